@@ -132,8 +132,9 @@ export function noteOnReplaced(isEntry: boolean): Block[] {
   return [{ kind: 'text', text }];
 }
 
-/** Puts one quiet line in the place of the message's buttons: their work is done. */
-export const closeButtons = (messageId: string, text: RichText, buttons?: readonly MessageButton[]) =>
+/** Puts one quiet line in the place of the message's buttons: their work is done, and no yes is for them any more. */
+export function closeButtons(messageId: string, text: RichText, buttons?: readonly MessageButton[]): void {
+  if (conversation.get().waiting?.messageId === messageId) conversation.patch({ waiting: null });
   changeMessage(messageId, ({ blocks }) => ({
     isClosed: true,
     blocks: blocks.map((block) =>
@@ -142,6 +143,7 @@ export const closeButtons = (messageId: string, text: RichText, buttons?: readon
         : block,
     ),
   }));
+}
 
 /** What the assistant has said last, but for small talk. */
 export const lastAnswer = () =>

@@ -133,9 +133,10 @@ interface Params {
   create_memo: { title: string };
   /**
    * `isOrdered`: the user's own words ordered it, so that it needs no question. `isLater`: 수요일로 미뤄줘, which is no
-   * Wednesday before the job's own day.
+   * Wednesday before the job's own day. `otherwise`: the job that the words name, where the calendar has none of them.
    */
-  update_event: WantedEvent & EventOrder & { isOrdered?: boolean; isLater?: boolean };
+  update_event: WantedEvent &
+    EventOrder & { isOrdered?: boolean; isLater?: boolean; otherwise?: IntentOf<'create_event'> };
   delete_event: WantedEvent;
   create_event: {
     date?: string;

@@ -105,7 +105,7 @@ test.each([`${PARTY}3`, PARTY])(
 test.each<[string, readonly Turn[], number, number]>([
   ['right', [[CAME, books(RECEIVED)], YES], 800_000, 500_000],
   ['not confirmed', [[CAME, books(RECEIVED)]], 1_000_000, 500_000],
-  ['a nod', [[CAME, books(RECEIVED)], '응'], 1_000_000, 500_000],
+  ['a nod', [[CAME, books(RECEIVED)], '응'], 800_000, 500_000],
   [
     'talk around it',
     [[CAME, `네!\n\`\`\`json\n${JSON.stringify(books(RECEIVED).json)}\n\`\`\`\n감사합니다`], YES],
@@ -223,7 +223,7 @@ test.each<[string, readonly Turn[], number, number]>([
   ['nothing', [[CAME, '']], 1_000_000, 500_000],
   // Without a model, and by words that are said of other things too.
   ['넣었대', [`${PARTY} 사장님 20만원 넣었대`, YES], 800_000, 500_000],
-  ['찍혔어', [`${PARTY} 20만원 찍혔어`, '응'], 1_000_000, 500_000],
+  ['찍혔어', [`${PARTY} 20만원 찍혔어`, '응'], 800_000, 500_000],
   ['송금 왔어', [`${PARTY} 송금 20만원 왔어`, YES], 800_000, 500_000],
   ['쪽에서', [`${PARTY} 쪽에서 20만원 보냈어`, YES], 800_000, 500_000],
 ])('%s', async (_, turns, balance, otherBalance) => {

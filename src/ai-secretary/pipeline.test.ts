@@ -497,6 +497,18 @@ test('a whole day moves after one question, and back by one press; what was chan
   }
 });
 
+test('what was deleted by its card’s button comes back by a word', async () => {
+  state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 도배 삭제해줘`);
+  const { id, blocks } = last();
+  const [remove] = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  await pressButton(id, remove!);
+  expect(state.events[0]!.is_deleted).toBe(true);
+  await handleUserCommand('삭제한 거 복구해줘');
+  expect(state.events[0]!.is_deleted).toBe(false);
+});
+
 test('what was deleted elsewhere is looked for in the trash, and nothing else is offered for deletion', async () => {
   state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
   announceAllRows();

@@ -269,7 +269,7 @@ const RELATIVE: [words: string, shift: number][] = [
   ['글피', 3],
 ];
 
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
 
 const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 
@@ -381,7 +381,7 @@ const WEEKDAY_BEHIND = new RegExp(raw`^\s?([${WEEKDAYS}])(?=\s|$)`);
 /** What is said of a day besides: (월), 월요일, 날, 자, 에, 까지. Other letters make the word the beginning of a name. */
 const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
 const AFTER = new RegExp(
-  raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|납품|${wordsFor('appointment')}|[한두세네]시|까지|부터))`,
+  raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|납품|${wordsFor('appointment')}|[한두세네]시|까지|부터|말고|아니[고라]))`,
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
@@ -433,7 +433,10 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     const isPeriod =
       before &&
       (/^\s*[~-]\s*$/.test(between!) ||
-        (/^\s*$/.test(between!) && /(?:부터|에서)$/.test(text.slice(0, before.end))));
+        // 월요일에서 화요일로 moves a job.
+        (/^\s*$/.test(between!) &&
+          /(?:부터|에서)$/.test(text.slice(0, before.end)) &&
+          !/로$/.test(text.slice(0, span.end))));
     if (!isPeriod) {
       found.push(span);
       continue;

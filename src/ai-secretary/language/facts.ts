@@ -200,7 +200,10 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const read = add(readText(rest()).spans);
   const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
   add(verbs.filter(isFree));
-  const parts = add(found.filter((party) => !party.isCertain && isFree(party)));
+  // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.
+  const parts = add(
+    found.filter((party) => !party.isCertain && isFree(party) && !knownSense(party.part ?? '')),
+  );
   const words = wordsBetween(text, spans);
   const amounts = read.filter((span) => span.kind === 'amount');
   // 일당 25만원 2일 50만원

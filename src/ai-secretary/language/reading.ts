@@ -1,6 +1,7 @@
 /** What a sentence is about, worked out once for all rules. */
 
 import { isWages } from '../../books/documents/carry-over';
+import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
 import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
@@ -148,7 +149,7 @@ function withoutSide(text: string, parties: readonly string[]): string {
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const plain = said.trim().replace(DECORATION, '').replace(SAID_BROADLY, '았');
+  const plain = orderInMessage(said.trim()).replace(DECORATION, '').replace(SAID_BROADLY, '았');
   const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {

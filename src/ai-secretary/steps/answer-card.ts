@@ -3,14 +3,16 @@
 import { stopWaiting } from '../actions/events/event-cards';
 import { bookFromCard, isForCalendar } from '../actions/ledger/book';
 import { askFirst, cardOf, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
-import { whoseMoney } from '../actions/ledger/entry-facts';
+import { isUnusual, whoseMoney } from '../actions/ledger/entry-facts';
 import { pressButton } from '../button-actions';
 import { conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
+import { intent } from '../intent';
 import { CORRECTS } from '../language/corrections';
 import { kindsAnswered } from '../language/ledger/answers';
 import { bold } from '../parts';
+import { carryOut } from './carry-out';
 import { callsOffCard } from './take-back';
-import { ALL, BARE_YES, isYes, NO, YES } from './yes-and-no';
+import { ALL, isYes, NO, YES } from './yes-and-no';
 
 /** True when the text was the answer to a card. */
 export async function answerCard(said: string): Promise<boolean> {
@@ -44,14 +46,21 @@ export async function answerCard(said: string): Promise<boolean> {
       conversation.patch({ isAtCard: true });
       return true;
     }
-    // Money needs more than a nod, and 전부 is one where all of it stands on the card.
-    if (!BARE_YES.test(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
-    say('guide', [
-      '📒 장부에 등록하시려면 ',
-      bold('"반영해"'),
-      '라고 말씀하시거나 위 카드의 버튼을 눌러 주세요.',
-    ]);
-    conversation.patch({ isAtCard: true });
+    // 전부 is a yes where all of what is open stands on the card.
+    if (!isYes(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
+    if (isUnusual(ledgerDraft)) {
+      say('guide', [
+        '📒 평소와 다른 거래라 한 번 더 여쭙니다. 장부에 등록하시려면 ',
+        bold('"반영해"'),
+        '라고 말씀하시거나 위 카드의 버튼을 눌러 주세요.',
+      ]);
+      conversation.patch({ isAtCard: true });
+      return true;
+    }
+    await carryOut(
+      text,
+      intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } }),
+    );
     return true;
   }
   // What stands in the calendar is changed by the very next words only.

@@ -62,6 +62,12 @@ test.each<[string, string, boolean?]>([
   expect(party?.isCertain).toBe(isCertain);
 });
 
+test('the most of something is no firm that is called so', () => {
+  const name = (text: string) => findParties(text, ['제일학원'])[0]?.name;
+  expect(name('미수금 제일 많은 데가 어디야?')).toBeUndefined();
+  expect(name('제일 미수금 얼마야')).toBe('제일학원');
+});
+
 test.each([
   ['재단법인 다온 현수막 5만원', '재단법인 다온'],
   ['현수막 5만원 (재)다온', '재단법인 다온'],

@@ -322,6 +322,10 @@ export const livesElsewhere = (name: string, text: string): boolean =>
 /** "우리가 줄 돈" isn't 우리약국's. */
 const SPEAKER = /^(?:우리|저희|[내제]가)$/;
 
+/** "제일 많은 데" means no 제일학원. */
+const IS_SUPERLATIVE =
+  /^제일\s(?:많|적|[큰크]|작|높|낮|오래|먼저|늦|빨|비싼|싼|잘|급|바쁜|최근|마지막|[안못]\s|밀린|좋|나쁜)/;
+
 /** The 1102호 of "푸르지오 1102호" and "푸르지오 1102호에서" */
 const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?=(?:에서?|에게서?|한테서?|께서?|[이가은는])?(?![가-힣])))+/;
 
@@ -338,7 +342,7 @@ const beginningWith = (key: string, { byKey, byBeginning }: Index): readonly str
  */
 function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Index): PartySpan | undefined {
   // Who says (주)한솔 has said the whole name, which isn't 한솔카페.
-  if (AFTER_FORM.test(input.slice(0, at))) return undefined;
+  if (AFTER_FORM.test(input.slice(0, at)) || IS_SUPERLATIVE.test(input.slice(at))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
   if (SPEAKER.test(bare)) return undefined;
   // The 강남점 of "스타마트 강남점" is that firm's own.

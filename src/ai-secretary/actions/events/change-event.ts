@@ -24,6 +24,7 @@ import type { ChangedEvent, EventChange, EventOrder, Message, MessageButton } fr
 import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
+import { proposeEvent } from './new-event';
 import { changeOf, fieldsOf, isAsChanged } from './planned-change';
 import { timeOf } from './times';
 
@@ -166,6 +167,7 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     const isPurchase = isOnlySupplier(vendorName);
     return explainLedger(intent('explain_ledger', { vendorName, isPurchase }, reply));
   }
+  if (!first && params.otherwise) return proposeEvent(params.otherwise);
   if (!first) {
     say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';

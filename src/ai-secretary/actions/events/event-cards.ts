@@ -25,10 +25,7 @@ export function stopWaiting(messageId: string): void {
 export const waitForYes = (messageId: string) =>
   conversation.patch({ waiting: { type: 'change', messageId } });
 
-export function cancelCard(_args: object, { id }: Message): void {
-  stopWaiting(id);
-  closeButtons(id, '취소되었습니다.');
-}
+export const cancelCard = (_args: object, { id }: Message): void => closeButtons(id, '취소되었습니다.');
 
 /** A card's event may be gone by the time its button is pressed: another device has deleted it. */
 export function eventOfCard(id: string): CalendarEvent | undefined {

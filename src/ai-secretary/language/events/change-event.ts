@@ -8,6 +8,7 @@ import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
 import { type Reading, readSentence } from '../reading';
+import { readTitledJob } from './new-event';
 import {
   CHANGES,
   enteredIn,
@@ -22,11 +23,18 @@ import {
   targetOf,
 } from './which-event';
 
+/** 하늘카페 실측 안 한대 */
+const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
-export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
+export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
+  const reading = CALLED_OFF.test(said.text)
+    ? readSentence(said.text.replace(CALLED_OFF, ' 취소'), said)
+    : said;
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
-  if (!isOrdered(order) || order.verb !== 'cancel') return undefined;
+  // 취소한대: who has heard so is asked before anything goes.
+  const isToCome = order !== undefined && order.mood === 'coming' && !order.isNegated;
+  if (order?.verb !== 'cancel' || !(isToCome || isOrdered(order))) return undefined;
   if (!isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
@@ -98,12 +106,38 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
   return found && sum > 0 ? { start: found.index, minutes: sum } : undefined;
 }
 
-/** 오늘 거 다 내일로, 하늘카페 시공 3시로: to move it is all that can be meant. */
-function withMove(reading: Reading): Reading {
-  const { spans, verbs } = reading.factsFor('ahead');
-  const endsWithDay = ['day', 'time'].includes(spans.at(-1)?.kind ?? '') && /로[\s.!~]*$/.test(reading.text);
-  const isBare = endsWithDay && verbs.every(({ verb, mood }) => verb === 'work' && mood === 'noun');
-  return isBare ? readSentence(reading.text.replace(/[\s.!~]*$/, ' 옮겨줘'), reading) : reading;
+/** What may follow the new day or time: 4시로 | 해줘, 금요일로 | 하자, 네시반 | 이야. */
+const SO_BE_IT =
+  /^(?:\s*(?:(?:해|하자|할게|하기로|옮겨|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
+const INSTEAD = /^\s*(?:말고|아니고|아니라|대신)\s*$/;
+
+/**
+ * 하늘카페 시공 3시로, 하늘카페 시공 오늘 두시 말고 내일 네시: to move it is all that can be meant. `order` says so in full, and `job`
+ * is what the words make of a job that isn't in the calendar yet.
+ */
+function impliedMove({ text, factsFor }: Reading): { order: string; job: string } | undefined {
+  const { days, times, verbs } = factsFor('ahead');
+  // A day and the time behind it are one answer to when.
+  const when: { start: number; end: number }[] = [];
+  for (const { kind, start, end } of [...days, ...times].toSorted((a, b) => a.start - b.start)) {
+    const before = when.at(-1);
+    if (kind === 'time' && before && !text.slice(before.end, start).trim()) before.end = end;
+    else when.push({ start, end });
+  }
+  const [to, from] = [when.at(-1), when.at(-2)];
+  if (!to || !SO_BE_IT.test(text.slice(to.end))) return undefined;
+  const isInstead = from !== undefined && INSTEAD.test(text.slice(from.end, to.start));
+  const goal = text.slice(to.start, to.end).replace(/(?:에|으?로)$/, '');
+  if (!isInstead && !/로$/.test(text.slice(to.start, to.end))) return undefined;
+  const event = text.slice(0, isInstead ? from.start : to.start).trim();
+  const isNamed = verbs.every(
+    ({ verb, mood, start }) => start >= to.end || (verb === 'work' && mood === 'noun'),
+  );
+  if (!event || !isNamed) return undefined;
+  // Of "오늘 말고 내일" the first is the day on which the job stands.
+  const day = days.find((one) => isInstead && one.start >= from.start && one.end <= from.end);
+  const former = day ? `${text.slice(day.start, day.end)} ` : '';
+  return { order: `${former}${event} ${goal}로 옮겨줘`, job: `${goal} ${event}` };
 }
 
 const ASKS_WHERE_TO = intent(
@@ -141,7 +175,17 @@ function isWhichJob(reading: Reading, facts: Facts, order: VerbSpan, { end }: Sp
 }
 
 export function readMoveOrder(said: Reading): ParsedIntent | undefined {
-  const reading = withMove(said);
+  const implied = impliedMove(said);
+  const found = readMove(implied ? readSentence(implied.order, said) : said);
+  const isOrder = said.facts.verbs.some(({ verb }) => verb === 'move' || verb === 'correct');
+  const mayBeNew = implied && !isOrder && found?.action === 'update_event' && found.params.vendorName;
+  const job = mayBeNew ? readTitledJob(readSentence(implied.job, said)) : undefined;
+  return job?.action === 'create_event' && found?.action === 'update_event'
+    ? { ...found, params: { ...found.params, otherwise: job } }
+    : found;
+}
+
+function readMove(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('ahead');
   const order = orderOf(facts);
   if (!order || order.isNegated || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;

@@ -85,10 +85,14 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     isWord(next) &&
     !next.sense &&
     days.some((day) => day === span && (day.isNamed || day.from !== day.to));
+  // 30만원 받은 거, 입금된 30만원: which money, where "새로 들어온 간판" is a thing.
+  const isOfMoney = (span: Span, next?: Span) =>
+    isVerb(span) && ['receive', 'pay'].includes(span.verb) && !span.isNegated && !(next && isGoods(next));
   const runs: Span[][] = [];
   let isOpen = false;
   spans.forEach((span, index) => {
-    const belongs = isGoods(span) || isLabel(span, spans[index + 1]);
+    const next = spans[index + 1];
+    const belongs = (isGoods(span) && !isOfMoney(span, next)) || isLabel(span, next);
     if (belongs && isOpen) runs.at(-1)!.push(span);
     else if (belongs) runs.push([span]);
     isOpen = belongs;

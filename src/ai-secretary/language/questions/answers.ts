@@ -207,7 +207,9 @@ export const askedByName: Rule = (reading) => {
     last?.mood === 'noun' &&
     MOVES.includes(last.verb) &&
     last.end === text.length;
-  if (isTold || facts.amounts.length || facts.days.length > 1) return undefined;
+  // 하늘카페 일정 내일로 moves it.
+  const isMove = facts.days.some(({ start, end }) => /로$/.test(text.slice(start, end)));
+  if (isTold || isMove || facts.amounts.length || facts.days.length > 1) return undefined;
   // A word of the question may begin a party's name, too.
   for (const parties of [facts.parties.filter(({ isCertain }) => isCertain), facts.parties]) {
     const thing =

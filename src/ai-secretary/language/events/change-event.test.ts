@@ -1,0 +1,50 @@
+/** Every way to change a job, times the ways to name it: the way changes nothing about what is to be done. */
+import { expect, test } from 'vitest';
+import { parseLocalKoreanCommand } from '../rules';
+
+/** A Wednesday. */
+const today = '2025-03-05';
+const parties = ['금성부동산', '대한아크릴'];
+const JOBS = [
+  '금성부동산 실측',
+  '금성부동산',
+  '금성부동산 간판 시공',
+  '오늘 금성부동산 실측',
+  '금성부동산 일정',
+];
+
+test.each<[ways: string, action: string, params: object]>([
+  [
+    '네시반으로|네시반으로 옮겨줘|네시반으로 변경|4시반으로 미뤄줘|네시반으로 해줘|두시 말고 네시반|두시말고 네시반|2시말고 4시반으로|두시 아니고 네시반이야|2시에서 4시반으로',
+    'update_event',
+    { mode: 'reschedule', newTime: '16:30', newDate: '' },
+  ],
+  [
+    '내일로|내일로 옮겨줘|내일로 변경|내일로 하자|오늘 말고 내일|오늘말고 내일로|오늘 아니고 내일|오늘에서 내일로|내일로 연기',
+    'update_event',
+    { mode: 'reschedule', newTime: '', newDate: '2025-03-06' },
+  ],
+  [
+    '오늘 두시 말고 내일 네시|내일 4시로|내일 네시로 옮겨줘',
+    'update_event',
+    { mode: 'reschedule', newTime: '16:00', newDate: '2025-03-06' },
+  ],
+  ['취소|취소해줘|취소됐어|취소됨|지워줘|삭제|취소한대|안 한대', 'delete_event', {}],
+  ['끝|끝남|끝났어|완료|완료했어|마쳤어|완료 처리해줘', 'update_event', { mode: 'complete', isDone: true }],
+])('%s', (ways, action, params) => {
+  for (const job of JOBS)
+    for (const way of ways.split('|')) {
+      const text = `${job} ${way}`;
+      expect(parseLocalKoreanCommand(text, { today, parties }), text).toMatchObject({
+        action,
+        params: { ...params, vendorName: '금성부동산' },
+      });
+    }
+});
+
+test('a job that isn’t in the calendar yet is proposed, unless it is ordered to be moved', () => {
+  const read = (text: string) => parseLocalKoreanCommand(text, { today, parties });
+  const job = { action: 'create_event', params: { title: '금성부동산 실측', startTime: '16:00' } };
+  expect(read('금성부동산 실측 두시 말고 네시')).toMatchObject({ params: { otherwise: job } });
+  expect(read('금성부동산 실측 네시로 옮겨줘')?.params).not.toHaveProperty('otherwise');
+});
