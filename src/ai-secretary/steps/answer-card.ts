@@ -12,7 +12,7 @@ import { kindsAnswered } from '../language/ledger/answers';
 import { bold } from '../parts';
 import { carryOut } from './carry-out';
 import { callsOffCard } from './take-back';
-import { ALL, isYes, NO, YES } from './yes-and-no';
+import { ALL, BARE_YES, isYes, NO, YES } from './yes-and-no';
 
 /** True when the text was the answer to a card. */
 export async function answerCard(said: string): Promise<boolean> {
@@ -47,7 +47,7 @@ export async function answerCard(said: string): Promise<boolean> {
       return true;
     }
     // 전부 is a yes where all of what is open stands on the card.
-    if (!isYes(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
+    if (!BARE_YES.test(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
     if (isUnusual(ledgerDraft)) {
       say('guide', [
         '📒 평소와 다른 거래라 한 번 더 여쭙니다. 장부에 등록하시려면 ',
