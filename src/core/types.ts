@@ -160,7 +160,10 @@ export interface CalendarEvent extends Row {
 }
 
 export interface Memo extends Row {
-  /** "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings, and "money_warning". */
+  /**
+   * "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings, and what waits:
+   * "money_warning", or a deleted "client_card".
+   */
   scope: string;
   title?: string;
   content?: string;

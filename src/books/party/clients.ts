@@ -57,15 +57,14 @@ export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOu
 export const clientRecordsNamed = (name: string) =>
   state.clients.filter((record) => !record.is_deleted && clientNameOf(record) === name.trim());
 
-/** Deletes the record for good. The party's events stay. */
-export const removeClient = (name: string): Promise<SaveOutcome> =>
-  removeRows(
-    'cal_clients',
-    clientRecordsNamed(name).map(({ id }) => id),
-  );
-
 const memoOfNewParty = (isSales: boolean) =>
   isSales ? writeMemoTags({}, 'sales') : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
+
+/** It says no more than the record that a party's first document makes. */
+export function isBlankCard(record: ClientRecord): boolean {
+  const { name: _name, grade: _grade, memo, ...details } = readClient(record);
+  return [true, false].map(memoOfNewParty).includes(memo) && !Object.values(details).some(Boolean);
+}
 
 /** The record for a party that is booked for the first time, to commit with its document; none for a known party. */
 export function recordsForNewParty(
@@ -83,10 +82,11 @@ export function recordsForNewParty(
  * the party keeps it, as does an event in the trash, which may be restored.
  */
 export async function removePartyOfSlip(name: string): Promise<void> {
-  const isBlank = (record: ClientRecord) => {
-    const { name: _name, grade: _grade, memo, ...details } = readClient(record);
-    return [true, false].map(memoOfNewParty).includes(memo) && !Object.values(details).some(Boolean);
-  };
+  const records = clientRecordsNamed(name);
   const isUsed = getVendorMetaMap()[name] || state.events.some((event) => event.client_name?.trim() === name);
-  if (!isUsed && clientRecordsNamed(name).every(isBlank)) await removeClient(name);
+  if (isUsed || !records.every(isBlankCard)) return;
+  await removeRows(
+    'cal_clients',
+    records.map(({ id }) => id),
+  );
 }

@@ -1,5 +1,6 @@
 /** Deleted post-its wait in the trash for 30 days. */
 
+import { DELETED_CARD_SCOPE } from '../../books/party/deleted-cards';
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { isOwnedByMe } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -38,6 +39,7 @@ export const canCurrentUserSeeArchivedMemo = command('canCurrentUserSeeArchivedM
   if (!memo.is_deleted || memo.scope === 'chat') return false;
   if (memo.scope === 'dm') return isMyNote(memo) === true;
   if (memo.scope === SUPPLIER_MEMO_SCOPE) return hasFinancePermission();
+  if (memo.scope === DELETED_CARD_SCOPE) return state.currentUser?.role !== 'viewer';
   return memo.scope !== 'personal' || isOwnedByMe(memo);
 });
 

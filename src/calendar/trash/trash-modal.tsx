@@ -1,4 +1,6 @@
 import './trash.css';
+import { DELETED_CARD_SCOPE } from '../../books/party/deleted-cards';
+import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { readable } from '../../books/readable';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -54,10 +56,11 @@ function EventText({ event }: { event: CalendarEvent }) {
   );
 }
 
-const memoCaption = ({ scope, content }: Memo) =>
-  scope === 'supplier_cfg'
-    ? '🏢 [설정] 초기화한 업체정보·로고·도장'
-    : `📌 [포스트잇 · ${scope === 'work' ? '공용' : '개인'}] ${content?.slice(0, 40) ?? ''}`;
+function memoCaption({ scope, title, content }: Memo): string {
+  if (scope === SUPPLIER_MEMO_SCOPE) return '🏢 [설정] 초기화한 업체정보·로고·도장';
+  if (scope === DELETED_CARD_SCOPE) return `🏢 [거래처 카드] ${title}`;
+  return `📌 [포스트잇 · ${scope === 'work' ? '공용' : '개인'}] ${content?.slice(0, 40) ?? ''}`;
+}
 
 function MemoText({ memo }: { memo: Memo }) {
   const { badgeText, remainDays, delDateStr } = getMemoArchiveRemainInfo(memo);

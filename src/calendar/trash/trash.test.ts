@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { anEvent, USERS } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { openPage, run, runAgreed, says, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../../test/page';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { trashItems } from './trash';
@@ -34,4 +34,47 @@ test('a deleted job says which money goes with it; what a voucher paid stays', a
   await runAgreed(page, 'deletePurchaseStatementById', invoiced.id);
   await expect.poll(tells).toEqual([told, told]);
   await says(page, '수정세금계산서를 발행해 주세요');
+});
+
+test('an employee brings a job back, but none with a price', async () => {
+  const deleted = { is_deleted: true, client_name: '행복마트' };
+  const page = await openPage({
+    role: 'staff',
+    events: [
+      anEvent({ ...deleted, title: '실측' }),
+      anEvent({ ...deleted, title: '시공', amount: 440_000, payment_status: 'unpaid' }),
+    ],
+  });
+  await run(page, 'openTrashModal');
+  const restore = (title: string) =>
+    page.locator('.trash-row', { hasText: title }).getByText('1초 복구').click();
+  await restore('실측');
+  await says(page, "'실측' 일정이 복구되었습니다!");
+  await restore('시공');
+  await page.getByText('금액이 있는 일정 복구').waitFor();
+  expect((await rowsOn(page, 'events')).map(({ is_deleted }) => is_deleted)).toEqual([false, true]);
+});
+
+test('a deleted client card comes back from the trash, also onto the one that the next job has made', async () => {
+  const card = aClient({ biz_number: '123-45-67890', contact_phone: '010-1' });
+  const page = await openPage({ clients: [card], events: [anEvent({ client_name: '하늘카페' })] });
+  const deleteCard = async () => {
+    await run(page, 'openClientHistoryModal', '하늘카페');
+    await run(page, 'toggleClientProfileEditor', true, '하늘카페');
+    await runAgreed(page, 'deleteClientProfile');
+    await expect.poll(() => rowsOn(page, 'clients')).toEqual([]);
+  };
+  const restoreCard = async () => {
+    await run(page, 'openTrashModal');
+    await page.locator('.trash-row', { hasText: '[거래처 카드] 하늘카페' }).getByText('1초 복구').click();
+    await page.getByText('휴지통이 비어 있습니다.').waitFor();
+    return (await rowsOn(page, 'clients')).map((each) => [each.biz_number, each.contact_phone]);
+  };
+  await deleteCard();
+  expect(await restoreCard()).toEqual([['123-45-67890', '010-1']]);
+  await deleteCard();
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [aClient({ contact_phone: '010-2' })]);
+  expect(await restoreCard()).toEqual([['123-45-67890', '010-2']]);
+  const history = (await rowsOn(page, 'auditLogs')).filter(({ target_type }) => target_type === 'client');
+  expect(history.map(({ action_type }) => action_type)).toEqual(['RESTORE', 'DELETE', 'RESTORE', 'DELETE']);
 });

@@ -1,3 +1,4 @@
+import { DELETED_CARD_SCOPE, restoreClientCard } from '../../books/party/deleted-cards';
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { readable } from '../../books/readable';
 import { carriesMoney } from '../../books/rules/classify';
@@ -14,6 +15,7 @@ import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { instant } from '../../core/values/dates';
 import { confirmPresent } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
+import { mayRestore } from '../actions/deleted-question';
 import { monthQuestion } from '../actions/month-question';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
 
@@ -41,21 +43,30 @@ export const trashCount = () => trashItems().event.length + trashItems().memo.le
 
 const idsInTrash = (kind: TrashKind) => trashItems()[kind].map(({ id }) => id);
 
+async function restoreMemo(id: string): Promise<void> {
+  const memo = findRow('cal_memos', id);
+  if (memo?.scope === DELETED_CARD_SCOPE) {
+    if ((await restoreClientCard(memo)) !== 'failed')
+      showToast(`♻️ [${memo.title}] 거래처 카드가 복구되었습니다!`, 'success');
+    return;
+  }
+  const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
+  if (outcome === 'failed') return;
+  if (memo?.scope === SUPPLIER_MEMO_SCOPE)
+    void recordAudit('RESTORE', 'system', 'profile', '초기화한 업체정보·로고·도장 복구');
+  showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
+}
+
 export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKind, id: string) => {
   if (kind === 'event') {
     const event = trashItems().event.find((event) => event.id === id);
-    const ask = event && monthQuestion([{ before: undefined, after: { ...event, is_deleted: false } }]);
-    if (!event || (ask && !(await ask())) || (await restoreEvent(id)) === 'failed') return;
+    if (!event || !mayRestore(event, () => restoreTrashItem(kind, id))) return;
+    const ask = monthQuestion([{ before: undefined, after: { ...event, is_deleted: false } }]);
+    if ((ask && !(await ask())) || (await restoreEvent(id)) === 'failed') return;
     // Its quote may have been booked anew meanwhile.
     const note = noteOnRepeatedBill(findRow('cal_events', id) ?? event);
     showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!${note}`, note ? 'warn' : 'success');
-  } else if (idsInTrash('memo').includes(id)) {
-    const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
-    if (outcome === 'failed') return;
-    if (findRow('cal_memos', id)?.scope === SUPPLIER_MEMO_SCOPE)
-      void recordAudit('RESTORE', 'system', 'profile', '초기화한 업체정보·로고·도장 복구');
-    showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
-  }
+  } else if (idsInTrash('memo').includes(id)) await restoreMemo(id);
 });
 
 const PRICED = '금액이 있는 일정 영구 삭제';
@@ -80,10 +91,13 @@ export const permanentDeleteTrashItem = command(
     const isAllowed = deletableIds(kind).includes(id);
     if (!isAllowed && !requireFinance(PRICED, () => permanentDeleteTrashItem(kind, id))) return;
     const subject = () => {
-      const event = trashItems().event.find((event) => event.id === id);
-      return event ? `'${readable(event).title}' 일정을` : '';
+      const { event, memo } = trashItems();
+      const job = event.find((event) => event.id === id);
+      const card = memo.find((memo) => memo.id === id);
+      return job ? `'${readable(job).title}' 일정을` : card ? `[${card.title}] 거래처 카드를` : '';
     };
-    if (kind === 'event' && !(await mayDestroy(subject))) return;
+    const isPostit = kind === 'memo' && findRow('cal_memos', id)?.scope !== DELETED_CARD_SCOPE;
+    if (!isPostit && !(await mayDestroy(subject))) return;
     if ((await removeRows(TABLES[kind], [id])) !== 'failed') showToast('영구 삭제되었습니다.');
   },
 );
@@ -93,8 +107,14 @@ export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> =>
   const kinds: TrashKind[] = ['event', 'memo'];
   const subject = () => {
     const [events, memos] = kinds.map((kind) => deletableIds(kind).length);
-    const counts = [events && `일정 ${events}건`, memos && `포스트잇 ${memos}장`].filter(Boolean).join('과 ');
-    return counts && `휴지통에 있는 ${counts}을`;
+    const cards = trashItems().memo.filter(({ scope }) => scope === DELETED_CARD_SCOPE).length;
+    const counts = [
+      events && `일정 ${events}건`,
+      cards && `거래처 카드 ${cards}장`,
+      memos! > cards && `포스트잇 ${memos! - cards}장`,
+    ];
+    const told = counts.filter(Boolean).join('과 ');
+    return told && `휴지통에 있는 ${told}을`;
   };
   if (subject() && !(await mayDestroy(subject))) return;
   const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], deletableIds(kind))));

@@ -1,8 +1,9 @@
 /** The editor of a client's record. */
 
 import { type ClientProfile, readClient } from '../../books/party/client-record';
-import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
+import { clientRecordsNamed, saveClient } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
+import { deleteClientCards } from '../../books/party/deleted-cards';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
@@ -213,12 +214,12 @@ export const deleteClientProfile = command('deleteClientProfile', async (): Prom
   const text = () => {
     const { name } = profileDraft.get();
     return clientRecordsNamed(name.trim()).length
-      ? `[${name.trim()}] 프로필 카드를 삭제할까요?\n사업자번호·연락처·메모가 지워지고, 일정과 장부는 그대로 남습니다.`
+      ? `[${name.trim()}] 프로필 카드를 삭제할까요?\n사업자번호·연락처·메모가 지워지고, 일정과 장부는 그대로 남습니다.\n30일 안에는 [휴지통]에서 되살릴 수 있습니다.`
       : '';
   };
   if (!(await confirmPresent(text, { confirmLabel: '삭제', danger: true }))) return;
   const name = profileDraft.get().name.trim();
-  const removed = removeClient(name);
+  const removed = deleteClientCards(clientRecordsNamed(name));
   openClientHistoryModal();
   await toastWhenSaved(removed, `🗑️ [${name}] 거래처 프로필 카드가 삭제되었습니다.`, 'info');
 });

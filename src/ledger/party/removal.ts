@@ -2,12 +2,13 @@
 
 import { clientNameOf, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed } from '../../books/party/clients';
+import { deleteClientCards } from '../../books/party/deleted-cards';
 import { findClient, getPartyMasterConfig, roleOfClient } from '../../books/party/master';
 import { removeVendorMeta, warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { command } from '../../core/command';
-import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
+import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -34,10 +35,7 @@ function removeParties(names: readonly string[], records: readonly ClientRecord[
   if (names.includes(ledgerView.get().psmSelectedVendor)) {
     ledgerView.patch({ psmSelectedVendor: '', psmSelectedStatementIds: NO_TICKS });
   }
-  return removeRows(
-    'cal_clients',
-    records.map(({ id }) => id),
-  );
+  return deleteClientCards(records);
 }
 
 /** Moves the party's documents of this side to the trash and deletes its record of this side. */
