@@ -182,7 +182,11 @@ export const APPENDIX: readonly BookPage[] = [
         title: '휴지통, 변경 이력, 백업',
         picture: 'backups',
         items: [
-          item('일정을 지웠다면', '`🗑️ 휴지통`에서 되살립니다.', 'openTrashModal'),
+          item(
+            '일정을 지웠다면',
+            '`🗑️ 휴지통`에서 되살립니다. 지운 거래처 카드도 30일 동안 거기 있습니다.',
+            'openTrashModal',
+          ),
           item('잘못 고쳤다면', '`🛡️ 백업 · 변경이력`에서 누가 언제 바꾸었는지 보고 되돌립니다.'),
           item('통째로 되돌리려면', '같은 화면에서 날짜별 백업을 골라 복원합니다.'),
           item('따로 보관하려면', '`📥 파일 내보내기`로 받은 파일을 USB에 넣어 둡니다.'),
