@@ -15,6 +15,7 @@ import { paymentsLeft } from '../books/rules/settlement/payments-left';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
 import { commitRows, findRow } from '../core/data/rows';
+import { state } from '../core/state';
 import { sameContent } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
@@ -197,7 +198,9 @@ export function tellOfCombinedChanges(): void {
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
-    void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });
+    // A viewer who has the PC now may change nothing that all share.
+    if (state.currentUser?.role !== 'viewer')
+      void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });
     warnOfPaymentsLeft(formerClients);
     for (const surplus of paidTooMuch.values()) warnOfMoney({ kind: 'surplus', ...surplus });
     warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));
