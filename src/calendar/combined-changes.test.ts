@@ -150,10 +150,14 @@ test('what an employee’s login brings out about money waits for somebody who m
   };
   read(USERS.staff);
   applyRows([sale('mine', 30, { amount: 990_000 }), sale('hers', 20, { amount: 990_000 })]);
-  rowsAccepted.emit({ table: 'cal_events', ids: ['mine'], added: ['mine'] });
-  cloudReloaded.emit({ mayHaveMissed: true });
+  // The other device was offline as well, and notes the same.
+  for (const id of ['mine', 'hers']) {
+    rowsAccepted.emit({ table: 'cal_events', ids: [id], added: [id] });
+    cloudReloaded.emit({ mayHaveMissed: true });
+  }
   expect(said).toEqual([]);
-  const [warning] = read(USERS.admin);
+  const [warning, ...others] = read(USERS.admin);
+  expect(others).toEqual([]);
   expect(warning).toContain('[365약국] 2026-03-10 매출 990,000원');
   expect(read(USERS.staff)).toEqual([]);
   expect(read(USERS.admin)).toEqual([warning]);

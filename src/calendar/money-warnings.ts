@@ -101,8 +101,9 @@ function textOf({ content }: Memo): string {
   }
 }
 
-/** By the id of the row. */
+/** By the id of the row. Two devices that come back online together warn of the same in two rows. */
 const shown = new Map<string, string>();
+const isShown = (text: string) => [...shown.values()].includes(text);
 
 function showWarnings(): void {
   const waiting = hasFinancePermission()
@@ -112,13 +113,14 @@ function showWarnings(): void {
   for (const [id, text] of shown) {
     if (ids.has(id)) continue;
     shown.delete(id);
-    dropLastingToast(text);
+    if (!isShown(text)) dropLastingToast(text);
   }
   for (const memo of waiting) {
     const text = shown.has(memo.id) ? '' : textOf(memo);
     if (!text) continue;
+    const isNew = !isShown(text);
     shown.set(memo.id, text);
-    showToast(text, 'lasting');
+    if (isNew) showToast(text, 'lasting');
   }
 }
 
