@@ -322,6 +322,7 @@ export default async function calendar() {
       },
     ];
   } finally {
-    fs.rmSync(folder, { recursive: true, force: true });
+    // A browser that has closed its windows may still be writing.
+    fs.rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
   }
 }

@@ -24,7 +24,7 @@ import { ensureMenuEntry } from './menu';
 import { followModals, leaveForbiddenTab } from './navigation';
 import { lookCard, settingsTab } from './settings';
 import { listenForShortcuts } from './shortcuts';
-import { readHostConfig, reportReady, restoreViewSettings, startUp } from './start-up';
+import { readHostConfig, reportReady, restoreSettings, restoreViewSettings, startUp } from './start-up';
 
 command('emptySlots', emptySlots);
 
@@ -53,6 +53,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   for (const restore of restoreAppearance) restore();
   drawFrame();
   await startUp([
+    restoreSettings,
     keepBadgeAway,
     () => installMobileAccidentalTapShield(document, window),
     () => keepTapsAimed(document),

@@ -1,4 +1,8 @@
 /** localStorage can be full, switched off or damaged; none of that may stop the page. */
+import { emitter } from '../emitter';
+
+/** Its value is the key. */
+export const localChanged = emitter<string>();
 
 export function readLocal(key: string): string | null {
   try {
@@ -12,6 +16,7 @@ export function readLocal(key: string): string | null {
 export function writeLocal(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);
+    localChanged.emit(key);
     return true;
   } catch {
     return false;
@@ -21,6 +26,7 @@ export function writeLocal(key: string, text: string): boolean {
 export function removeLocal(key: string): void {
   try {
     localStorage.removeItem(key);
+    localChanged.emit(key);
   } catch {
     // localStorage is switched off.
   }

@@ -205,13 +205,21 @@ async function readAll(workspaceId: string) {
 }
 
 /** `ahead.ts` is a script of its own, with its own copy of this module. */
-const page = globalThis as { rowsAhead?: { workspaceId: string; read: ReturnType<typeof readAll> } };
+const page = globalThis as {
+  rowsAhead?: Promise<{ workspaceId: string; read: ReturnType<typeof readAll> } | undefined>;
+};
 
 /** Reads the rows before the page can use them. An error reaches whoever does. */
-export function readAhead(workspaceId: string): void {
-  const read = readAll(workspaceId);
-  read.catch(() => {});
-  page.rowsAhead = { workspaceId, read };
+export function readAhead(lastWorkspace: Promise<string | null>): void {
+  page.rowsAhead = lastWorkspace.then(
+    (workspaceId) => {
+      if (!workspaceId) return undefined;
+      const read = readAll(workspaceId);
+      read.catch(() => {});
+      return { workspaceId, read };
+    },
+    () => undefined,
+  );
 }
 
 /** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
@@ -235,7 +243,7 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) 
 
 /** Pictures and files are still apart: see `loadMedia`. */
 export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
-  const { rowsAhead } = page;
+  const rowsAhead = await page.rowsAhead;
   page.rowsAhead = undefined;
   const isAhead = rowsAhead?.workspaceId === workspaceId;
   const { texts, rows } = await (isAhead ? rowsAhead.read : readAll(workspaceId));

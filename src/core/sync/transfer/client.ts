@@ -8,6 +8,7 @@ import {
 import { settings } from '#settings';
 import { command } from '../../command';
 import { readLocal, writeLocal } from '../../device/local-storage';
+import { copySettings } from '../../device/settings-copy';
 import { saveHostConfig } from '../../host';
 import { state } from '../../state';
 import { currentSession } from '../../store';
@@ -129,6 +130,7 @@ export function buildClient(): SupabaseClient | null {
   cloud.raw.auth.onAuthStateChange((_, session) => {
     const kept = session && `${key} ${session.refresh_token}`;
     if (kept && kept !== state.config.cloudSession) void saveHostConfig({ cloudSession: kept });
+    void copySettings();
   });
   builtFor = `${url} ${key}`;
   return cloud.raw;
