@@ -166,7 +166,10 @@ export async function startProgram(options: ProgramOptions = {}) {
     const page = await waitForWindow(CALENDAR);
     addOpenPage(page);
     await page.emulateMedia({ reducedMotion: 'reduce' });
-    await recordToastsOn(page);
+    // After a power cut the page may bring back its settings and start once more, with the recorder of its context.
+    await recordToastsOn(page).catch((error) => {
+      if (!/context was destroyed/.test(error.message)) throw error;
+    });
     await pageIsReady(page);
     return { page, pages, waitForWindow };
   };

@@ -7,6 +7,7 @@ import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { DEFAULT_WORK_ITEMS } from './work-kinds';
 
 export type { WorkItem };
 
@@ -14,16 +15,6 @@ const KEY = 'zodaz_work_items';
 export const DEFAULT_ICON = '📌';
 
 export const workItemsChanged = emitter();
-
-export const DEFAULT_WORK_ITEMS: readonly WorkItem[] = [
-  { id: 'wi_1', icon: '📐', name: '실측/견적', color: '#0ea5e9' },
-  { id: 'wi_2', icon: '🎨', name: '디자인/시안', color: '#8b5cf6' },
-  { id: 'wi_3', icon: '🖨️', name: '출력/제작', color: '#f59e0b' },
-  { id: 'wi_4', icon: '🏗️', name: '시공/설치', color: '#10b981' },
-  { id: 'wi_5', icon: '🔧', name: 'A/S·점검', color: '#ef4444' },
-  { id: 'wi_6', icon: '💰', name: '수금/완료', color: '#3b82f6' },
-  { id: 'wi_7', icon: '📌', name: '제작', color: '#e11d48' },
-];
 
 const isWorkItemList = (list: unknown): list is WorkItem[] =>
   Array.isArray(list) && list.length > 0 && list.every((item) => typeof item?.name === 'string');

@@ -178,17 +178,25 @@ export interface Memo extends Row {
   [key: string]: unknown;
 }
 
-export interface ClientRecord extends Row {
-  client_name?: string;
+/**
+ * What a client's card stores, all of it text. A new field begins here: the compiler and the tests ask for its other
+ * places.
+ */
+export const CLIENT_COLUMNS = [
+  'client_name',
+  'manager_name',
+  'contact_phone',
+  'email',
+  'biz_number',
+  'location',
+  'grade',
+  'memo',
+  'work_folder',
+] as const;
+export type ClientColumn = (typeof CLIENT_COLUMNS)[number];
+
+export interface ClientRecord extends Row, Partial<Record<ClientColumn, string>> {
   name?: string;
-  manager_name?: string;
-  contact_phone?: string;
-  email?: string;
-  biz_number?: string;
-  location?: string;
-  grade?: string;
-  memo?: string;
-  work_folder?: string;
   [key: string]: unknown;
 }
 

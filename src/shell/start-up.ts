@@ -1,6 +1,6 @@
 /** The steps that bring the page to life. `startApp` has their order. */
 
-import { keepSettingsCopied, restoreLostSettings } from '../core/device/settings-copy';
+import { areRestoredLate, keepSettingsCopied } from '../core/device/settings-copy';
 import { hostBridge } from '../core/host';
 import { type State, state, type ViewMode } from '../core/state';
 import { messageOf } from '../core/sync';
@@ -22,18 +22,18 @@ export async function startUp(steps: readonly StartStep[]): Promise<void> {
 
 /** Much of the page has read its settings by now, so it starts again with those that were lost. */
 export async function restoreSettings() {
-  const isRestored = await restoreLostSettings().catch((error) =>
-    console.warn('[settings] copy not read:', error),
-  );
-  // What couldn't be compared mustn't be replaced.
-  if (isRestored === undefined) return;
-  const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  // Once only: a browser that loses them at each start would never show the calendar.
-  if (isRestored && start?.type !== 'reload') {
-    location.reload();
-    await new Promise(() => {});
+  try {
+    const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    // Once only: a browser that loses them at each start would never show the calendar.
+    if ((await areRestoredLate()) && start?.type !== 'reload') {
+      location.reload();
+      await new Promise(() => {});
+    }
+    keepSettingsCopied();
+  } catch (error) {
+    // A copy that can't be read now mustn't be replaced either.
+    console.warn('[settings] copy not read:', error);
   }
-  keepSettingsCopied();
 }
 
 export async function readHostConfig() {

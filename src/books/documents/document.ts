@@ -24,6 +24,7 @@ import { findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
 import type { DatedSum, LedgerData } from '../rules/types';
+import { WORK_KINDS } from '../work-kinds';
 import { areCarriedOver } from './carry-over';
 import {
   isAdvance,
@@ -159,7 +160,7 @@ function voucherFields(
     columns: {
       title: `[${kind.titleTag}] ${party} · ${memo} (₩${formatAmount(paid)})`,
       description: `[${kind.voucherTag} ${form.voucherNo}] ${party} / ${ledgerBook} / ${formatAmount(paid)}원`,
-      category: isSales ? '수금/완료' : '기타',
+      category: isSales ? WORK_KINDS.collect.name : '기타',
       color: kind.color,
       end_date: date,
       start_time: '09:00',

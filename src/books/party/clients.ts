@@ -2,7 +2,7 @@
 
 import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { state } from '../../core/state';
-import type { ClientRecord } from '../../core/types';
+import type { ClientColumn, ClientRecord } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
@@ -22,9 +22,7 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
   const before = readClient(stored);
   const value = (key: keyof ClientProfile) => fields[key]?.trim() ?? before[key];
   const memo = value('memo');
-  return {
-    id: stored?.id ?? uuid(),
-    workspace_id: state.workspaceId,
+  const columns: Record<ClientColumn, string> = {
     client_name: value('name'),
     manager_name: value('manager'),
     contact_phone: value('phone'),
@@ -34,6 +32,11 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
     grade: value('grade') || 'normal',
     memo: memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim(),
     work_folder: value('workFolder'),
+  };
+  return {
+    id: stored?.id ?? uuid(),
+    workspace_id: state.workspaceId,
+    ...columns,
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };

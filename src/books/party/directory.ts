@@ -4,7 +4,7 @@ import { derived } from '../../core/data/derived';
 import { type EventList, eventsBy } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import { state } from '../../core/state';
-import type { CalendarEvent, ClientRecord } from '../../core/types';
+import type { CalendarEvent, ClientColumn, ClientRecord } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { branchOf } from '../../korean/names/parties';
 import { claimOfLedger } from '../rules/claims/claims';
@@ -16,17 +16,11 @@ import { clientNameOf, readClient } from './client-record';
 import { getPartyMasterConfig, realBizType } from './master';
 import { isNoParty, resolveParty } from './vendors';
 
-export interface ClientDirectoryEntry {
+export interface ClientDirectoryEntry
+  extends Record<Exclude<ClientColumn, 'client_name' | 'contact_phone'>, string> {
   id: string;
   name: string;
-  manager_name: string;
   phone: string;
-  location: string;
-  work_folder: string;
-  memo: string;
-  grade: string;
-  biz_number: string;
-  email: string;
   biz_type: string;
   /** A client record exists. */
   hasProfile: boolean;

@@ -49,15 +49,21 @@ export interface PrintableQuoteRequest extends DocumentSource {
   _isErpGrossStatement?: boolean;
 }
 
-/** The addressee's details as a request names them. */
-export const addressee = (details: PartyDetails) => ({
-  contactPerson: details.manager,
-  clientBizNo: details.bizNumber,
-  clientEmail: details.email,
-  clientBizType: details.bizType,
-  phone: details.phone,
-  location: details.location,
-});
+const NAMES_IN_REQUEST = {
+  manager: 'contactPerson',
+  bizNumber: 'clientBizNo',
+  email: 'clientEmail',
+  bizType: 'clientBizType',
+  phone: 'phone',
+  location: 'location',
+} as const satisfies Record<keyof PartyDetails, keyof PrintableQuoteRequest>;
+type Names = typeof NAMES_IN_REQUEST;
+
+/** The addressee's details as a request names them. The rest of a client's card is the firm's own. */
+export const addressee = (details: PartyDetails) =>
+  Object.fromEntries(
+    (Object.keys(NAMES_IN_REQUEST) as (keyof Names)[]).map((key) => [NAMES_IN_REQUEST[key], details[key]]),
+  ) as Record<Names[keyof Names], string>;
 
 export type VatSignals = Pick<
   PrintableQuoteRequest,

@@ -1,5 +1,6 @@
 /** The vocabulary of ten trades: title tags of jobs, quick quote items and quick checklist steps. */
-import { DEFAULT_WORK_ITEMS, type WorkItem } from '../work-items';
+import type { WorkItem } from '../work-items';
+import { DEFAULT_WORK_ITEMS } from '../work-kinds';
 
 export interface QuotePreset {
   /** The button's caption; begins with "+". */

@@ -1,6 +1,8 @@
 /** When the event takes place, how it repeats and whom it alerts. */
+
 import { useState } from 'preact/hooks';
 import { WEEKDAYS, weekdaysFrom } from '../../books/recurrence';
+import { FOLLOW_UPS } from '../../books/work-kinds';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
@@ -23,7 +25,7 @@ import { eventDraft } from './draft';
 import { Fold } from './fold';
 import { ALERT_MINUTES } from './form';
 import { dayOfForm } from './open';
-import { PIPELINE_STAGES, pipelineChoices } from './pipeline';
+import { pipelineChoices } from './pipeline';
 
 const RECURRENCES = [
   { value: 'none', label: '반복 안 함 (단일 일정)' },
@@ -225,12 +227,12 @@ export function AlertFields() {
 export function PipelineFields() {
   const isOn = useObservable(eventDraft, (form) => form.createsPipeline);
   const choices = useObservable(pipelineChoices);
-  const stages = PIPELINE_STAGES.filter(({ key }) => choices[key].isOn);
+  const stages = FOLLOW_UPS.filter(({ key }) => choices[key].isOn);
   return (
     <Fold
       id="evt-pipeline-fold"
       title="🔁 후속 공정"
-      summary={isOn ? stages.map(({ category }) => category).join(' · ') : '없음'}
+      summary={isOn ? stages.map(({ name }) => name).join(' · ') : '없음'}
       fields={['createsPipeline']}
     >
       <Checkbox id="evt-batch-pipeline" {...eventDraft.bind('createsPipeline')}>
@@ -241,18 +243,18 @@ export function PipelineFields() {
       </Checkbox>
       {isOn && (
         <div id="batch-pipeline-options">
-          {PIPELINE_STAGES.map(({ key, icon, category }) => (
+          {FOLLOW_UPS.map(({ key, icon, name }) => (
             <div key={key}>
               <Checkbox
                 id={`pipe-chk-${key}`}
                 value={choices[key].isOn}
                 onChange={(isOn) => pipelineChoices.patch({ [key]: { ...choices[key], isOn } })}
               >
-                {icon} {category}: 시작일 +
+                {icon} {name}: 시작일 +
               </Checkbox>
               <NumberInput
                 id={`pipe-days-${key}`}
-                aria-label={`${category} 일수`}
+                aria-label={`${name} 일수`}
                 keepEmpty
                 value={choices[key].days}
                 onChange={(days) =>

@@ -20,6 +20,7 @@ import {
 } from '../../books/titles/smart-title';
 import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
+import { KINDS_IN_LINE, WORK_KINDS } from '../../books/work-kinds';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows } from '../../core/data/rows';
@@ -44,26 +45,11 @@ import { recordOf } from '../event-modal/record';
 import { bookCollection, describeCollection } from './quick-collection';
 import { bookExpense, describeExpense } from './quick-expense';
 
-export interface QuickCategory {
-  name: string;
-  color: string;
-  /** What such a job is called, as long as nobody has chosen its category. */
-  words: RegExp;
-}
-
-const MEASURING: QuickCategory = { name: '실측/견적', color: '#0ea5e9', words: /실측|견적/ };
-export const QUICK_CATEGORIES: readonly QuickCategory[] = [
-  MEASURING,
-  { name: '디자인/시안', color: '#8b5cf6', words: /디자인|시안/ },
-  { name: '출력/제작', color: '#f59e0b', words: /출력|제작/ },
-  { name: '시공/설치', color: '#10b981', words: /시공|설치|철거/ },
-  { name: 'A/S·점검', color: '#ef4444', words: /A\/?S|점검|수리/i },
-  { name: '수금/완료', color: '#3b82f6', words: /(?<![착선])수금/ },
-];
+export type QuickCategory = (typeof KINDS_IN_LINE)[number];
 
 /** The category that the line shows, and so the one that it saves. */
 export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory =>
-  chosen ?? QUICK_CATEGORIES.find(({ words }) => words.test(line)) ?? MEASURING;
+  chosen ?? KINDS_IN_LINE.find(({ words }) => words.test(line)) ?? WORK_KINDS.measure;
 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;

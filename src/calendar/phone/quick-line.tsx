@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
+import { KINDS_IN_LINE } from '../../books/work-kinds';
 import { holds } from '../../core/user/desk';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
@@ -14,7 +15,6 @@ import {
   isSameMoney,
   openMoneyIn,
   openNameIn,
-  QUICK_CATEGORIES,
   type QuickCategory,
   saveMobileQuickEvent,
 } from './quick-add';
@@ -83,7 +83,7 @@ export function QuickLine() {
   return (
     <div class="quick-add">
       <div id="m-quick-cat-circles" ref={categories}>
-        {QUICK_CATEGORIES.map((each) => (
+        {KINDS_IN_LINE.map((each) => (
           <button
             key={each.name}
             type="button"

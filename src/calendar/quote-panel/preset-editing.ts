@@ -8,7 +8,8 @@ import {
   PRESET_KEYS,
   withoutPlus,
 } from '../../books/quotes/presets';
-import { DEFAULT_WORK_ITEMS, getWorkItems, saveWorkItems } from '../../books/work-items';
+import { getWorkItems, saveWorkItems } from '../../books/work-items';
+import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { command } from '../../core/command';
 import { removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';

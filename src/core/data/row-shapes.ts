@@ -2,7 +2,7 @@
  * Rows from the cloud, a file or an older version are outside input. One broken field must not keep a whole
  * screen from being drawn, so each field gets the type that the screens rely on where the row enters.
  */
-import type { Row, StoreLists } from '../types';
+import { CLIENT_COLUMNS, type Row, type StoreLists } from '../types';
 
 type ListName = keyof StoreLists;
 type Fix = (value: unknown) => unknown;
@@ -74,13 +74,7 @@ const SHAPES: Record<ListName, ReadonlyMap<string, Fix>> = {
   memos: new Map(
     fields(text, 'scope title content owner_id owner_name color image_data created_at updated_at'),
   ),
-  clients: new Map(
-    fields(
-      text,
-      `client_name name manager_name contact_phone email biz_number location grade memo work_folder notes
-       created_at updated_at`,
-    ),
-  ),
+  clients: new Map(fields(text, `${CLIENT_COLUMNS.join(' ')} name notes created_at updated_at`)),
   users: new Map(fields(text, 'name email pin_code role department color morning_mail_time')),
   emailLogs: new Map(
     fields(text, 'dedupe_key mail_type recipient_name recipient_email subject body_html target_date status'),

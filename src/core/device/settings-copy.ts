@@ -26,7 +26,7 @@ async function readCopy(): Promise<Map<string, string>> {
 }
 
 /** True when localStorage was older than the copy, or empty, and has been brought back from it. */
-export async function restoreLostSettings(): Promise<boolean> {
+async function restore(): Promise<boolean> {
   const count = (await getTexts('stores', [PREFIX + COUNT])).get(PREFIX + COUNT) ?? '0';
   if (Number(count) <= Number(readLocal(COUNT))) return false;
   const copy = await readCopy();
@@ -34,6 +34,23 @@ export async function restoreLostSettings(): Promise<boolean> {
   for (const [key, text] of copy) writeLocal(key, text);
   writeLocal(COUNT, count);
   return true;
+}
+
+/** `store/ahead.ts` is a script of its own, with its own copy of this module. */
+const page = globalThis as { settingsAhead?: { restored: Promise<boolean>; isDone: boolean } };
+const wereInTime = page.settingsAhead?.isDone;
+
+/** Brings the settings back before the rest of the page's script reads them. An error reaches whoever asks next. */
+export async function restoreSettingsAhead(): Promise<void> {
+  const ahead = { restored: restore(), isDone: false };
+  page.settingsAhead = ahead;
+  await ahead.restored.catch(() => {});
+  ahead.isDone = true;
+}
+
+/** True when settings came back after this script had begun with what was left of them. */
+export async function areRestoredLate(): Promise<boolean> {
+  return (await (page.settingsAhead?.restored ?? restore())) && !wereInTime;
 }
 
 async function writeCopy(): Promise<void> {

@@ -182,8 +182,11 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
   const stored = findClient(formerName) ?? findClient(name);
   const cards = [findClient(name), stored].map(readClient);
   const ownGrade = cards.find(({ grade }) => grade !== 'partner' && grade !== 'normal')?.grade ?? 'normal';
+  // What the form doesn't show stays, from whichever card has it.
+  const known = cards.toReversed().flatMap((card) => Object.entries(card).filter(([, value]) => value));
   const record = buildClientRecord(
     {
+      ...Object.fromEntries(known),
       name,
       manager: form.manager,
       grade: role === 'purchase' ? 'partner' : ownGrade,
@@ -192,7 +195,6 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
       email: form.email,
       bizType: form.bizType,
       location: form.address,
-      workFolder: cards.find(({ workFolder }) => workFolder)?.workFolder,
       memo: writeMemoTags({ ...tagged, category: form.bizType }, role, form.memo),
     },
     stored,

@@ -11,6 +11,7 @@ import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem } from '../../books/quotes/rows';
+import { WORK_KINDS } from '../../books/work-kinds';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -21,7 +22,7 @@ import { createDraft } from '../../ui/forms/draft';
 import { followToday, isProposed } from '../../ui/forms/proposed-day';
 
 export const STUDIO_MODAL = 'quote-statement-manager-modal';
-export const DEFAULT_CATEGORY = '실측/견적';
+export const DEFAULT_CATEGORY = WORK_KINDS.measure.name;
 
 export type StudioPayment = 'none' | 'unpaid' | 'billed' | 'paid';
 

@@ -14,7 +14,7 @@ import {
 import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
-import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
+import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { newEvent } from '../../core/data/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';

@@ -1,7 +1,9 @@
 /** The studio's form: for whom and when, the rows, and below them what fills them and the document's details. */
+
 import { captureDocument } from '../../books/capture';
 import { formatBizNumber } from '../../books/party/client-record';
 import type { ThemeKey } from '../../books/quotes/themes';
+import { STUDIO_STAGES } from '../../books/work-kinds';
 import { QuotePresetButtons } from '../../calendar/quote-panel/preset-bars';
 import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -50,8 +52,6 @@ import {
   updateQsmItemField,
 } from './rows';
 import { useField } from './use-field';
-
-const CATEGORIES = ['실측/견적', '시공/설치', '출력/제작', '디자인/시안', '수금/완료', 'A/S·점검'];
 
 const VAT_MODES: Option<VatMode>[] = [
   { value: 'inclusive', label: '부가세 포함 (역산분리)' },
@@ -217,7 +217,7 @@ const Details = () => (
       />
     </Field>
     <Field id="qsm-category" label="업무 단계">
-      <Select options={CATEGORIES} {...useField('category')} />
+      <Select options={STUDIO_STAGES} {...useField('category')} />
     </Field>
     <Field id="qsm-quote-stage" label="견적 보관함 진행 상태">
       <Select title="견적 보관함 진행 상태" options={STAGES} {...useField('stage')} />

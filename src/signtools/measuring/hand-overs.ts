@@ -4,6 +4,7 @@ import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
+import { WORK_KINDS } from '../../books/work-kinds';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { mayLeaveForm, openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
@@ -179,13 +180,13 @@ async function fillNewEvent(
   closeMesuroWorkspaceModal();
   if (!returnsToForm) openEventModal(null, state.selectedDate);
   const form = eventDraft.get();
-  const category = getWorkItems().find(({ name }) => name === '실측/견적');
+  const category = getWorkItems().find(({ name }) => name === WORK_KINDS.measure.name);
   const [first] = items;
   eventDraft.set({
     ...(category && !returnsToForm && { category: category.name, color: category.color }),
     title:
       form.title.trim() ||
-      `[실측/견적] ${first?.name || '현장 간판 실측'} (${first?.specText || '치수첨부'})`,
+      `[${WORK_KINDS.measure.name}] ${first?.name || '현장 간판 실측'} (${first?.specText || '치수첨부'})`,
     description: append(form.description, block, '\n\n'),
     images: [...form.images, photo],
     quoteItems: items.length

@@ -3,6 +3,7 @@
 import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
+import { WORK_KINDS } from '../../books/work-kinds';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
@@ -148,7 +149,7 @@ const withCard = (event: CalendarEvent, picture: string, note: string) => ({
   description: [event.description?.trim(), note].filter(Boolean).join('\n\n'),
 });
 
-const DESIGN = '디자인/시안';
+const DESIGN = WORK_KINDS.design.name;
 
 async function startNewEvent(picture: string, note: string): Promise<void> {
   if (!(await mayLeaveForm())) return;

@@ -3,7 +3,7 @@
 import { getEventQuoteData } from '../../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../../core/types';
 import { formatWon } from '../../../core/values/money';
-import { readClient } from '../../party/client-record';
+import { type PartyDetails, readClient } from '../../party/client-record';
 import { readMemoTags, withoutMemoTags } from '../../party/memo-tags';
 import { sumOf, toWon } from '../amounts';
 import { isBookEntry, isPurchaseStatementEvent } from '../classify';
@@ -45,14 +45,20 @@ function entriesOf(event: CalendarEvent): Record<string, string> {
   };
 }
 
+const DETAIL_LABELS: Record<keyof PartyDetails, string> = {
+  phone: '연락처',
+  manager: '담당자',
+  location: '주소',
+  email: '이메일',
+  bizNumber: '사업자번호',
+  bizType: '업태/종목',
+};
+
 function detailsOf(record: ClientRecord): Record<string, string> {
-  const { phone, manager, location, email, bizNumber, memo } = readClient(record);
+  const { memo, ...card } = readClient(record);
+  const fields = Object.entries(DETAIL_LABELS) as [keyof PartyDetails, string][];
   return {
-    연락처: phone,
-    담당자: manager,
-    주소: location,
-    이메일: email,
-    사업자번호: bizNumber,
+    ...Object.fromEntries(fields.map(([field, label]) => [label, card[field]])),
     계좌: readMemoTags(memo).bankAccount ?? '',
     메모: withoutMemoTags(memo),
   };

@@ -1,5 +1,7 @@
+import fs from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalImageCache } from '../../device/local-images';
+import { CLIENT_COLUMNS } from '../../types';
 import {
   computeCalImgFingerprint,
   isImageSourceUrl,
@@ -96,4 +98,17 @@ test('files are named by their content and their workspace', () => {
     'data:application/pdf;base64,A',
   ];
   expect(sources.map(isImageSourceUrl)).toEqual([true, true, true, false, false]);
+});
+
+test('the cloud has a column for every field of a client’s card, also where its table exists already', () => {
+  const schema = fs.readFileSync('cloud/schema.sql', 'utf8');
+  const [, table = ''] = /create table if not exists public\.tq_clients \((.*?)\n\);/s.exec(schema) ?? [];
+  const first = Array.from(table.matchAll(/^ {2}(\w+) /gm), ([, name]) => name);
+  // The table of the first version: what comes later must be added to the tables that clouds have.
+  expect(first.join(' ')).toBe(
+    'id workspace_id client_name manager_name contact_phone email biz_number location grade memo work_folder updated_at',
+  );
+  const changes = schema.match(/alter table (if exists )?public\.tq_clients[^;]*;/g) ?? [];
+  const added = Array.from(changes.join().matchAll(/add column if not exists (\w+)/g), ([, name]) => name);
+  expect(CLIENT_COLUMNS.filter((name) => ![...first, ...added].includes(name))).toEqual([]);
 });

@@ -2,7 +2,7 @@
 import { command } from '../../command';
 import { isCloudImageSyncEnabled, saveLocalImageCache } from '../../device/local-images';
 import { mapTexts } from '../../device/media';
-import { LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../../types';
+import { CLIENT_COLUMNS, LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../../types';
 import { isValidUuidStr } from '../../values/ids';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
 
@@ -56,10 +56,7 @@ export const TQ_EVENTS_VALID_COLS = columns(`
   tax_invoice_status payment_method vat_included paid_at quote_data
 `);
 
-export const TQ_CLIENTS_VALID_COLS = columns(`
-  id workspace_id client_name manager_name contact_phone email biz_number location grade memo work_folder
-  updated_at
-`);
+export const TQ_CLIENTS_VALID_COLS = columns(`id workspace_id ${CLIENT_COLUMNS.join(' ')} updated_at`);
 
 const VALID_COLS: Readonly<Record<string, ReadonlySet<string>>> = {
   tq_events: TQ_EVENTS_VALID_COLS,
