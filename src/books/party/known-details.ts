@@ -1,26 +1,32 @@
 /** What the directory knows of a party, field by field as the forms have them. */
 import { branchOf } from '../../korean/names/parties';
-import { eventsOfClient, findDirectoryEntry } from './directory';
+import type { PartyDetails } from './client-record';
+import { type ClientDirectoryEntry, eventsOfClient, findDirectoryEntry } from './directory';
 
 /** Who the party is to the tax office. The others may be those of a job's site. */
 export const BUSINESS_DETAILS = ['manager', 'bizNumber', 'email', 'bizType'] as const;
-export const DETAILS = [...BUSINESS_DETAILS, 'phone', 'location', 'workFolder'] as const;
-export type Detail = (typeof DETAILS)[number];
+export type Detail = keyof PartyDetails | 'workFolder';
+
+/** In the order of the forms. */
+const IN_DIRECTORY = {
+  manager: 'manager_name',
+  bizNumber: 'biz_number',
+  email: 'email',
+  bizType: 'biz_type',
+  phone: 'phone',
+  location: 'location',
+  workFolder: 'work_folder',
+} as const satisfies Record<Detail, keyof ClientDirectoryEntry>;
+export const DETAILS = Object.keys(IN_DIRECTORY) as Detail[];
 
 /** An address may be stored packed with the business type. */
 export const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
 
 export function knownDetails(name: string): Record<Detail, string> {
   const known = findDirectoryEntry(name);
-  return {
-    manager: known?.manager_name ?? '',
-    bizNumber: known?.biz_number ?? '',
-    email: addressOf(known?.email),
-    bizType: known?.biz_type ?? '',
-    phone: known?.phone ?? '',
-    location: known?.location ?? '',
-    workFolder: known?.work_folder ?? '',
-  };
+  const fields = DETAILS.map((field) => [field, known?.[IN_DIRECTORY[field]] ?? '']);
+  const details: Record<Detail, string> = Object.fromEntries(fields);
+  return { ...details, email: addressOf(details.email) };
 }
 
 export type SiteDetail = 'location' | 'phone';
