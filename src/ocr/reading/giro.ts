@@ -2,7 +2,7 @@
 import { withoutSpaces } from '../../core/values/text';
 import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique } from './document';
-import { FILLER, findAccount, findDueDate, MONEY, parseMoney } from './text';
+import { FILLER, findAccount, findDate, findDateOfBill, findDueDate, MONEY, parseMoney } from './text';
 
 const TELECOM = /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|LG유플러스|코웨이|청호나이스)/i;
 
@@ -117,6 +117,7 @@ export function readGiroNotice(
   doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || doc.date;
+  if (doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);
   // The only day on a bill is when it is due, not when it was written.
   if (doc.date > today) doc.date = '';
   const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;

@@ -26,6 +26,15 @@ const ignoreVendorWords = new Set(
   ).split(' '),
 );
 
+/** Behind these stands a name. */
+const NAME_LABELS =
+  '장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
+  '매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
+/** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
+const IS_FIELD = new RegExp(
+  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|담당자)$`,
+);
+
 const badCeoWords = new Set(
   (
     '상호 주소 업태 종목 번호 공급 받는 공급자 공급받는자 서울 경기 경기도 경기도이 인천 강원 충북 충남 전북 전남 경북 ' +
@@ -47,7 +56,13 @@ export function cleanVendorCand(raw: string): string {
     .replace(/[\s(/,]+$/, '')
     .trim();
   const { length } = withoutSpaces(name);
-  return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
+  return length >= 2 &&
+    length <= 24 &&
+    /[가-힣]/.test(name) &&
+    !ignoreVendorWords.has(name) &&
+    !IS_FIELD.test(name)
+    ? name
+    : '';
 }
 
 export const NAME = '[가-힣A-Za-z0-9()㈜·& -]';
@@ -58,8 +73,7 @@ export const ADDRESSEE = new RegExp(
 /** 행복요양원(이하 "갑"이라 한다)과 누브라 사인(이하 "을"이라 한다) */
 const NAMED_IN_CONTRACT = new RegExp(`(?:^|[과와및,] )(${NAME}{2,24}?) ?\\(이하`, 'gm');
 const LABELLED_NAME = new RegExp(
-  '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
-    `매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자])(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+  `(?:${NAME_LABELS})(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
 /** Each label begins a line, so that no name runs on into the next one's. */

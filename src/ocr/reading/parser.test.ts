@@ -447,6 +447,23 @@ test.each([
 });
 
 test.each([
+  ['사용기간 2026.10.15 ~ 2026.11.14\n납기일 2026.12.25', ''],
+  ['검침일 2026년 11월 14일\t사용기간 10월 15일 ~ 11월 14일\n작성일자 2026년 12월 3일', '2026-12-03'],
+])('a bill wasn’t written in the period that it is for: %s', (days, date) => {
+  expect(read(`전기요금 청구서\n${days}\n청구금액 386,420원`)).toMatchObject({ docCategory: 'giro', date });
+});
+
+test.each([
+  ['거래일자\t2026.12.01\n담당자\t이과장\n상호\n연락처\t02-123-4567', ''],
+  ['거래처\n누브라사인물\t2026-12-01\n거래일자\t전표번호\n20261201-3', ''],
+  ['거래일자\t2026.12.01\n상호\t대명아크릴', '대명아크릴'],
+])('a field’s label is nobody, and neither is the firm’s own misread name: %s', (head, vendorName) => {
+  const firm = { companyName: '누브라사인몰', bizNo: '', email: '' };
+  const text = `거래명세표\n${head}\n품목\t수량\t단가\t금액\nSMPS\t3\t56,000\t168,000\n합계금액\t168,000`;
+  expect(read(text, { firm }).vendorName).toBe(vendorName);
+});
+
+test.each([
   ['LED 모듈 50개 1,200 60,000', 50, 1_200],
   ['간판 6000*1000 1식 850,000', 1, 850_000],
   ['아크릴 재단 3개 30,000', 3, 10_000],

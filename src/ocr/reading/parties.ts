@@ -44,8 +44,12 @@ const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])
 
 type Party = Omit<OcrPartyProfile, 'score'>;
 
+/** 한빚광고기획 for 한빛광고기획: in a long name, one syllable that the engine took for another. */
+const isMisread = (a: string, b: string) =>
+  a.length >= 5 && a.length === b.length && [...a].filter((letter, at) => letter !== b[at]).length === 1;
+
 const isSimilar = (a: string, b: string) =>
-  Boolean(a) && (a === b || (Math.min(a.length, b.length) >= 3 && overlap(a, b)));
+  Boolean(a) && (a === b || isMisread(a, b) || (Math.min(a.length, b.length) >= 3 && overlap(a, b)));
 
 /** "(주)누브라" and "누브라 주식회사" are one firm. */
 const plainName = (name: string) => withoutSpaces(name).replace(COMPANY_FORM, '');

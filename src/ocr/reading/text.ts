@@ -82,6 +82,17 @@ function dayWithoutYear(month: string, day: string, today: string): string {
   return found >= first ? found : toDay(year + 1, month, day);
 }
 
+const ANY_DAY = String.raw`(?:(?:20\d{2}|2\d)\s*[년./-]\s*)?\d{1,2}\s*[월./-]\s*\d{1,2}(?:\s*일)?(?!\d)`;
+/** "2026.10.15 ~ 11.14", "검침일 11월 14일": what a bill is for, and not when it was written. */
+const BILLED_DAYS = new RegExp(
+  `${ANY_DAY}\\s*[~∼～]\\s*${ANY_DAY}|(?:검침|납기|납부|마감|자동이체|출금)[가-힣]{0,4}[\\s:：|]*${ANY_DAY}`,
+  'g',
+);
+
+/** The day on which a bill was written; empty where it names only the days that it is for, and when it is due. */
+export const findDateOfBill = (text: string, today: string) =>
+  findDate(text.replace(BILLED_DAYS, ' '), today);
+
 /** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
   for (const pattern of [FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
