@@ -70,6 +70,19 @@ const storage = {
 };
 const viewer = (page: Page) => page.frameLocator('#inapp-a4-viewer-iframe');
 
+test('a spec without a space to break at stays on the sheet', async () => {
+  const spec = 'GALVANIZED_STEEL_FRAME_50x50x2T/LED모듈12V백색/SMPS300W';
+  const items = [{ name: spec, spec, qty: 1200, unitPrice: 1_234_567, note: 'https://example.com/abcdef' }];
+  const event = anEvent({ client_name: '하늘카페', quote_data: { items, files: [], memo: '' } });
+  const page = await openPage({ storage, events: [event] });
+  await run(page, 'openEventQuotePrintById', event.id);
+  const rightOf = async (selector: string) => {
+    const box = await viewer(page).locator(selector).boundingBox();
+    return Math.round(box!.x + box!.width);
+  };
+  expect(await rightOf('.items')).toBe(await rightOf('.head'));
+});
+
 test('the live controls change the sheet and keep what was edited in it', async () => {
   const client = `<b>"하늘" & '카페'</b>`;
   const items = [

@@ -14,6 +14,7 @@ import { isScattered } from './scattered-cells';
 import {
   columnsOf,
   isClose,
+  isDay,
   isNote,
   isTotal,
   readCell,
@@ -144,7 +145,7 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
     : doubtAbout(text, read, sums);
   return {
     ...{ rows, takesVat, doubt },
-    leftOut: leftOut.map((row) => inVatMode(asItemWithSpec(row), row)),
+    leftOut: leftOut.map((row) => inVatMode(asItem(row), row)),
   };
 }
 
@@ -279,26 +280,19 @@ function readTable(copied: string): Reading {
   return fittedToTotal(lines, { rows, leftOut, notes });
 }
 
-/** For the event modal: every text after the name is the note. */
-const asItem = ({ texts: [name, ...rest], unit, qty, unitPrice }: TableRow): QuoteItem => ({
-  name: name!,
-  ...(unit && { spec: unit }),
-  qty,
-  unitPrice,
-  note: rest.filter(Boolean).join(' '),
-});
-
-/** For the studio: the second text is the spec. */
-const asItemWithSpec = ({ texts: [name, spec, ...rest], unit, qty, unitPrice }: TableRow): QuoteItem => ({
-  name: name!,
-  spec: [spec, unit].filter(Boolean).join(' / ') || DEFAULT_SPEC,
-  qty,
-  unitPrice,
-  note: rest.join(' '),
-});
+/** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */
+function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice }: TableRow): QuoteItem {
+  const spec = isDay(second, 1) ? '' : second;
+  return {
+    name,
+    spec: [...new Set([spec, unit])].filter(Boolean).join(' / ') || DEFAULT_SPEC,
+    qty,
+    unitPrice,
+    note: (spec ? rest : [second, ...rest]).filter(Boolean).join(' '),
+  };
+}
 
 export const readPastedItems = (text: string): QuoteItem[] => readRows(text).rows.map(asItem);
-export const readPastedItemsWithSpec = (text: string): QuoteItem[] => readRows(text).rows.map(asItemWithSpec);
 
 export const saysLeftOut = (rows: readonly QuoteItem[]) =>
   `표에서 ${rows.length}줄은 품목인지 알 수 없어 넣지 않았습니다. 품목 아래에서 확인하고 추가해 주세요.`;

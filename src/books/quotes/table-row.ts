@@ -13,7 +13,7 @@ const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 const DATE = /^(?:20)?\d{2}[-./년]\s?(?:0?\d|1[0-2])[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
 /** "3/5" is a day only there: behind the name it may be a size. */
 const DAY_OF_YEAR = /^\d{1,2}[-./월]\s?\d{1,2}일?$/;
-const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
+export const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
 const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;

@@ -10,7 +10,7 @@ import {
 } from '../documents/totals';
 import { priceEventDocument } from './event-quote';
 import { extractAmountFromQuoteMemo } from './memo-amount';
-import { pastedInQuote, readPastedItems, readPastedItemsWithSpec } from './pasted-rows';
+import { pastedInQuote, readPastedItems } from './pasted-rows';
 import { toEditableItems, withItemField } from './rows';
 import { buildQuoteShareText } from './share-text';
 
@@ -166,7 +166,7 @@ test.each([
 test.each([
   [
     '전면 채널간판\t2\t850,000\t야간작업',
-    [{ name: '전면 채널간판', qty: 2, unitPrice: 850_000, note: '야간작업' }],
+    [{ name: '전면 채널간판', qty: 2, unitPrice: 850_000, spec: '야간작업' }],
   ],
   ['No\t품명\t수량\r\n1\t전면간판\t1\t1,500,000원', [{ name: '전면간판', qty: 1, unitPrice: 1_500_000 }]],
   ['7\t돌출간판\t300,000', [{ qty: 1, unitPrice: 300_000 }]],
@@ -187,18 +187,22 @@ test.each([
   ],
   [
     '콘크리트\t25-21-12\t6\t95,000\n네고금액\t-5,000\n철거공사 계\t565,000\nSUB TOTAL\t565,000',
-    [{ qty: 6, note: '25-21-12' }, { unitPrice: -5000 }],
+    [{ qty: 6, spec: '25-21-12' }, { unitPrice: -5000 }],
   ],
-  ['신발장\t1200\t1\t450,000', [{ qty: 1, unitPrice: 450_000, note: '1200' }]],
-  ['유리\t1200\t2400\t2\t150,000\t300,000', [{ qty: 2, unitPrice: 150_000, note: '1200×2400' }]],
+  ['신발장\t1200\t1\t450,000', [{ qty: 1, unitPrice: 450_000, spec: '1200' }]],
+  ['유리\t1200\t2400\t2\t150,000\t300,000', [{ qty: 2, unitPrice: 150_000, spec: '1200×2400' }]],
   ['품목\t단가\t수량\t금액\n배너\t45,000\t3\t135,000', [{ qty: 3, unitPrice: 45_000 }]],
-  ['품목\t규격\t금액\n신발장\t1200\t450,000', [{ qty: 1, unitPrice: 450_000, note: '1200' }]],
+  ['품목\t규격\t금액\n신발장\t1200\t450,000', [{ qty: 1, unitPrice: 450_000, spec: '1200' }]],
   ['품목\t수량\t단가\n필름\t12m\t18,000원', [{ spec: 'm', qty: 12, unitPrice: 18_000 }]],
   ['목수\t3명\t280,000\t840,000', [{ spec: '명', qty: 3, unitPrice: 280_000 }]],
   ['견적금액\t이백만원정\t₩2,000,000\n품명\t수량\t단가\n철거\t1\t2,000,000', [{ name: '철거' }]],
   ['현수막\t30,000\t2\t60,000', [{ qty: 2, unitPrice: 30_000 }]],
   ['유리\t1200\t2400\t2\t150,000', [{ qty: 2, unitPrice: 150_000 }]],
   ['품명\t가로\t단가\t수량\t금액\n거울\t900\t85,000\t2\t170,000', [{ qty: 2, unitPrice: 85_000 }]],
+  [
+    '품명\t규격\t단위\t수량\t단가\n강마루\t㎡\t㎡\t32\t45,000\n채널\tH450\t식\t1\t450,000',
+    [{ spec: '㎡' }, { spec: 'H450 / 식' }],
+  ],
   ['자재 반품\t1\t(150,000)', [{ qty: 1, unitPrice: -150_000 }]],
   ['품명\t수량\t금액\n간판\t3\t1,200,000', [{ qty: 3, unitPrice: 400_000 }]],
   ['품명\t단위\t수량\t단가\t금액\n공과잡비\t%\t5\t\t264,000', [{ qty: 1, unitPrice: 264_000 }]],
@@ -245,16 +249,14 @@ test.each([
   ],
 ])('a pasted sheet of material and labour with %s', (_, head, cells, qty, unitPrice) => {
   const text = `품명\t규격\t단위\t${head}\n석고보드\t9.5\t틀\t${cells}`;
-  expect(readPastedItemsWithSpec(text)).toMatchObject([
-    { name: '석고보드', spec: '9.5 / 틀', qty, unitPrice },
-  ]);
+  expect(readPastedItems(text)).toMatchObject([{ name: '석고보드', spec: '9.5 / 틀', qty, unitPrice }]);
 });
 
 test("a pasted sheet's head says which text is the name, also where the trade stands in front of the first row", () => {
   const head = '공종\t품명\t규격\t단위\t수량\t단가\t금액\t비고';
   const rows =
     '목공사\t석고보드\t9.5T\t㎡\t120\t15,000\t1,800,000\t\n\t천장틀\t\t㎡\t30\t8,000\t240,000\t보강';
-  expect(readPastedItemsWithSpec(`${head}\n${rows}\n소계\t\t\t\t\t\t2,040,000`)).toMatchObject([
+  expect(readPastedItems(`${head}\n${rows}\n소계\t\t\t\t\t\t2,040,000`)).toMatchObject([
     { name: '석고보드', spec: '9.5T / ㎡', note: '목공사' },
     { name: '천장틀', spec: '㎡', note: '보강' },
   ]);
@@ -309,17 +311,17 @@ test('a total above the table and a VAT column without one agree with the rows',
 
 test("a buyer's bill of quantities keeps its quantities, and its prices stay open", () => {
   const text = '품명\t규격\t수량\t단위\t단가\t금액\n방화문\t1000x2100\t6\t개소\t\t\n운반비\t\t\t\t\t50,000';
-  expect(readPastedItemsWithSpec(text)).toMatchObject([
+  expect(readPastedItems(text)).toMatchObject([
     { name: '방화문', qty: 6, unitPrice: 0 },
     { name: '운반비', qty: 1, unitPrice: 50_000 },
   ]);
 });
 
 test('the studio takes the second pasted text as the spec', () => {
-  expect(readPastedItemsWithSpec('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
+  expect(readPastedItems('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
     { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
   ]);
-  expect(readPastedItemsWithSpec('배너\t600×1800\t장\t12\t30000\n아크릴\t㎡\t2.64\t90000')).toMatchObject([
+  expect(readPastedItems('배너\t600×1800\t장\t12\t30000\n아크릴\t㎡\t2.64\t90000')).toMatchObject([
     { spec: '600×1800 / 장', qty: 12, note: '' },
     { spec: '㎡', qty: 2.64, note: '' },
   ]);

@@ -1,6 +1,6 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
-import { pastedInQuote, readPastedItemsWithSpec, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
@@ -22,7 +22,7 @@ function add(rows: readonly QuoteItem[]): void {
 
 export function pasteRows(event: ClipboardEvent): void {
   const text = pastedText(event);
-  const items = /[\t\n]/.test(text) ? readPastedItemsWithSpec(text) : [];
+  const items = /[\t\n]/.test(text) ? readPastedItems(text) : [];
   const isLost = !items.length && isScattered(text);
   if (items.length || isLost) event.preventDefault();
   if (isLost) showToast(SAYS_SCATTERED, 'warn');

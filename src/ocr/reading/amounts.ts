@@ -1,5 +1,5 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
-import { readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
+import { readPastedItems } from '../../books/quotes/pasted-rows';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { printedUnitOf } from '../../korean/money/printed-unit';
@@ -54,7 +54,7 @@ const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[
 
 /** A copied table has cells, which say more than the lines of a recognised page. */
 const readTable = (text: string): ScannedItem[] =>
-  readPastedItemsWithSpec(text).map(({ name, spec = '', qty, unitPrice }) => ({
+  readPastedItems(text).map(({ name, spec = '', qty, unitPrice }) => ({
     ...{ name, spec },
     qty: Number(qty),
     unitPrice: Number(unitPrice),

@@ -1,6 +1,6 @@
 /** The commands of the studio's item rows. */
 
-import { pastedInQuote, readPastedItemsWithSpec, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
@@ -69,7 +69,7 @@ const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣
 
 /** False when the text holds no item row. */
 export function appendPastedCells(text: string): boolean {
-  const pasted = readPastedItemsWithSpec(text);
+  const pasted = readPastedItems(text);
   if (!pasted.length) return false;
   const { rows, takesVat, doubt, leftOut } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
   setStudioItems([...getQsmValidItems(), ...rows]);
