@@ -261,7 +261,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['advanceIn'], '선입금'],
   [['advanceOut'], '선지급금=선지급'],
   [['stage'], '기성금=기성(?![가-힣]*(?:품|복|세대)) 준공금'],
-  [['rest'], '잔금=잔여금 유보금 잔액'],
+  [['rest'], '잔금=잔여금 유보금=하자유보금 잔액'],
   [['owed'], '미수금=미수 외상값=외상대금'],
   [['credit'], '외상'],
   [['unpaid'], '미입금=미결제=미납=미불 미정산'],

@@ -19,15 +19,36 @@ function isAppointment({ from, to, isRough, isNamed }: DaySpan): boolean {
 }
 
 const MOST_DAYS_OF_WORK = 14;
-const IS_COUNTED = new RegExp(String.raw`(?:명|인|씩|${wordsFor('labour', 'wage')})\s*[*x×]?\s*$`);
-/** The 2일 of "2명 2일", "인건비 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes. */
+const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
+const IS_COUNTED = new RegExp(
+  String.raw`(?:명|인|씩|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
+);
+const BEHIND_CRAFT = new RegExp(String.raw`(?<![가-힣])${wordsFor('craft')}\s*$`);
+/**
+ * The 2일 of "2명 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes, as is the 5일 of "목공 5일
+ * 공사".
+ */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
+    (BEHIND_CRAFT.test(title.slice(0, start)) && /^\s*(?:공사|작업)/.test(title.slice(end))) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
+}
+
+const WORDS_FOR_DAYS = ['하루', '이틀', '사흘', '나흘', '닷새'];
+const DAYS = new RegExp(`\\d{1,2}일(?:간|치|동안)?|${WORDS_FOR_DAYS.join('|')}`, 'g');
+/** How many days a title says that the work takes; 1 when it says none. */
+export function daysOfWork(title: string): number {
+  for (const { 0: said, index: start } of title.matchAll(DAYS)) {
+    const word = WORDS_FOR_DAYS.indexOf(said) + 1;
+    const isCounted =
+      /[간치동안]$/.test(said) || isLength(title, { kind: 'length', start, end: start + said.length });
+    if (word || isCounted) return word || Number.parseInt(said, 10);
+  }
+  return 1;
 }
 
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */

@@ -35,7 +35,7 @@ const PHRASES = [
   // How it gets there: 택배로 보내주심, 퀵으로, 가져감
   String.raw`${wordsFor('hired')}으?로(?:\s(?:보내|발송|배송|받)\S*)?|(?:가져|찾아)[가갔간감][가-힣]*`,
   // What several sums come to: 개당 3만원씩 해서 6만원. And what is left of them: 잔금 55만원 남음.
-  String.raw`(?:합?해서|합쳐서?|도합|모두|전부|최종|정산|입니다)|(?<=${UNDERSTOOD}\s*)(?:남음|예정)`,
+  String.raw`(?:합?해서|합쳐서?|도합|모두|전부|최종|정산|입니다)|(?<=${UNDERSTOOD}\s*)(?:남음|예정|포함|별도)`,
   // What isn't paid yet: 계약금 미입금
   wordsFor('unpaid', 'owed', 'credit'),
   // That it was done: 추가공사 했어

@@ -4,7 +4,7 @@
  */
 
 import { splitVat } from '../../core/values/money';
-import { findAmounts } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
@@ -18,7 +18,7 @@ import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
-import { appointmentIn } from './appointment';
+import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { paymentNotesIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesOffer } from './priced-parts';
@@ -38,6 +38,7 @@ import {
   proposedClientsIn,
   withoutNames,
 } from './title-client';
+import { MAX_PIECES } from './title-items';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -115,6 +116,14 @@ const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인�
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const REST = new RegExp(wordsFor('rest'));
 
+/** "배너 4만원 3개", "인부 25만 3일": what stands behind the price of one may count them. Of "명함 3만원 500매" it is a lot. */
+function timesBehind(text: string, { end }: Amount): number {
+  const rest = text.slice(end);
+  const [count] = findQuantities(text).filter(({ start }) => start >= end && !text.slice(end, start).trim());
+  if (count) return count.value <= MAX_PIECES ? count.value : 1;
+  return /^\s*(?:\d{1,2}일|[하이사나닷])/.test(rest) ? daysOfWork(text) : 1;
+}
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -127,9 +136,11 @@ function sumsIn(text: string): number[] {
   const pieces = isOfEach && count && !other ? count.value : 1;
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
+    if (!amount) return figure * pieces;
     // "간판 1천5백" is 15 million.
-    if (amount && isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
-    return amount && !amount.per && hasUnitPrice ? figure : figure * pieces;
+    if (isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
+    if (amount.per === '일') return figure * pieces * daysOfWork(text);
+    return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
   const [first = 0, second = 0] = sums;
   const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);
@@ -138,7 +149,7 @@ function sumsIn(text: string): number[] {
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
   const hasWhole = amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
-  const parts = REST.test(text) ? ['deposit', 'balance'] : ['deposit'];
+  const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
   const all = sumOf(prices[0] ? prices : sums, (sum) => sum);
   // "목수 2명 일당 50만": for each of them, or for both?

@@ -238,9 +238,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const prices = amounts.filter(
     ({ isBare, role }) =>
       !isBare &&
-      role !== 'deposit' &&
-      role !== 'cost' &&
-      role !== 'vat' &&
+      !['deposit', 'cost', 'vat', 'included'].includes(role ?? '') &&
       (role !== 'balance' || isOnCredit),
   );
   const isOpen = (price: Amount) =>
@@ -256,6 +254,8 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
   if (!prices[1]) return [whole(first)];
+  // "간판 280만원 철거 40만원 별도": on this bill, or on one of its own?
+  if (/^\s?\(?별도/.test(title.slice(prices.at(-1)!.end))) return [];
   return isSaidTwice(title, spans, prices)
     ? [whole(prices.find(({ per }) => per)!)]
     : partsOf(title, spans, prices);

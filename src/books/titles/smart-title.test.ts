@@ -609,6 +609,9 @@ test.each([
   ['간판 100만원 볼트 개당 1천원', undefined],
   ['간판 250만원 할인 10만원', undefined],
   ['간판 250만원 아니면 300만원', undefined],
+  ['간판 280만원(철거 40만원 포함)', 2_800_000],
+  ['간판 60만원 크레인비 30만원 포함', 600_000],
+  ['외벽 방수 1000만원 하자유보금 50만원', 10_000_000],
 ])('of the figures in "%s" the price is %s', (title, sum) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
@@ -773,7 +776,10 @@ test.each([
   ['간판 1,200만원 철거 30만원 / 크레인 200,000원', 'billed 12500000'],
   ['간판 100만원 (+ 철거 20만원)', 'billed 1200000'],
   ['간판 50만원, 배너 30만원, 명함 20만원', 'billed 1000000'],
-  ['간판 280만원(철거 40만원 포함)', 'billed 2800000'],
+  ['돌출 60만원 시공비 10만원 별도', 'billed 700000'],
+  ['현수막 3만원 2개', 'billed 60000'],
+  ['철거 인부 2명 일당 18만 2일', 'spent 720000'],
+  ['인부 25만 3일', 'spent 750000'],
   ['현수막 600x90 5만원, 500x90 4만원', 'billed 90000'],
 ])('what the figures in "%s" come to, the user says with a tap: %s', (title, truth) => {
   state.currentUser = USERS.admin;

@@ -179,9 +179,6 @@ function vatHintOf(
   const vat = spans.find(({ kind }) => kind === 'vat');
   // "간판 275만원(250+VAT)"
   if (vat && /\(\s*\d+\s*$/.test(title.slice(0, vat.start))) return undefined;
-  // "간판 280만원 철거 40만원 별도", "재료비 9만원 별도": the VAT or the work?
-  const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, price.start));
-  if (isOfCost && vat && title.slice(vat.start, vat.end) === '별도') return undefined;
   // A total is what is to be paid.
   return mode || (isTotal ? 'inclusive' : '');
 }

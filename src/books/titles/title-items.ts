@@ -102,7 +102,7 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
 }
 
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
-const MAX_PIECES = 20;
+export const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. 11월 13일 is a date. */
 export const LENGTH =

@@ -20,7 +20,9 @@ type AmountRole =
   | 'discount'
   /** A budget or a limit: nobody has agreed on it. */
   | 'limit'
-  | 'cost';
+  | 'cost'
+  /** A part of the price that was named before it: the 30만원 of "60만원 크레인비 30만원 포함". */
+  | 'included';
 
 export interface Amount extends Span<'amount'> {
   /** Whole won; less than 0 with a minus sign. */
@@ -81,6 +83,7 @@ function labelBefore(text: string): { role: AmountRole; start: number } | undefi
 /** 150만원 선금 50만원, 백오십만원 선금 오십만원: the label belongs to the sum behind it. */
 const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천]*[십백천만](?:원|만))`;
 const ROLES_AFTER: [AmountRole, RegExp][] = [
+  ['included', /^\s?포함(?![가-힣])/],
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
   ['discount', new RegExp(String.raw`^\s?(?:${DISCOUNT}|빼|깎)(?!${NEXT_SUM})`, 'i')],
   ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!${NEXT_SUM}|\s*(?:없|안\s|못|미|아직|예정))`)],

@@ -41,8 +41,12 @@ const WORDINGS: [VatMode, string][] = [
   ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 미적용 무')}`],
   ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함|내)[가-힣]{0,3}`],
   ['none', String.raw`면세(?!\s?(?:물품|가액|금액))|비과세|영세율|무과세|무자료|노부가세`],
-  // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost, "330만원 별도 청구" another bill.
-  ['exclusive', String.raw`(?<=(?:[원만천]|,\d{3})\s?\(?)별도(?!\s?(?:청구|정산|계약|견적))`],
+  // Behind the only sum the word alone is enough: "5만원 별도". "운반비 별도" and "60만원 시공비 10만원 별도" mean another cost,
+  // "330만원 별도 청구" another bill.
+  [
+    'exclusive',
+    String.raw`(?<=(?:[원만천]|,\d{3})\s?\(?)(?<!(?:[가-힣]비|\d\s?[천백만억원]+.*[가-힣)])\s*₩?[\d,.]+\s?[십백천만억]*원?\s?\(?)별도(?!\s?(?:청구|정산|계약|견적))`,
+  ],
 ];
 const PATTERNS = WORDINGS.map(
   ([mode, wording]) =>
