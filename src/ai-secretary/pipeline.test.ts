@@ -729,7 +729,7 @@ test('where only the user knows what the money is, one press says it and books i
   expect(cost).toMatchObject({ client_name: '미지정 매입처', expense_amount: 300_000 });
   await handleUserCommand(`${PARTY} 30만원`);
   await handleUserCommand('아니 20만원');
-  await pressButton(last().id, kindOf('밀린 돈 받음'));
+  await pressButton(last().id, kindOf('밀린 20만원 받음'));
   expect(balance()).toBe(1_050_000);
   // What is only offered, or has come in part, is a job of the calendar.
   await handleUserCommand('법무법인 서한 회의실 인테리어 견적 1200만');

@@ -81,6 +81,8 @@ export type Meaning =
   | 'owedByUs'
   /** What is taken off a price. */
   | 'discount'
+  /** Nobody will pay it any more. */
+  | 'lost'
   // ---- what is done, as a noun that takes 하다 or 되다
   | 'receive'
   /** All of the price is received. */
@@ -266,7 +268,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['credit'], '외상'],
   [['unpaid'], '미입금=미결제=미납=미불 미정산'],
   [['owedByUs'], '미지급금 미지급'],
-  [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액'],
+  [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액 절사'],
+  [['lost'], '대손=탕감 감면 면제'],
   [['receive'], '수금 수령'],
   [['receive', 'transfer'], '입금'],
   [['receive', 'receiveAll'], '완납=완불'],

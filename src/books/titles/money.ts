@@ -20,9 +20,10 @@ import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
+import { saysPaidByUs } from './paid-by-us';
 import { paymentNotesIn } from './payment-note';
-import { isShortened, LAST_YEAR, namesOffer } from './priced-parts';
-import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
+import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
+import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
   type PricedTitle,
@@ -134,12 +135,13 @@ function sumsIn(text: string): number[] {
   const hasUnitPrice = amounts.some(({ per }) => per);
   const isOfEach = hasUnitPrice || /(?<![가-힣])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
   const pieces = isOfEach && count && !other ? count.value : 1;
+  const people = findQuantities(text).find(({ measure }) => measure === '명')?.value ?? 1;
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     if (!amount) return figure * pieces;
     // "간판 1천5백" is 15 million.
     if (isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
-    if (amount.per === '일') return figure * pieces * daysOfWork(text);
+    if (amount.per === '일') return figure * people * daysOfWork(text);
     return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
   const [first = 0, second = 0] = sums;
@@ -231,7 +233,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const text = title.slice(tags.length);
   const known = client || knownClientIn(text);
-  const isLessOwed = GIVEN_BACK.test(text) && !isSupplier(known);
+  const isLessOwed = (GIVEN_BACK.test(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
   const [price, paid = 0] = pricePaidInPart(text);
   const typed = price && NAMES_DEPOSIT.test(text) ? [] : sumsIn(text);
@@ -271,6 +273,19 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     ...(isOfDebt ? [...first, ...inPart] : [...inPart, ...first]),
     ...others.map((kind) => optionFor(kind, sums[0]!)),
   ];
+}
+
+/**
+ * "서울식당 잔금 70만원 받음" while just that is owed: the words and the books say the same, so nobody is asked. `options` are
+ * those of the text.
+ */
+export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]): MoneyOption | undefined {
+  const { kind, sum = 0, party = '' } = likeliest ?? {};
+  const isReceived = kind === 'received';
+  if (!party || (!isReceived && kind !== 'repaid')) return undefined;
+  const isSaid = isReceived ? saysCome(text) : saysPaidByUs(text);
+  const words = withoutNames(wordsLeft(text, findAmounts(text)));
+  return isSaid && !namesGoods(words) && isOwed(claimOn(party, isReceived), sum) ? likeliest : undefined;
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);

@@ -30,6 +30,24 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   return isOpen && (isRest || isSame || !namesGoods(withoutNames(wordsLeft(text, amounts))));
 }
 
+const TAKEN_OFF = new RegExp(
+  String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|빼\s?[줌줬주]|떼\s?[줌줬주]|덜\s?받)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,
+  'i',
+);
+const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*[\s)\]]*$`);
+
+/**
+ * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes: nothing new was sold and no money came. The bill becomes
+ * smaller, or is written off.
+ */
+export function lessOwedIn(text: string, client: string): 'taken-off' | 'lost' | undefined {
+  const [sum, other] = findAmounts(text);
+  if (!sum || other || isSupplier(client) || claimOn(client).total <= 0) return undefined;
+  const behind = text.slice(sum.end);
+  if (LOST.test(behind)) return 'lost';
+  return TAKEN_OFF.test(behind) ? 'taken-off' : undefined;
+}
+
 /** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
 export function hasToPay(client: string): boolean {
   const { balance, planned } = claimOn(client);

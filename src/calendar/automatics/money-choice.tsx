@@ -1,4 +1,4 @@
-import type { MoneyKind, MoneyOption } from '../../books/titles/money';
+import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { Button, Choices, Icon } from '../../ui';
@@ -19,16 +19,22 @@ const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(
 /** Of "일부 입금" only the user knows the sum. */
 const TO_BE_TYPED = '받은 금액 적기';
 
+/** Beside a debt that the money may pay, 받음 alone would book a second sale. */
+const NEW_AND_PAID = '새 일, 이미 받음';
+
 /**
  * "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before, or from another of its kind.
  */
 export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'received'>[]) =>
   options.map(({ kind, sum, received }, at) => {
     if (!sum) return TO_BE_TYPED;
+    if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
+    const label =
+      kind === 'paid' && options.some((other) => other.kind === 'received') ? NEW_AND_PAID : LABELS[kind];
     const part = received ? ` · ${shortWon(received)} ${LABELS.paid}` : '';
     const isSameSum = sum === options[at - 1]?.sum;
     const isClear = isSameSum && options.every((other) => other.kind !== kind || other.sum === sum);
-    return (isClear ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
+    return (isClear ? label : `${shortWon(sum)} ${label}`) + part;
   });
 
 const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
@@ -40,7 +46,7 @@ const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
 export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const said = options.find(({ kind }) => lastWord(LABELS[kind]) === lastWord(text));
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
-  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : undefined;
+  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainPayment(text, options);
 }
 
 interface MoneyChoiceProps {
@@ -50,9 +56,11 @@ interface MoneyChoiceProps {
   onChoose: (option: MoneyOption | undefined) => void;
   /** For a screen without fields that would show it; null for nothing. */
   chosen?: MoneyOption | null | undefined;
+  /** What is booked if the user chooses nothing else. */
+  whenSaved?: string | undefined;
 }
 
-export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps) {
+export function MoneyChoice({ id, options, onChoose, chosen, whenSaved }: MoneyChoiceProps) {
   const labels = labelsOf(options);
   const isChosen = (option: MoneyOption | null) =>
     chosen === undefined ? undefined : sameValue(option, chosen);
@@ -61,7 +69,7 @@ export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps)
       id={id}
       question={
         <>
-          <Icon emoji="💰" /> 금액을 어떻게 적을까요?
+          <Icon emoji="💰" /> {whenSaved ? `저장하면: ${whenSaved}` : '금액을 어떻게 적을까요?'}
         </>
       }
     >

@@ -3,7 +3,9 @@
 import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
+import { lessOwedIn } from '../../books/titles/settled-debt';
 import { parseScheduleSmartTitle, saysCalledOff } from '../../books/titles/smart-title';
+import { knownClientIn } from '../../books/titles/title-client';
 import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
@@ -43,11 +45,20 @@ export function vatOfFormerClient(form: EventForm) {
 /** A job was saved without an answer. */
 export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
 
-/** "하늘카페 50만원 환불": money that was given back has a form of its own, and no field of a job. */
-export const noteOnRefund = (title: string): string | undefined =>
-  hasSum(title) && title.includes('환불')
-    ? '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.'
-    : undefined;
+/**
+ * "하늘카페 50만원 환불", "하늘카페 5만원 깎아줌": money that was given back has a form of its own, what was taken off belongs to its
+ * bill, and neither is a field of a job.
+ */
+export function noteOnLessMoney(title: string, client = knownClientIn(title)): string | undefined {
+  if (!hasSum(title)) return undefined;
+  if (title.includes('환불'))
+    return '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.';
+  const less = lessOwedIn(title, client);
+  return less && (less === 'lost' ? NOT_WRITTEN_OFF : NOT_TAKEN_OFF);
+}
+const NOT_WRITTEN_OFF =
+  '못 받게 된 돈은 장부에 적지 않았습니다. 매출 원장의 [수금 등록]에 적고 결제장부에 "대손"을 골라 주세요.';
+const NOT_TAKEN_OFF = '깎아 준 돈은 장부에 적지 않았습니다. 원장에서 청구한 거래를 열어 금액을 고쳐 주세요.';
 
 /** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
 export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
@@ -56,6 +67,6 @@ export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받�
 export function noteOnLeftOut(form: EventForm): string | undefined {
   if (!hasFinancePermission()) return hasSum(form.title) ? TELL_OFFICE : undefined;
   if (!openMoney(form)[0])
-    return noteOnCalledOff(form) ?? (form.amount ? undefined : noteOnRefund(form.title));
+    return noteOnCalledOff(form) ?? (form.amount ? undefined : noteOnLessMoney(form.title, form.client));
   return form.amount ? LEFT_OUT.replace('제목의', '제목의 다른') : LEFT_OUT;
 }

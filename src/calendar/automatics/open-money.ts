@@ -9,19 +9,14 @@ import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { isCostOfJob } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
-import { callCommand } from '../../core/command';
-import { getEventQuoteData } from '../../core/data/quote-data';
-import { changeRows, findRow } from '../../core/data/rows';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { methodIn } from '../../korean/money/payment-methods';
-import { isWorkWord } from '../../korean/trade-words';
-import { goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
-import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
-import { choices, figuresOf, WITH_MONEY } from './given';
+import { openedForm, sourceOfForm } from '../event-modal/open';
+import { choices, figuresOf } from './given';
 import { isPriceUnsaid } from './title-reading';
 
 /** For which figures the user has said in this form that they aren't the job's. */
@@ -33,21 +28,6 @@ export function leaveMoneyOut(by?: string): void {
   answered.set(figuresOf(title));
   if (!amount) choices.patch({ unpriced: figuresOf(title) });
   eventDraft.set({ isMoneyElsewhere: true }, by);
-}
-
-/** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
-const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
-  !amount && endDate <= today() && !withoutNames(title).split(' ').some(isWorkWord);
-
-/** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
-function leaveToVoucher(): void {
-  leaveMoneyOut('voucher');
-  const isDone = isOnlyPayment(eventDraft.get());
-  if (isDone) eventDraft.set({ isDone }, 'voucher');
-  const event = findRow('cal_events', eventDraft.get().id);
-  if (!event) return;
-  const quoteData = { ...getEventQuoteData(event), isMoneyElsewhere: true };
-  void changeRows('cal_events', event.id, { quote_data: quoteData, ...(isDone && { is_done: true }) });
 }
 
 const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>
@@ -123,35 +103,3 @@ export const cashOrCardIn = (text: string) =>
 
 /** Nothing has come in on a day to come, but its form or its sheet may be open. */
 export const dayOfPayment = (day: string) => (day > today() ? today() : day);
-
-/** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
-export function takeMoney(option: MoneyOption | undefined): void {
-  const { client, startDate, title } = eventDraft.get();
-  if (!option) {
-    leaveMoneyOut();
-    return;
-  }
-  if (!option.sum) {
-    goToField(document.getElementById('evt-paid-amount'));
-    return;
-  }
-  const direction = VOUCHERS[option.kind];
-  if (direction) {
-    callCommand('openErpVoucherModal', '', {
-      direction,
-      party: option.party,
-      sum: option.sum,
-      payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
-      date: dayOfPayment(startDate),
-      memo: option.kind === 'carried' ? '전기이월' : title,
-      whenSaved: leaveToVoucher,
-    });
-    return;
-  }
-  const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
-  if (party !== client) {
-    eventDraft.set({ client: party }, WITH_MONEY);
-    applyClientAutoFill(party);
-  }
-  eventDraft.set(money);
-}

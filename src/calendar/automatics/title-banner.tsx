@@ -1,7 +1,10 @@
 import { paidFor } from '../../books/titles/spending';
+import { describeCollection } from '../phone/quick-collection';
 import { MoneyChoice } from './money-choice';
 import { noteOnCalledOff, vatOfFormerClient } from './notices';
-import { dependsOnName, openMoney, takeMoney } from './open-money';
+import { dependsOnName, openMoney } from './open-money';
+import { asCollection, paymentOfForm } from './payment-alone';
+import { takeMoney } from './take-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
@@ -53,8 +56,15 @@ export function OpenMoney() {
     ],
   );
   const isNameOpen = !client && !amount && dependsOnName(options) && openClientIn(title);
+  const payment = paymentOfForm(form);
   return options[0] && !isNameOpen ? (
-    <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} />
+    <MoneyChoice
+      id="evt-title-unpriced"
+      options={options}
+      onChoose={takeMoney}
+      chosen={payment}
+      whenSaved={payment && describeCollection(asCollection(payment, form.startDate))}
+    />
   ) : null;
 }
 

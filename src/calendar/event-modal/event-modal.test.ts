@@ -541,7 +541,7 @@ test('money from one of two namesakes is asked about once he is chosen, and pays
   expect(await page.isVisible('#evt-title-unpriced')).toBe(false);
   await page.click('#evt-title-known-client >> text=재단법인 대명');
   expect(await page.inputValue('#evt-client')).toBe('재단법인 대명');
-  await page.click('#evt-title-unpriced >> text=10만원 밀린 돈 받음');
+  await page.click('#evt-title-unpriced >> text=밀린 10만원 받음');
   expect(await valuesOf(page, 'erp-v-party', 'erp-v-paid-amount', 'erp-v-pay-method')).toEqual([
     '재단법인 대명',
     '100,000',
@@ -981,7 +981,7 @@ test('a payment that has its own voucher is no new sale once its client owes not
     events: [anEvent(job), anEvent({ id: 'note', title: '미래학원 철거 끝 90만 받아옴' })],
   });
   await run(page, 'openEventModal', 'note');
-  await page.click('#evt-title-unpriced >> text=밀린 돈 받음');
+  await page.click('#evt-title-unpriced >> text=/^밀린/');
   await run(page, 'saveErpVoucher');
   await page.locator('#evt-title-unpriced').waitFor({ state: 'detached' });
   await save(page);
@@ -991,12 +991,51 @@ test('a payment that has its own voucher is no new sale once its client owes not
   expect(sales).toMatchObject([{ title: '칸막이 철거', paid_amount: 900_000 }]);
 });
 
+test('a payment that the words and the books agree on is booked without a question, and one that is chosen makes no second line', async () => {
+  const owed = { title: '간판', payment_status: 'unpaid' };
+  const page = await openPage({
+    events: [
+      anEvent({ ...owed, client_name: '서울식당', amount: 700_000 }),
+      anEvent({ ...owed, client_name: '해동상회', amount: 900_000 }),
+    ],
+  });
+  const enter = async (title: string) => {
+    await run(page, 'openEventModal');
+    await page.fill('#evt-title', title);
+  };
+  await enter('서울식당 잔금 70만원 받음');
+  await page.waitForSelector('#evt-title-unpriced >> text=저장하면: 서울식당 수금 700,000원 → 남은 미수 0원');
+  await save(page);
+  await enter('해동상회 40만원 입금');
+  await page.click('#evt-title-unpriced >> text=밀린 40만원 받음');
+  await run(page, 'saveErpVoucher');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  // What was taken off a bill is neither money that came nor a sale.
+  await enter('해동상회 5만원 깎아줌');
+  expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
+  await page.click('#evt-title-less-owed >> text=간판 900,000원');
+  expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['해동상회', '900,000']);
+  const added = (await rowsOn(page, 'events')).filter(({ title }) => title !== '간판');
+  expect(
+    added
+      .map(({ client_name, paid_amount, quote_data: { isCollectionVoucher } }) => [
+        client_name,
+        paid_amount,
+        isCollectionVoucher,
+      ])
+      .sort(),
+  ).toEqual([
+    ['서울식당', 700_000, true],
+    ['해동상회', 400_000, true],
+  ]);
+});
+
 test('money for what is in the books is asked about until its own form has been saved', async () => {
   const job = { title: '간판', client_name: '하늘카페', amount: 1_200_000, payment_status: 'unpaid' };
   const note = { id: 'note', title: '하늘카페 78만원 현금 받음', client_name: '하늘카페' };
   const page = await openPage({ clients: [aClient()], events: [anEvent(job), anEvent(note)] });
   await run(page, 'openEventModal', 'note');
-  const choose = () => page.click('#evt-title-unpriced >> text=밀린 돈 받음');
+  const choose = () => page.click('#evt-title-unpriced >> text=/^밀린/');
   await choose();
   await run(page, 'closeModal', 'erp-voucher-modal');
   await choose();

@@ -57,6 +57,7 @@ import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-acti
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { WITH_MONEY } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
+import { bookPaymentOfForm, paymentOfForm } from '../automatics/payment-alone';
 import { isPriceUnsaid } from '../automatics/title-reading';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
@@ -329,6 +330,11 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
   if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
+  const payment = paymentOfForm(eventDraft.get());
+  if (payment) {
+    if (await bookPaymentOfForm(payment, eventDraft.get())) closeModal(EVENT_MODAL);
+    return;
+  }
   if (!(await isThereOrRestored(eventDraft.get().id, '일정')) || !isModalOpen(EVENT_MODAL)) return;
   const askAboutSale = saleLostQuestion(eventDraft.get());
   if (askAboutSale && !(await askAboutSale())) return;

@@ -7,6 +7,7 @@ import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { AppointmentHint } from '../automatics/appointment-hint';
+import { LessOwed } from '../automatics/less-owed';
 import {
   KnownClientOffer,
   OpenMoney,
@@ -172,6 +173,7 @@ export function TitleField() {
       <SmartTitleBanner />
       <KnownClientOffer />
       <OpenMoney />
+      <LessOwed />
       <StoredPriceNotice />
       <OtherClientNotice />
     </>

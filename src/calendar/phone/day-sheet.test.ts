@@ -144,7 +144,7 @@ test('what a client has paid goes from the quick line into the books', async () 
   const page = await openPage({ phone: true, events: [job] });
   await page.tap('#mobile-fab-add');
   await page.fill('#m-quick-evt-input', '하늘카페 78만원 현금 받음');
-  await page.tap('#m-quick-money >> text=밀린 돈 받음');
+  await page.tap('#m-quick-money >> text=/^밀린/');
   expect(await page.textContent('#m-quick-read')).toContain('하늘카페 수금 780,000원 → 남은 미수 420,000원');
   await page.tap('#m-btn-quick-save');
   await expect
@@ -158,7 +158,7 @@ test('what a client has paid goes from the quick line into the books', async () 
     ]);
   expect(await page.inputValue('#m-quick-evt-input')).toBe('');
   await page.fill('#m-quick-evt-input', '하늘카페 42만원 입금');
-  await page.tap('#m-quick-money >> text=밀린 돈 받음');
+  await page.tap('#m-quick-money >> text=/^밀린/');
   expect(await page.textContent('#m-quick-read')).toContain('남은 미수 0원');
 });
 

@@ -38,7 +38,7 @@ import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose, payerOf } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
-import { LEFT_OUT, noteOnRefund, TELL_OFFICE } from '../automatics/notices';
+import { LEFT_OUT, noteOnLessMoney, TELL_OFFICE } from '../automatics/notices';
 import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
@@ -186,7 +186,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
 export function noteOnUnbookedMoney({ title, amount, expense_amount: cost }: CalendarEvent): string {
   if (amount || cost) return '';
   if (!hasFinancePermission()) return hasSum(title) ? ` ${TELL_OFFICE}` : '';
-  const note = openMoneyIn(title)[0] ? LEFT_OUT : noteOnRefund(title);
+  const note = openMoneyIn(title)[0] ? LEFT_OUT : noteOnLessMoney(title);
   return note ? ` ${note}` : '';
 }
 
