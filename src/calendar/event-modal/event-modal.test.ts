@@ -1015,16 +1015,14 @@ test('a payment that the words and the books agree on is booked without a questi
   expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
   await page.click('#evt-title-less-owed >> text=간판 900,000원');
   expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['해동상회', '900,000']);
-  const added = (await rowsOn(page, 'events')).filter(({ title }) => title !== '간판');
-  expect(
-    added
-      .map(({ client_name, paid_amount, quote_data: { isCollectionVoucher } }) => [
-        client_name,
-        paid_amount,
-        isCollectionVoucher,
-      ])
-      .sort(),
-  ).toEqual([
+  const added = (await rowsOn(page, 'events'))
+    .filter(({ title }) => title !== '간판')
+    .sort((one, other) => Number(other.paid_amount) - Number(one.paid_amount));
+  expect(added).toMatchObject([
+    { client_name: '서울식당', paid_amount: 700_000, quote_data: { isCollectionVoucher: true } },
+    { client_name: '해동상회', paid_amount: 400_000, quote_data: { isCollectionVoucher: true } },
+  ]);
+  expect(booked.sort()).toEqual([
     ['서울식당', 700_000, true],
     ['해동상회', 400_000, true],
   ]);
