@@ -1,25 +1,46 @@
 /** One client of a firm with all kinds of rows: whoever tells what it owes, tells the same on every day. */
+
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { showParty } from '../src/ai-secretary/actions/figures';
 import { conversation } from '../src/ai-secretary/conversation';
+import { receivedBetween, salesByParty } from '../src/ai-secretary/money/figures';
+import type { VoucherDirection } from '../src/books/documents/directions';
+import type { VoucherForm } from '../src/books/documents/form-rules';
+import { settledOf } from '../src/books/quotes/share-text';
 import { sumOf } from '../src/books/rules/amounts';
 import { claimOfLedger } from '../src/books/rules/claims/claims';
 import { getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
-import { buildAllEnrichedPsmStatements, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { filterStatements, isInWindow } from '../src/books/rules/ledger/filters';
+import {
+  buildAllEnrichedPsmStatements,
+  getDatedLedger,
+  getPartyLedger,
+} from '../src/books/rules/ledger/ledgers';
 import { bookDocument, saveWithSettlement } from '../src/books/rules/settlement/booking';
+import { eventNoticeText } from '../src/calendar/actions/messenger-texts';
+import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { tallyOf } from '../src/clients/settlement/query';
+import { clientStatementText } from '../src/clients/texts';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
+import { addDays, lastDayOf, today } from '../src/core/values/dates';
+import { completePartyForm, formForParty, saveParty } from '../src/ledger/party/party-form';
+import { sumUpBalances } from '../src/reports/documents/balances';
 import { buildErpReportHtmlSmart } from '../src/reports/documents/build';
+import { collectErpPrintContext } from '../src/reports/options';
 import { partyFigures } from '../src/statements/model/party-figures';
+import { cardPayLabel, payLabel } from '../src/statements/model/row-labels';
+import { sumRows } from '../src/statements/model/sums';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { buildInvoices } from '../src/taxmail/hometax/invoices';
-import { ALL_MONTHS, periodOf } from '../src/taxmail/mail/figures';
+import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 import { composeStatementMail } from '../src/taxmail/mail/statement-mail';
 import { loadBatchEmailTemplate } from '../src/taxmail/mail/template';
 import { isBillable } from '../src/taxmail/months';
 import { anEvent } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
+import { toldOf } from './payment-places';
 
 // There is no canvas in this process.
 vi.mock('../src/profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
@@ -56,6 +77,7 @@ afterAll(() => void vi.useRealTimers());
 
 const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
 
+const BY_CLIENT = { month: '', groupByVendor: true, mergeAllMonths: false };
 const ALWAYS = { startDate: '', endDate: '', monthOnly: '' };
 
 function toldSums() {
@@ -107,10 +129,7 @@ test("the year's invoices add up to the year's sales", () => {
   vi.setSystemTime(new Date('2026-12-31T12:00:00+09:00'));
   const sales = buildAllEnrichedPsmStatements(true).filter(isBillable);
   const invoiced = [true, false].map((groupByVendor) =>
-    sumOf(
-      buildInvoices(sales, { month: '', groupByVendor, mergeAllMonths: false }),
-      ({ supply, vat }) => supply + vat,
-    ),
+    sumOf(buildInvoices(sales, { ...BY_CLIENT, groupByVendor }), ({ supply, vat }) => supply + vat),
   );
   const sold = sumOf(state.events, (event) => getEventLedgerNums(event).revenue);
   expect([sold, ...invoiced]).toEqual([8_380_000, 8_380_000, 8_380_000]);
@@ -126,4 +145,271 @@ test('to a supplier the firm writes as the buyer, and asks for no money', () => 
   );
   expect(pdfHtml).toContain('매입하였음을 확인합니다');
   expect(pdfHtml + logEntry('statement_batch', '').html).not.toMatch(/청구|미수|납품|송금|입금계좌/);
+});
+
+/** One entry of a book on paper, which knows nothing of this program. */
+interface Entry {
+  party: string;
+  date: string;
+  billed?: number;
+  money?: number;
+  /** Set off, written off or returned. */
+  closed?: number;
+}
+
+const [OTHER, SECOND] = ['누리상사', '하늘카페 2호점'];
+const MONTHS = ['2026-10', '2026-11', '2026-12'];
+const QUARTER = ['2026-10-01', '2026-12-31'] as const;
+
+const onPaper = new Map<string, Entry>();
+const sumOnPaper = (party: string, field: 'billed' | 'money' | 'closed', from = '', to = today()) =>
+  sumOf(
+    [...onPaper.values()].filter((one) => one.party === party && one.date >= from && one.date <= to),
+    (one) => one[field] ?? 0,
+  );
+const balanceOnPaper = (party: string, to?: string) =>
+  sumOnPaper(party, 'billed', '', to) -
+  sumOnPaper(party, 'money', '', to) -
+  sumOnPaper(party, 'closed', '', to);
+
+interface PeriodFigures {
+  billed?: number;
+  received?: number;
+  closed?: number;
+  /** On the period's last day. */
+  balance?: number;
+  /** What of that is open today: money pays the oldest sales first. */
+  owed?: number;
+}
+
+function figuresOnPaper(party: string, from: string, to: string): Required<PeriodFigures> {
+  const balance = balanceOnPaper(party, to);
+  const later = balanceOnPaper(party) - balance - sumOnPaper(party, 'billed', addDays(to, 1));
+  return {
+    billed: sumOnPaper(party, 'billed', from, to),
+    received: sumOnPaper(party, 'money', from, to),
+    closed: sumOnPaper(party, 'closed', from, to),
+    balance,
+    owed: Math.max(0, balance + later),
+  };
+}
+
+const CLOSINGS = ['대손', '상계', '반품'];
+const textOfPaper = (html: string) =>
+  html
+    .replace(/<(style|head)\b.*?<\/\1>/gs, ' ')
+    .replace(/<[^>]+>/g, ' ')
+    .replace(/\s+/g, ' ');
+/** The sum behind the label, or 0 where the paper has none. */
+const sumBehind = (text: string, label: string) =>
+  Number(new RegExp(`${label}:? ₩? ?(-?[\\d,]+)`).exec(text)?.[1]?.replaceAll(',', '') ?? 0);
+
+/** Whatever speaks of one client's period, with the figures that it names. */
+function toldOfPeriod(party: string, startDate: string, endDate: string): Record<string, PeriodFigures> {
+  const request = { mode: 'sales', scope: 'vendor', party, startDate, endDate } as const;
+  const paper = (kind: string) => textOfPaper(buildErpReportHtmlSmart(kind, request));
+  const closedIn = (text: string) => sumOf(CLOSINGS, (name) => sumBehind(text, `당기 ${name}`));
+  const lastDay = `${Number(endDate.slice(5, 7))}월 ${Number(endDate.slice(8))}일 잔액`;
+  const balanceIn = (text: string, label: string) =>
+    sumBehind(text, text.includes(lastDay) ? lastDay : label);
+  const ledgerPaper = (kind: string): PeriodFigures => {
+    const [text, label] = [paper(kind), '최종 미수\\(청구\\) 잔액'];
+    return {
+      billed: sumBehind(text, '당기 발생 합계 \\(VAT 포함\\)'),
+      received: sumBehind(text, '당기 수금\\(입금\\) 합계'),
+      closed: closedIn(text),
+      balance: balanceIn(text, label),
+      owed: sumBehind(text, label),
+    };
+  };
+  const itemPaper = (kind: string): PeriodFigures => {
+    const [text, label] = [paper(kind), '최종 청구\\(미수\\) 잔액'];
+    return {
+      billed: sumBehind(text, '당기 발생 합계 \\(VAT포함\\)'),
+      received: sumBehind(text, '당기 입금 / 결제액'),
+      closed: closedIn(text),
+      balance: balanceIn(text, label),
+      owed: sumBehind(text, label),
+    };
+  };
+  const window = { startDate, endDate, monthOnly: '' };
+  const listed = sumRows(filterStatements(getDatedLedger(party, true), { window }));
+  const overview = sumUpBalances(
+    collectErpPrintContext({ ...request, scope: 'all', party: '' }),
+  ).parties.find(({ name }) => name === party);
+  const nameIs = ({ name }: { name: string }) => name === party;
+  const ym = startDate.slice(0, 7);
+  const isMonth = endDate.startsWith(ym);
+  const mail = figuresOf({ party, side: 'sales', period: { ...periodOf(ym), endDate }, unpaidOnly: false });
+  const mailText = textOfPaper(
+    composeStatementMail(
+      { party, side: 'sales', docType: 'ledger_detail', period: periodOf(ym), unpaidOnly: false },
+      'client@example.com',
+      account,
+      loadBatchEmailTemplate('sales'),
+    ).logEntry('statement_batch', '').html,
+  );
+  return {
+    'ledger in detail': ledgerPaper('ledger_detail'),
+    'ledger in short': ledgerPaper('ledger_simple'),
+    statement: itemPaper('consolidated_statement'),
+    'payment request': itemPaper('payment_request'),
+    'items of the period': { billed: sumBehind(paper('item_summary'), '총 합계금액 \\(VAT 포함\\)') },
+    'balances of all': {
+      billed: overview?.total ?? 0,
+      received: overview?.paid ?? 0,
+      closed: sumOf(overview?.closings ?? [], ({ sum }) => sum),
+      balance: overview ? overview.remaining - overview.credit : 0,
+    },
+    'ledger on the screen': {
+      billed: listed.total,
+      received: listed.paid,
+      closed: sumOf(listed.closings, ({ sum }) => sum),
+    },
+    'figures of a mail': {
+      billed: mail.total,
+      received: mail.paid,
+      closed: sumOf(mail.closings, ({ sum }) => sum),
+      owed: mail.unpaid,
+    },
+    ...(isMonth && {
+      mail: {
+        billed: sumBehind(mailText, '발생'),
+        received: sumBehind(mailText, '입금하신 금액'),
+        owed: sumBehind(mailText, '최종 청구\\(미수\\) 잔액'),
+      },
+    }),
+    assistant: {
+      billed: salesByParty(startDate, endDate).find(nameIs)?.sum ?? 0,
+      received: receivedBetween(startDate, endDate).find(nameIs)?.sum ?? 0,
+    },
+    'tax rows': {
+      billed: sumOf(
+        buildInvoices(
+          getPartyLedger(party, true).filter((row) => isBillable(row) && isInWindow(row.date, window)),
+          BY_CLIENT,
+        ),
+        ({ supply, vat }) => supply + vat,
+      ),
+    },
+  };
+}
+
+/** `isMerged`: what a payment has paid before its client was merged it still pays, so money no longer pays the oldest first. */
+function expectAllToAgree(when: string, isMerged = false): void {
+  for (const party of [PARTY, OTHER, SECOND]) {
+    if (!getPartyLedger(party, true).length) continue;
+    const periods = [...MONTHS.map((ym) => [`${ym}-01`, lastDayOf(ym)] as const), QUARTER];
+    for (const [from, to] of periods) {
+      const told = toldOfPeriod(party, from, to);
+      const known = {
+        ...figuresOnPaper(party, from, to),
+        ...(isMerged && { owed: told['ledger in detail']!.owed }),
+      };
+      const expected = Object.entries(told).map(([place, figures]) => [
+        place,
+        Object.fromEntries(Object.keys(figures).map((key) => [key, known[key as keyof PeriodFigures]])),
+      ]);
+      expect(told, `${when}: ${party} from ${from} to ${to}`).toEqual(Object.fromEntries(expected));
+    }
+    const { owed, billed, received } = toldOf(party);
+    const all = [
+      ...Object.values(owed).map((sum) => [sum, Math.max(0, balanceOnPaper(party))]),
+      ...Object.values(billed).map((sum) => [sum, sumOnPaper(party, 'billed')]),
+      ...Object.values(received).map((sum) => [sum, sumOnPaper(party, 'money')]),
+    ];
+    for (const [told, known] of all) expect(told, `${when}: ${party} in all`).toBe(known);
+  }
+}
+
+test('a quarter is closed twice, and whatever speaks of it agrees with a book on paper', async () => {
+  vi.setSystemTime(new Date('2027-01-20T09:00:00+09:00'));
+  booksOf();
+  const put = (entry: Entry, direction: VoucherDirection, fields: Partial<VoucherForm> = {}) => {
+    const { party, date, billed, money, closed = 0 } = entry;
+    const sum = billed ?? money ?? (direction === 'sales' ? -closed : closed);
+    const document = aDocument(direction, sum, { party, date, ...fields });
+    applyRows(bookDocument(document).rows);
+    onPaper.set(document.id, entry);
+    return document.id;
+  };
+  const sale = (party: string, date: string, billed: number) => put({ party, date, billed }, 'sales');
+  const payment = (party: string, date: string, money: number) => put({ party, date, money }, 'collection');
+
+  sale(PARTY, '2026-09-10', 1_100_000);
+  const october = sale(PARTY, '2026-10-05', 2_200_000);
+  payment(PARTY, '2026-10-20', 1_500_000);
+  sale(PARTY, '2026-11-12', 660_000);
+  payment(PARTY, '2026-11-30', 900_000);
+  const december = sale(PARTY, '2026-12-10', 3_300_000);
+  sale(OTHER, '2026-11-02', 440_000);
+  payment(OTHER, '2026-12-20', 100_000);
+  sale(SECOND, '2026-12-03', 550_000);
+  payment(SECOND, '2026-12-04', 50_000);
+  expectAllToAgree('as it was closed first');
+
+  payment(PARTY, '2027-01-08', 700_000);
+  expectAllToAgree('after a late payment');
+
+  const edited = findRow('cal_events', october)!;
+  const cheaper = { party: PARTY, date: '2026-10-05', id: october };
+  applyRows(bookDocument(aDocument('sales', 1_980_000, cheaper, edited)).rows);
+  onPaper.get(october)!.billed = 1_980_000;
+  expectAllToAgree('after a changed price');
+
+  put({ party: PARTY, date: '2026-12-15', closed: 110_000 }, 'sales');
+  expectAllToAgree('after a return that an older book holds');
+
+  put({ party: OTHER, date: '2026-12-30', closed: 90_000 }, 'collection', { ledgerBook: '대손' });
+  expectAllToAgree('after a bad debt');
+
+  put({ party: PARTY, date: '2026-12-28', closed: 220_000 }, 'collection', { ledgerBook: '상계' });
+  expectAllToAgree('after a set-off');
+
+  const merged = saveParty(completePartyForm({ ...formForParty(SECOND), formerName: SECOND, name: PARTY }));
+  await Promise.all(merged.outcomes);
+  for (const entry of onPaper.values()) if (entry.party === SECOND) entry.party = PARTY;
+  expectAllToAgree('after a merge', true);
+
+  applyRows(saveWithSettlement({ ...findRow('cal_events', december)!, client_name: OTHER }));
+  onPaper.get(december)!.party = OTHER;
+  expectAllToAgree('after a sale was moved to its client', true);
+});
+
+test.each(['대손', '상계'])('what was settled by %s alone is called so, and nowhere paid', (how) => {
+  const fields = { date: '2026-12-10' };
+  const sign = aDocument('sales', 110_000, fields);
+  booksOf(sign, aDocument('collection', 110_000, { ...fields, ledgerBook: how }));
+  const event = findRow('cal_events', sign.id)!;
+  const row = getPartyLedger(PARTY, true).find(({ id }) => id === sign.id)!;
+  const order = {
+    party: PARTY,
+    side: 'sales',
+    docType: 'ledger_detail',
+    period: periodOf('2026-12'),
+  } as const;
+  const mail = composeStatementMail(
+    { ...order, unpaidOnly: false },
+    'client@example.com',
+    account,
+    loadBatchEmailTemplate('sales'),
+  );
+  const texts = {
+    mail: mail.logEntry('statement_batch', '').html,
+    message: clientStatementText(PARTY, [event]),
+    'price and payment': settledOf(event)
+      .closings.map(({ name }) => name)
+      .join(),
+    'day panel': amountBadgeOf(event)!.text,
+    crew: eventNoticeText(event, true),
+    ledger: payLabel(row, true).text,
+    card: cardPayLabel(row, true).text,
+    settlement: buildErpReportHtmlSmart('ledger_simple', { mode: 'sales', party: PARTY }),
+  };
+  for (const [place, text] of Object.entries(texts)) {
+    expect(text, place).toContain(how);
+    expect(text, place).not.toMatch(/완납|수금완료|입금하신 금액: 110,000/);
+  }
+  // A claim, not a receipt.
+  expect(buildInvoices([row], BY_CLIENT)[0]!.receiptOrClaim).toBe('02');
 });

@@ -2,6 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { mergedClosings } from '../../books/rules/ledger/details';
+import type { Closing } from '../../books/rules/types';
 import { formatAmount } from '../../core/values/money';
 import { type BookTotal, balanceDay, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
@@ -21,6 +22,13 @@ const COLUMNS: ColumnHead[] = [
 
 const LONG_OVERDUE_DAYS = 30;
 
+/** "1,100,000 대손 300,000" */
+const settledText = (paid: number, closings: readonly Closing[]) =>
+  [
+    ...(paid || !closings.length ? [formatAmount(paid)] : []),
+    ...closings.map(({ name, sum }) => `${name} ${formatAmount(sum)}`),
+  ].join(' ');
+
 const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: number) => (
   <tr key={party.name}>
     <td class="index">{index + 1}</td>
@@ -28,13 +36,7 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
     {textCell([bizNo, phone].filter(Boolean).join(' / ') || '-', 'center note')}
     {numberCell(party.carry)}
     {numberCell(party.total)}
-    {numberCell(
-      [
-        ...(party.paid || !party.closings.length ? [formatAmount(party.paid)] : []),
-        ...party.closings.map(({ name, sum }) => `${name} ${formatAmount(sum)}`),
-      ].join(' '),
-      'paid',
-    )}
+    {numberCell(settledText(party.paid, party.closings), 'paid')}
     {numberCell(
       party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : party.remaining,
       party.remaining > 0 ? 'heavy due' : 'heavy paid',
@@ -85,7 +87,7 @@ function BalanceSheet(sheet: SheetProps) {
       <td class="center" colSpan={3}>{`총 합 계 (${parties.length}개 거래처)`}</td>
       {numberCell(sum('carry'))}
       {numberCell(sum('total'))}
-      {numberCell(sum('paid'), 'paid')}
+      {numberCell(settledText(sum('paid'), closings), 'paid')}
       {numberCell(`₩${formatAmount(sum('remaining'))}`, 'grand')}
       <td colSpan={2} />
     </>
