@@ -9,7 +9,7 @@ import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { sumOf, toNumber, vatFields } from '../rules/amounts';
-import { bankBook, creditBook } from '../rules/books';
+import { bankBook, bookWithoutMoney, creditBook } from '../rules/books';
 import { claimOfLedger } from '../rules/claims/claims';
 import {
   getLedgerData,
@@ -158,7 +158,7 @@ function voucherFields(
   return {
     status: isAdvance(direction) ? 'prepaid' : 'paid',
     columns: {
-      title: `[${kind.titleTag}] ${party} · ${memo} (₩${formatAmount(paid)})`,
+      title: `[${bookWithoutMoney(ledgerBook) ?? kind.titleTag}] ${party} · ${memo} (₩${formatAmount(paid)})`,
       description: `[${kind.voucherTag} ${form.voucherNo}] ${party} / ${ledgerBook} / ${formatAmount(paid)}원`,
       category: isSales ? WORK_KINDS.collect.name : '기타',
       color: kind.color,

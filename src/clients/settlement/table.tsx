@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { settledAs, tellClosings } from '../../books/rules/ledger/details';
-import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
+import { getEventLedgerNums, isPlanned, settledAmount } from '../../books/rules/ledger/event-figures';
 import { boughtForJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
@@ -83,9 +83,10 @@ function Billed({ event }: RowProps) {
 }
 
 function Received({ event }: RowProps) {
-  const { status, collected, remaining, closings } = getEventLedgerNums(event);
+  const nums = getEventLedgerNums(event);
+  const { status, collected, remaining, closings } = nums;
   if (status === 'expense') return <span class="tone-muted">지출항목</span>;
-  const applied = collected - rowFigures(event).collected;
+  const applied = settledAmount(nums) - rowFigures(event).collected;
   return (
     <>
       {collected || !closings.length ? `수금: ${formatWon(collected)}` : tellClosings(closings).join(' · ')}
@@ -183,8 +184,12 @@ const COLUMNS: Column<CalendarEvent>[] = [
         {event.start_date || '-'}
         {event.paid_at && (
           <small>
-            {isPaidUp(event) ? '완납' : getEventLedgerNums(event).status === 'expense' ? '지급' : '입금'}:
-            {event.paid_at.slice(5, 10)}
+            {isPaidUp(event)
+              ? settledAs(getEventLedgerNums(event).closings, '완납')
+              : getEventLedgerNums(event).status === 'expense'
+                ? '지급'
+                : '입금'}
+            :{event.paid_at.slice(5, 10)}
           </small>
         )}
       </>

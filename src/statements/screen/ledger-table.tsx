@@ -1,4 +1,5 @@
 /** The listed rows as a ledger: carry-over, months, a running balance and the period's sums. */
+
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
 import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
@@ -22,7 +23,7 @@ import { onErpRowClick } from '../documents';
 import { togglePsmTableDateSort } from '../manager';
 import { type Line, tableLines } from '../model/lines';
 import type { Listing } from '../model/listing';
-import type { PsmMonthGroup } from '../model/sums';
+import type { PsmMonthGroup, RowSums } from '../model/sums';
 import { nounsOf } from '../nouns';
 import { sharePsmMonthDirect } from '../quick-share';
 import { ledgerTable } from '../scrolling';
@@ -59,7 +60,19 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
   };
 }
 
-function monthCells({ ym, ids, count, total, paid }: PsmMonthGroup): Cells {
+/** The column holds the rows' sums, and names those that were no money. */
+const settledCell = ({ paid, closings }: RowSums) => (
+  <>
+    {(paid !== 0 || !closings.length) && <span class="tone-success">{formatAmount(paid)}</span>}
+    {closings.map(({ name, sum }) => (
+      <small key={name} class="psm-planned">
+        {name} {formatAmount(sum)}
+      </small>
+    ))}
+  </>
+);
+
+function monthCells({ ym, ids, count, total, ...sums }: PsmMonthGroup): Cells {
   const isTicked = areAllTicked(ids);
   const share = (label: string, title: string, as: 'kakao_pdf' | 'image') => (
     <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
@@ -88,7 +101,7 @@ function monthCells({ ym, ids, count, total, paid }: PsmMonthGroup): Cells {
       </div>
     ),
     total: total > 0 && formatAmount(total),
-    paid: paid !== 0 && <span class="tone-success">{formatAmount(paid)}</span>,
+    paid: (sums.paid !== 0 || sums.closings.length > 0) && settledCell({ total, ...sums }),
   };
 }
 
@@ -115,7 +128,7 @@ function footerCells({
     supply: formatAmount(sums.supply),
     vat: formatAmount(sums.vat),
     total: formatAmount(sums.total),
-    paid: <span class="tone-success">{formatAmount(sums.paid)}</span>,
+    paid: settledCell(sums),
     balance: (
       <span class={balanceTone(balance)}>
         {balance < 0 && <small class="psm-planned">{nounsOf(isSales).credit} </small>}
