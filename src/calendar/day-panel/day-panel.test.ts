@@ -232,8 +232,8 @@ test('the trash lists and empties only what its user may bring back', async () =
   });
   await page.click('#btn-open-trash');
   expect(await page.locator('#trash-list-container h3').allTextContents()).toEqual([
-    `📅 [일정 · ${TODAY}] 하늘카페 간판 시공`,
     '📌 [포스트잇 · 공용] last-day ⚠️ 오늘 자동삭제',
+    `📅 [일정 · ${TODAY}] 하늘카페 간판 시공`,
   ]);
   await expect.poll(() => page.textContent('#trash-count-badge')).toBe('2');
   await run(page, 'permanentDeleteTrashItem', 'event', others.id);

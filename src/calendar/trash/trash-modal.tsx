@@ -7,6 +7,7 @@ import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { perRecord } from '../../core/data/event-views';
 import type { CalendarEvent, Memo } from '../../core/types';
+import { instant } from '../../core/values/dates';
 import {
   Badge,
   Button,
@@ -21,7 +22,7 @@ import {
   useEmitter,
   useRows,
 } from '../../ui';
-import { getMemoArchiveRemainInfo, purgeExpiredArchivedMemos } from './memo-archive';
+import { getMemoArchiveRemainInfo, memoDeletedAt, purgeExpiredArchivedMemos } from './memo-archive';
 import { emptyAllTrash, permanentDeleteTrashItem, restoreTrashItem, trashItems } from './trash';
 
 const ID = 'trash-modal';
@@ -35,10 +36,16 @@ type Row = { kind: 'event'; id: string; event: CalendarEvent } | { kind: 'memo';
 const eventRow = perRecord((event: CalendarEvent): Row => ({ kind: 'event', id: event.id, event }));
 const memoRow = perRecord((memo: Memo): Row => ({ kind: 'memo', id: memo.id, memo }));
 
-/** Deleted events never expire, so the list can be years long. */
+/** Deleted events never expire, so the list can be years long: what was deleted last comes first, of either kind. */
 const trashRows = derived([trashItems], (): Row[] => {
-  const { event: events, memo: memos } = trashItems();
-  return [...events.map(eventRow), ...memos.map(memoRow)];
+  const { event: events, memo } = trashItems();
+  const memos = memo.toSorted((a, b) => memoDeletedAt(b) - memoDeletedAt(a));
+  const rows = events.flatMap((event): Row[] => {
+    const next = memos.findIndex((memo) => memoDeletedAt(memo) <= instant(event.updated_at));
+    const later = memos.splice(0, next < 0 ? memos.length : next);
+    return [...later.map(memoRow), eventRow(event)];
+  });
+  return [...rows, ...memos.map(memoRow)];
 });
 
 function EventText({ event }: { event: CalendarEvent }) {
@@ -70,7 +77,8 @@ function MemoText({ memo }: { memo: Memo }) {
         {memoCaption(memo)} <Badge tone={remainDays <= 1 && 'danger'}>{badgeText}</Badge>
       </h3>
       <p class="hint truncate">
-        작성자: {memo.owner_name || '관리자'} · 삭제일: {delDateStr} (30일 경과 시 자동삭제)
+        {memo.scope === DELETED_CARD_SCOPE ? '삭제한 사람' : '작성자'}: {memo.owner_name || '관리자'} ·
+        삭제일: {delDateStr} (30일 경과 시 자동삭제)
       </p>
     </div>
   );

@@ -57,7 +57,10 @@ test('an employee brings a job back, but none with a price', async () => {
 
 test('a deleted client card comes back from the trash, also onto the one that the next job has made', async () => {
   const card = aClient({ biz_number: '123-45-67890', contact_phone: '010-1' });
-  const page = await openPage({ clients: [card], events: [anEvent({ client_name: '하늘카페' })] });
+  const page = await openPage({
+    clients: [card],
+    events: [anEvent({ client_name: '하늘카페' }), anEvent({ title: '전에 지운 일', is_deleted: true })],
+  });
   const deleteCard = async () => {
     await run(page, 'openClientHistoryModal', '하늘카페');
     await run(page, 'toggleClientProfileEditor', true, '하늘카페');
@@ -66,8 +69,10 @@ test('a deleted client card comes back from the trash, also onto the one that th
   };
   const restoreCard = async () => {
     await run(page, 'openTrashModal');
-    await page.locator('.trash-row', { hasText: '[거래처 카드] 하늘카페' }).getByText('1초 복구').click();
-    await page.getByText('휴지통이 비어 있습니다.').waitFor();
+    const last = page.locator('.trash-row').first();
+    expect(await last.textContent()).toContain('[거래처 카드] 하늘카페');
+    await last.getByText('1초 복구').click();
+    await last.getByText('전에 지운 일').waitFor();
     return (await rowsOn(page, 'clients')).map((each) => [each.biz_number, each.contact_phone]);
   };
   await deleteCard();
