@@ -117,8 +117,8 @@ function owedBy(facts: Facts, isSales: boolean): Map<string, number> {
   const balances = new Map<string, number>();
   for (const { party, billed, received, date, ...fact } of Object.values(facts)) {
     if (fact.isSales !== isSales) continue;
-    // What planned work was paid with is there already.
-    const owed = date <= today() ? billed - received : billed && -received;
+    // What came in for planned work stays with it, and only what is above its price pays others.
+    const owed = date <= today() ? billed - received : billed && Math.min(0, billed - received);
     balances.set(party, (balances.get(party) ?? 0) + owed);
   }
   return new Map([...balances].filter(([, balance]) => balance > 0));

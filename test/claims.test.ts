@@ -109,9 +109,9 @@ function toldSums() {
 }
 
 test.each([
-  // What the planned jobs were paid with is there already.
-  ['2026-02-28', 90_000],
-  ['2026-03-10', 340_000],
+  // What came in for a planned job stays with it; only what is above its price pays others.
+  ['2026-02-28', 280_000],
+  ['2026-03-10', 440_000],
   ['2026-04-01', 440_000],
   ['2026-04-05', 40_000],
   ['2026-05-11', 7_740_000],

@@ -161,16 +161,16 @@ test.each(Object.keys(WAYS))('a deposit that came the month before, %s', async (
   }
 });
 
-test('"all paid" uses a deposit for planned work as it uses an advance, and the money stays on its day', async () => {
+test('"all paid" leaves a deposit with the planned work for which it came', async () => {
   setDay(NOVEMBER);
   await typeJob(`${CHURCH} 현수막 80만원`, NOVEMBER);
   await typeJob(`${CHURCH} 십자가간판 200만 계약금 50만 받음`, DECEMBER);
   setDay('2026-12-01');
-  expect(claimOn(CHURCH)).toMatchObject({ total: 300_000, planned: 2_000_000 });
+  expect(claimOn(CHURCH)).toMatchObject({ total: 800_000, planned: 1_500_000 });
   await commitRows({ cal_events: settleParty(CHURCH, true) });
-  expect(claimOn(CHURCH)).toMatchObject({ balance: 0, planned: 2_000_000 });
+  expect(claimOn(CHURCH)).toMatchObject({ balance: -500_000, total: 0, planned: 1_500_000 });
   expect(paymentsOfParty(CHURCH, true).map(({ date, sum }) => [date, sum])).toEqual([
-    ['2026-12-01', 300_000],
+    ['2026-12-01', 800_000],
     [NOVEMBER, 500_000],
   ]);
 });

@@ -16,6 +16,26 @@ import { today } from '../src/core/values/dates';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 
+export interface KnownRow {
+  date: string;
+  billed: number;
+  received: number;
+  /** A payment by itself. */
+  isMoney?: boolean;
+}
+
+/**
+ * What a party is asked for today, or as a sum below 0 what it has paid ahead. A deposit stays with the planned work for
+ * which it came, and what is above the price of that pays others.
+ */
+export function standingOf(rows: readonly KnownRow[]): number {
+  const [now, planned] = [true, false].map((isNow) => rows.filter(({ date }) => date <= today() === isNow));
+  const owed = sumOf(now!, ({ billed, received }) => billed - received);
+  const jobs = planned!.filter(({ isMoney }) => !isMoney);
+  const asked = owed + sumOf(jobs, ({ billed, received }) => Math.min(0, billed - received));
+  return asked > 0 ? asked : owed - sumOf(jobs, ({ received }) => received);
+}
+
 /** The sum that follows the label. */
 export const wonIn = (text: string, label: string) =>
   Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);

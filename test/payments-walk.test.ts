@@ -58,7 +58,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient } from './fixtures';
 import { openFirm } from './no-page';
-import { receiptsOf, toldOf, wonIn } from './payment-places';
+import { receiptsOf, standingOf, toldOf, wonIn } from './payment-places';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -694,11 +694,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     if (conversation.get().ledgerDraft) clearConversation();
 
     const owedBy = (party: string, isSales: boolean) =>
-      sumOf(
-        [...book.values()].filter((one) => one.party === party && one.isSales === isSales),
-        ({ billed, received: paid, date, isMoney }) =>
-          date <= today() ? billed - paid : isMoney ? 0 : -paid,
-      );
+      standingOf([...book.values()].filter((one) => one.party === party && one.isSales === isSales));
     let receivables = 0;
     for (const client of CLIENTS) {
       expectReceipts(client, cameIn.get(client)!, new Map(before.book));

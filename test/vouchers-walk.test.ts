@@ -54,6 +54,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, anEvent } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
 import { openFirm } from './no-page';
+import { standingOf } from './payment-places';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -440,10 +441,9 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     async 'all paid'() {
       const [party, isSales] = [pick(PARTIES), random(2) === 0];
       showSide(isSales);
-      const { balance, total } = claimOn(party, isSales);
-      log.push(`  ${party} ${isSales} ${balance}`);
+      log.push(`  ${party} ${isSales} ${claimOn(party, isSales).balance}`);
       await settleAllUnpaidForVendor(party);
-      expect(computePartySignedBalance(party, isSales), where()).toBe(balance - total);
+      expect(claimOn(party, isSales).total, where()).toBe(0);
     },
     async 'deleted, and restored'() {
       const row = pickRow();
@@ -514,10 +514,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     for (const party of PARTIES)
       for (const isSales of [true, false]) {
         const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
-        // What planned work was paid with is there already.
-        const balance = sumOf(own, ({ billed, received, date }) =>
-          date <= today() ? billed - received : -received,
-        );
+        const balance = standingOf(own);
         expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
         expect(claimOn(party, isSales).total, `claim ${party}\n${where()}`).toBe(Math.max(0, balance));
       }
@@ -557,15 +554,14 @@ test('a deposit on a planned job without a price yet counts against the total as
   expect([claimOn(PARTY).balance, open()]).toEqual([0, 0]);
 });
 
-test('"all paid" leaves nothing open that a planned job had paid with what it got above its price', () => {
+test('"all paid" leaves nothing open beside a planned job that had paid with what it got above its price', () => {
   const planned = { start_date: addDays(today(), 4), amount: 60_000, paid_amount: 110_000 };
   booksOf(aDocument('sales', 57_000, { date: addDays(today(), -3) }));
   applyRows(saveWithSettlement(anEvent({ client_name: PARTY, ...planned, payment_status: 'paid' })));
   applyRows(bookDocument(aDocument('sales', 57_000, { date: today() })).rows);
-  expect(claimOn(PARTY).total).toBe(4000);
+  expect(claimOn(PARTY).total).toBe(64_000);
   applyRows(settleParty(PARTY, true));
-  const open = getPartyLedger(PARTY, true).filter(({ unpaidAmount }) => unpaidAmount);
-  expect(open).toMatchObject([{ date: planned.start_date, unpaidAmount: 60_000 }]);
+  expect(getPartyLedger(PARTY, true).filter(({ unpaidAmount }) => unpaidAmount)).toEqual([]);
 });
 
 test('an agreed total that was booked over several rows is the price under another VAT mode', async () => {

@@ -2,7 +2,7 @@
 
 import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
-import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims/claims';
+import { type Claim, claimOfLedger, rowsUntil, type Share, withDepositsKept } from '../books/rules/claims/claims';
 import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/claims/instalments';
 import { getLedgerData } from '../books/rules/classify';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/ledger/chronology';
@@ -153,14 +153,15 @@ function chooseRows(request: ReportRequest, all: Ledger) {
   if (scope === 'selected') {
     const chosen = all.filter((row) => request.selectedIds.has(row.id));
     const vendor = onlyParty(chosen);
-    const history = vendor ? rowsUntil(filterStatements(all, { vendor }), issueDate) : [];
+    const history = vendor ? withDepositsKept(rowsUntil(filterStatements(all, { vendor }), issueDate)) : [];
     return { chosen, vendor, history, cutoff: chosen[0]?.date ?? '' };
   }
   const vendor = scope === 'vendor' ? party : '';
-  const inScope = rowsUntil(
+  const counted = rowsUntil(
     filterStatements(all, { vendor, book: scope === 'book' ? party : '' }),
     issueDate,
   );
+  const inScope = vendor ? withDepositsKept(counted) : counted;
   const history = request.unpaidOnly ? openRows(inScope, claimOfLedger(all, issueDate)) : inScope;
   const chosen = filterStatements(history, { window: { startDate, endDate, monthOnly: '' } });
   return { chosen, vendor, history, cutoff: startDate };

@@ -97,18 +97,18 @@ test('the money of a long job is awaited from its last day, or from the agreed o
   expect(awaitedSince([agreed!, long!])).toBe('2026-03-06');
 });
 
-test('what planned work was paid with is there already, and what is above its price has paid the oldest', () => {
+test('what planned work was paid with stays with it, and what is above its price has paid the oldest', () => {
   const planned = anEvent({ ...JOB, id: 'planned', start_date: '2026-03-20', amount: 100_000 });
   applyRows(saveWithSettlement({ ...planned, payment_status: 'paid', paid_amount: 450_000 }));
   expect(findLedgerRow('february')!.isPaid).toBe(true);
   const open = 'half 90000, weekly 50000';
-  expect(claim('2026-03-10')).toEqual([40_000, open, 'planned:2026-03-10 100000', 7_800_000]);
+  expect(claim('2026-03-10')).toEqual([140_000, open, '', 7_700_000]);
   expect(claim('2026-03-20')).toEqual([140_000, open, '', 7_700_000]);
   const request = { mode: 'sales', scope: 'vendor', party: PARTY, endDate: '2026-03-10' } as const;
   const options = completeOptions({ ...request, startDate: '', issueDate: '2026-03-10' });
   for (const unpaidOnly of [true, false])
     expect(buildPrintContext({ ...options, unpaidOnly }, getDatedLedger(PARTY, true)).finalBalance).toBe(
-      40_000,
+      140_000,
     );
 });
 

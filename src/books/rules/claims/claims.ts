@@ -2,7 +2,8 @@
  * What a party owes on a day, and for what: all sales up to it, less every payment that has come in by then. Work that
  * is planned for later and offers aren't owed. Whatever asks a client for money, or tells what a client owes, asks here.
  */
-import { today } from '../../../core/values/dates';
+import { spokenDay, today } from '../../../core/values/dates';
+import { formatWon } from '../../../core/values/money';
 import { lastDayOfWork } from '../../recurrence';
 import { sumOf } from '../amounts';
 import { withDatedPayments } from '../ledger/dated-payments';
@@ -19,7 +20,7 @@ export interface Share {
 
 export interface Claim {
   day: string;
-  /** Negative when the party has paid more than it owes. */
+  /** Negative when the party has paid more than it owes. It is asked for nothing then. */
   balance: number;
   /** The same, but never below 0: what may be asked for. */
   total: number;
@@ -28,8 +29,8 @@ export interface Claim {
   /** Money that has come in and paid none of the statements up to the day. Their open sums less this are the balance. */
   credits: readonly Share[];
   /**
-   * What is still to come for work of later days, less the credit that is left for it. Nobody is asked for it, but
-   * lists that look ahead name it. A deposit that counts against what is owed today isn't taken off here again.
+   * What is still to come for work of later days, less its deposits and the credit that is left for it. Nobody is asked for
+   * it, but lists that look ahead name it. An advance that counts against what is owed today isn't taken off here again.
    */
   later: readonly Share[];
   /** The sum of `later`: with `total` it is all that the party has still to pay. */
@@ -78,8 +79,7 @@ export function rowsUntil(ledger: Ledger, day: string): Ledger {
   ];
 }
 
-function sharesOn(ledger: Ledger, day: string) {
-  const counted = rowsUntil(ledger, day);
+function sharesOf(counted: Ledger) {
   const statements = counted.filter(isPayable);
   const open = new Map(statements.map((row) => [row.id, claimable(row)]));
   const credits = counted.map((row) => {
@@ -109,6 +109,53 @@ function sharesOn(ledger: Ledger, day: string) {
   return { balance, open: openShares, credits: creditShares };
 }
 
+/** What came in on another day for the sale or purchase of the same entry. */
+const ownDeposit = (row: EnrichedStatement) =>
+  row.id === row.rawEvent.id ? undefined : row._paidStatements.find(({ id }) => id === row.rawEvent.id);
+
+/** A line that tells of money, and takes none off the balance. */
+function asKept(row: EnrichedStatement, { id, amount }: { id: string; amount: number }): EnrichedStatement {
+  const { start_date } = row.rawEvent;
+  const name = `${row.items[0]?.name ?? ''} ${formatWon(amount)} (${spokenDay(start_date)} 건에서 차감)`;
+  return {
+    ...row,
+    items: [{ name: name.trim(), spec: '', qty: 1, unitPrice: 0 }],
+    _chronoDeductAmt: row._chronoDeductAmt - amount,
+    _paidStatements: row._paidStatements.filter((paid) => paid.id !== id),
+  };
+}
+
+/**
+ * The same rows as their party is asked for them. In the ledger a deposit counts on the day on which it came in. But what
+ * was paid down for the sign of January pays no repair of December: until the work's day it stays with its job. Only where
+ * nothing else is owed, it is the party's credit.
+ */
+export function withDepositsKept(counted: Ledger): Ledger {
+  const deposits = counted.filter(ownDeposit);
+  if (!deposits.length) return counted;
+  const ids = new Set(counted.map(({ id }) => id));
+  const ahead = deposits.filter(({ rawEvent }) => !ids.has(rawEvent.id));
+  const parties = new Set(ahead.map(({ vendorName }) => vendorName));
+  const kept = new Map<EnrichedStatement, EnrichedStatement>();
+  for (const party of parties) {
+    const own = ahead.filter(({ vendorName }) => vendorName === party);
+    const deposited = sumOf(own, (row) => ownDeposit(row)!.amount);
+    if (sharesOf(counted.filter(({ vendorName }) => vendorName === party)).balance + deposited <= 0) continue;
+    for (const row of own) kept.set(row, asKept(row, ownDeposit(row)!));
+  }
+  if (!kept.size) return counted;
+  const keptSoFar = new Map<string, number>();
+  return counted.map((row) => {
+    const party = row.vendorName;
+    const sum = (keptSoFar.get(party) ?? 0) + (kept.has(row) ? ownDeposit(row)!.amount : 0);
+    keptSoFar.set(party, sum);
+    const shown = kept.get(row) ?? row;
+    return sum ? { ...shown, _vendorRunningBalance: row._vendorRunningBalance + sum } : shown;
+  });
+}
+
+const sharesOn = (ledger: Ledger, day: string) => sharesOf(withDepositsKept(rowsUntil(ledger, day)));
+
 function buildClaim(ledger: Ledger, day: string): Claim {
   const { balance, open, credits } = sharesOn(ledger, day);
   const total = Math.max(0, balance);
@@ -119,11 +166,20 @@ function buildClaim(ledger: Ledger, day: string): Claim {
 function laterShares(ledger: Ledger, day: string, total: number): readonly Share[] {
   const rows = ledger.filter((row) => row.date > day && isPayable(row));
   if (!rows.length) return [];
-  // Above 0, today's balance has used up deposits of these rows. Below 0, credit that paid no row yet will pay these.
+  const deposits = new Map<string, number>();
+  for (const row of ledger) {
+    const own = ownDeposit(row);
+    if (own) deposits.set(own.id, (deposits.get(own.id) ?? 0) + own.amount);
+  }
+  // Above 0, today's balance has used up advances that had paid these rows. Below 0, credit that paid no row yet will pay
+  // these.
   let rest = sharesOn(ledger, END_OF_TIME).balance - total - sumOf(rows, (row) => row.unpaidAmount);
   return withMoney(
     rows.map((row) => {
-      const change = Math.max(-row.unpaidAmount, Math.min(rest, row._allocatedByVoucher));
+      const change = Math.max(
+        -row.unpaidAmount,
+        Math.min(rest, row._allocatedByVoucher - (deposits.get(row.id) ?? 0)),
+      );
       rest -= change;
       return { row, amount: row.unpaidAmount + change };
     }),

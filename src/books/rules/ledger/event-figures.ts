@@ -171,8 +171,8 @@ export function collectionOf(event: CalendarEvent): { received: number; rest: nu
   // Customers without a name are many people.
   if (!isInBooks || isNoParty(event.client_name ?? '')) return { received: paid, rest: unpaid };
   const claim = claimOfLedger(getPartyLedger(partyOf(event, true), true));
-  const open = (isPlanned(event) ? laterRowsOf : openRowsOf)(claim).get(event.id) ?? 0;
-  const rest = Math.min(unpaid, open);
+  // More than is open on the row itself, where an advance that had paid it is used up by what is owed today.
+  const rest = (isPlanned(event) ? laterRowsOf : openRowsOf)(claim).get(event.id) ?? 0;
   return { received: paid + unpaid - rest, rest };
 }
 

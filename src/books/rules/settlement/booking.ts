@@ -6,10 +6,7 @@
 import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
-import { buildDocument, completeForm } from '../../documents/document';
-import { BLANK_FORM } from '../../documents/form-rules';
 import { sumOf, toWon } from '../amounts';
-import { CARD_BOOK, CASH_BOOK } from '../books';
 import {
   getLedgerData,
   isGiroBillEvent,
@@ -19,13 +16,11 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from '../classify';
-import { paymentsByHand } from '../ledger/dated-payments';
 import {
   getStatementDetails,
   isPayable,
   isVoucherRow,
   paidByHand,
-  titleWithoutTag,
   wasThereFor,
   withTotalInMemo,
 } from '../ledger/details';
@@ -525,34 +520,9 @@ export function openUntilToday(party: string, isSales: boolean): EnrichedStateme
   return getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0 && row.date <= day);
 }
 
-const METHOD_OF_BOOK = new Map<string, '현금' | '카드' | '은행'>([
-  [CASH_BOOK, '현금'],
-  [CARD_BOOK, '카드'],
-]);
-
-/** Turns a part of what planned work was paid with into an advance of the same day, which can pay other statements. */
-function releaseDeposit(change: LedgerChange, row: EnrichedStatement, amount: number): void {
-  const isSales = ledgerSideOf(row.rawEvent) === 'sales';
-  let rest = amount;
-  const payments = paymentsByHand(row).filter(({ sum }) => sum > 0);
-  for (const { date, sum, book: ledgerBook } of payments.reverse()) {
-    const paid = Math.min(rest, sum);
-    if (!paid) break;
-    rest -= paid;
-    const direction = isSales ? 'prepaid_in' : 'prepaid_out';
-    const memo = `${titleWithoutTag(row.title)} 계약금`;
-    const payMethod = METHOD_OF_BOOK.get(ledgerBook) ?? '은행';
-    const money = { date, paid, payMethod, ledgerBook } as const;
-    const form = { ...BLANK_FORM, direction, party: row.vendorName, memo, ...money } as const;
-    const advance = buildDocument(completeForm(form));
-    writeEvent(change, withLedgerData(advance, { unallocatedCredit: paid }));
-  }
-  writeEvent(change, withReceived(row.rawEvent, isSales, row.receivedAmount - amount));
-}
-
 /**
- * Brings a party's balance to 0: its credit pays what is open, and the rest was received now. Credit that waits for
- * planned work counts against today's balance as well, so it pays what is open today first.
+ * Nothing that is owed today stays open: the party's credit pays it, and the rest was received now. An advance that waits
+ * for planned work counts against today's debts as well, so it pays them first; what came in for that very work stays.
  */
 export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();
@@ -562,27 +532,14 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const isThere = (row: StatementDetails) => !isVoucherRow(row) || row.date <= day;
   const free = sumOf(ledger, (row) => (isThere(row) ? toWon(row.unallocatedCredit) : 0));
   let missing = sumOf(open, (row) => row.unpaidAmount) - claimOn(party, isSales).total - free;
-  const [released, reopened]: [string[], string[]] = [[], []];
+  const released: string[] = [];
   for (const { id, date, _allocatedByVoucher } of ledger.toReversed()) {
     if (missing <= 0) break;
     if (date <= day || !_allocatedByVoucher) continue;
     missing -= releaseTargetFromSettlementVouchers(change, id);
     released.push(id);
   }
-  for (const row of ledger.toReversed()) {
-    if (missing <= 0) break;
-    if (row.date <= day || !isPayable(row)) continue;
-    // What came in above its price has paid others, and goes on doing so.
-    const surplus = toWon(row.funds);
-    const amount = Math.min(missing, paidByHand(row) - surplus);
-    if (amount <= 0) continue;
-    reopened.push(...row.settledAllocations.map(({ id }) => id));
-    if (surplus) rollbackSettlementVoucherAllocations(change, row.id);
-    releaseDeposit(change, { ...row, rawEvent: readEvent(change, row.id)! }, amount + surplus);
-    missing -= amount;
-  }
-  const ids = new Set([...open.map(({ id }) => id), ...reopened]);
-  for (const id of ids) markStatement(change, id, 'paid', isThere);
+  for (const { id } of open) markStatement(change, id, 'paid', isThere);
   for (const id of released) applyAvailableCreditVouchersToTarget(change, id);
   return rememberingPayments(
     finishChange(
