@@ -17,10 +17,9 @@ import { isSalesDirection, isSettlement } from '../src/books/documents/direction
 import { getGiroBillDetails } from '../src/books/documents/giro-bill';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
 import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/ledger/details';
-import { getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
+import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow, getPartyLedger, unspentCredit } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
-import type { LedgerData } from '../src/books/rules/types';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import {
   quickDeleteEventById,
@@ -208,13 +207,11 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       return { ...rest, isSales: true, received };
     });
   }
-  /** What is offered is owed once the work is done, or something was entered about its payment. */
+  /** What is offered is owed once somebody has billed it, or entered something about its payment. */
   function followOffers() {
     for (const [id, one] of book) {
       if (!one.offer) continue;
-      const { is_done: isDone, payment_status, quote_data } = findRow('cal_events', id)!;
-      const isStaged = Boolean((quote_data as LedgerData).hasStageBills);
-      one.billed = (isDone && !isStaged) || payment_status !== 'none' ? one.offer : 0;
+      one.billed = findRow('cal_events', id)!.payment_status === 'none' ? 0 : one.offer;
     }
   }
   /** What comes in when this is marked as paid: what is open, less the party's money that is there for it. */
@@ -321,7 +318,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       if (isDropped) return;
       const all = answers.includes('more') ? typed + receivedAmount : typed;
       if (all < byVouchers) return;
-      expect(wonIn(user.said.join(), '남은 미수금'), where()).toBe(findLedgerRow(id)!.unpaidAmount);
+      expect(wonIn(user.said.join(), '남은 미수금'), where()).toBe(
+        collectionOf(findRow('cal_events', id)!).rest,
+      );
       line(id).received =
         (answers.includes('included') ? Math.max(receivedAmount, all - credit) : all) - byVouchers;
     },

@@ -10,13 +10,7 @@ import { isSupplier } from './party/directory';
 import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
-import {
-  getLedgerData,
-  isOffer,
-  isOfferDone,
-  isPurchaseStatementEvent,
-  withLedgerData,
-} from './rules/classify';
+import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
 import { dayOfPayment, provesPayment, statusOfPayment } from './rules/settlement/payment';
 import type { LedgerData } from './rules/types';
 
@@ -28,7 +22,7 @@ export interface JobMoney {
   vatMode: VatMode;
   /**
    * "none", "unpaid", "billed", "partial", "paid", "expense" for what the firm buys, or "offer" for a price that
-   * the customer doesn't owe before the work is done or billed.
+   * the customer doesn't owe before it is billed.
    */
   status: string;
   /** What has come in for it so far, or was paid to the supplier. "paid" without a sum means in full. */
@@ -94,10 +88,8 @@ function saleStatus({ status, received, total }: JobMoney): string {
   return status === 'paid' && !received ? 'paid' : statusOfPayment(received, total);
 }
 
-function staysOffer(job: CalendarEvent, { status, total, received }: JobMoney): boolean {
-  const data = getLedgerData(job);
-  return status === 'offer' && total > 0 && !received && !isOfferDone(job, data) && data.items.length > 0;
-}
+const staysOffer = (job: CalendarEvent, { status, total, received }: JobMoney): boolean =>
+  status === 'offer' && total > 0 && !received && getLedgerData(job).items.length > 0;
 
 function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {
   const { total, cost, vatMode } = money;
@@ -117,6 +109,7 @@ function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {
     voucherType: undefined,
     salesPayStatus: undefined,
     paidAmount: undefined,
+    doneOffer: job.is_done ? (getLedgerData(job).doneOffer === 'kept' ? 'kept' : 'open') : undefined,
   });
 }
 

@@ -37,14 +37,14 @@ const MEASURING = /(?:실측|답사)(?!비|.*(?:시공|설치|제작|출력|납�
 export const isMeasuringVisit = (title = ''): boolean =>
   MEASURING.test(title.replace(/^\s*(?:\[[^\]]*\]\s*)+/, ''));
 
-/** Whether the offered work is finished, and not billed by entries of its own. */
-export const isOfferDone = ({ is_done, title }: CalendarEvent, { hasStageBills }: LedgerData): boolean =>
-  Boolean(is_done) && !hasStageBills && !isMeasuringVisit(title);
+/** Whether the tick has billed the offer: until `doneOffer` was noted, that alone did. */
+const isBilledByTick = ({ is_done, title }: CalendarEvent, { doneOffer, hasStageBills }: LedgerData) =>
+  Boolean(is_done) && !doneOffer && !hasStageBills && !isMeasuringVisit(title);
 
-/** An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done. */
+/** An offer that stands in the calendar: priced rows, marked as not billed. */
 const marksOffer = (event: CalendarEvent, data: LedgerData) =>
   event.payment_status === 'none' &&
-  !isOfferDone(event, data) &&
+  !isBilledByTick(event, data) &&
   !toNumber(event.paid_amount) &&
   !toNumber(data.paidAmount) &&
   data.items.length > 0;
@@ -84,6 +84,23 @@ export function isMoneyUnsaid(event: CalendarEvent): boolean {
 /** Priced, but owed by nobody yet. */
 export const isOffer = (event: CalendarEvent): boolean =>
   toNumber(event.amount) > 0 && !ledgerSideOf(event) && marksOffer(event, getLedgerData(event));
+
+/**
+ * The new version of an event, in which an offer stays an offer and a sale a sale, as long as only the work was ticked off,
+ * taken up again or renamed.
+ */
+export function withOfferKept(event: CalendarEvent, before: CalendarEvent | undefined): CalendarEvent {
+  if (!before || event.is_deleted || before.is_deleted) return event;
+  if (isOffer(event)) {
+    const isSameMoney = event.quote_data === before.quote_data;
+    if (isSameMoney && ledgerSideOf(before) === 'sales') return { ...event, payment_status: 'unpaid' };
+    return !event.is_done && getLedgerData(event).doneOffer
+      ? withLedgerData(event, { doneOffer: undefined })
+      : event;
+  }
+  const kept = withLedgerData(event, { doneOffer: 'open' });
+  return isOffer(before) && isOffer(kept) ? kept : event;
+}
 
 export const isSalesStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'sales';
 export const isPurchaseStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'purchase';

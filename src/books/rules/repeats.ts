@@ -8,7 +8,14 @@ import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
-import { getLedgerData, isBookEntry, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
+import {
+  getLedgerData,
+  isBookEntry,
+  isMeasuringVisit,
+  isOffer,
+  ledgerSideOf,
+  withOfferKept,
+} from './classify';
 import { isPayable, paidByHand, titleWithoutTag } from './ledger/details';
 import { findLedgerRow, getPartyLedger, getPartyLedgers, isInBooks, ledgerRowOf } from './ledger/ledgers';
 import { allocatedTo } from './settlement/reconcile';
@@ -244,19 +251,24 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
   return noteOnSameSum(like && (like.isSettlementHistory ? like.date : day), day);
 }
 
-/** What follows the word of success when a quote on the calendar is done: with that it is billed, unless only sizes were taken. */
-export function noteOnBilledOffer(before: CalendarEvent, after: CalendarEvent): string {
+/** What follows the word of success when a quote on the calendar was billed, or its work ticked off. */
+export function noteOnBilledOffer(before: CalendarEvent, changed: CalendarEvent): string {
   if (!isOffer(before)) return '';
-  const isOnlyMeasured = after.is_done && !before.is_done && isMeasuringVisit(after.title);
+  const after = withOfferKept(changed, before);
+  const isTicked = after.is_done && !before.is_done;
+  const isOnlyMeasured = isTicked && isMeasuringVisit(after.title);
   // The firm would never be paid for work that nobody knows to be unbilled.
-  if (!hasFinancePermission())
-    return isOnlyMeasured
-      ? ' 실측만 끝난 것으로 보아 청구하지 않았습니다. 공사까지 끝났으면 대표님께 알려 주세요.'
-      : '';
+  if (!hasFinancePermission()) {
+    if (isOnlyMeasured)
+      return ' 실측만 끝난 것으로 보아 청구하지 않았습니다. 공사까지 끝났으면 대표님께 알려 주세요.';
+    return isTicked ? ' 청구는 대표님이 확인한 뒤에 합니다.' : '';
+  }
   const price = formatWon(Number(after.amount));
   if (ledgerSideOf(after) === 'sales')
     return ` 견적 금액 ${price}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
-  return isOnlyMeasured
-    ? ` 실측만 끝난 것으로 보아 견적 금액 ${price}은 청구하지 않았습니다. 공사까지 끝났으면 정산 상태를 [미정산]으로 바꿔 주세요.`
+  if (isOnlyMeasured)
+    return ` 실측만 끝난 것으로 보아 견적 금액 ${price}은 청구하지 않았습니다. 공사까지 끝났으면 정산 상태를 [미정산]으로 바꿔 주세요.`;
+  return isTicked
+    ? ` 견적 금액 ${price}은 아직 청구하지 않았습니다. 청구하려면 정산 상태를 [미정산]으로 바꿔 주세요.`
     : '';
 }

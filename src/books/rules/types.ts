@@ -93,6 +93,11 @@ interface LedgerFields {
   invoicedTo?: string;
 
   costReceipts?: readonly CostReceipt[];
+  /**
+   * On an offer whose work is done: whether it is billed is open, it was kept as an offer, or it was billed. Without it the
+   * tick has billed it, as earlier versions did.
+   */
+  doneOffer?: 'open' | 'kept' | 'billed';
   /** On an offer: the client is billed for it by entries that name its stages, and never for the whole. */
   hasStageBills?: boolean;
   /** On a deleted statement: what the money that had paid it has paid since. */

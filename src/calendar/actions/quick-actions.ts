@@ -38,6 +38,7 @@ import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { visitOf } from '../visit';
 import { deleteEvent } from './delete-event';
+import { rowsOfTick } from './done-offer';
 import { eventNoticeText } from './messenger-texts';
 import { monthQuestion, textOfDeleting } from './month-question';
 
@@ -103,9 +104,6 @@ const noteOnMoneyToEnter = (event: CalendarEvent): string =>
     ? ' 돈을 받으셨으면 매출 원장의 [수금 등록]으로 적어 주세요.'
     : '';
 
-/** A quote is billed on the day of its event, once that is done. */
-const DONE_TODAY = '이번 달에 끝낸 일이면 취소하고, 일정을 그날로 옮긴 뒤 완료해 주세요.';
-
 export const toggleEventDone = command('toggleEventDone', async (id: string, click?: Event) => {
   const event = eventOfClick(id, click);
   if (!event) return;
@@ -121,10 +119,12 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
-  const done = { ...event, is_done: !wasDone };
-  const ask = monthQuestion([{ before: event, after: done }], wasDone ? '' : DONE_TODAY);
-  if (ask && !(await ask())) return;
-  const outcome = await changeRows('cal_events', id, { is_done: done.is_done });
+  const rows = await rowsOfTick(event);
+  if (rows === null) return;
+  const done = rows?.find((row) => row.id === id) ?? { ...event, is_done: !wasDone };
+  const outcome = await (rows
+    ? commitRows({ cal_events: rows }, { audit: event.title })
+    : changeRows('cal_events', id, { is_done: done.is_done }));
   if (outcome !== 'failed')
     showToast(toast + noteOnWaiting(outcome) + noteOnBilledOffer(event, done) + noteOnMoneyToEnter(event));
 });

@@ -34,11 +34,11 @@ export function offerQuestion(bill: NewBill): (() => Promise<boolean>) | undefin
 async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise<boolean> {
   const isWhole = toWon(offer.amount) === bill.amount;
   const ifSame = isWhole
-    ? '이 일정이 그 견적의 일이면 견적 일정을 완료해도 또 청구하지 않습니다.'
-    : `이 ${formatWon(bill.amount)}이 그 일부면 완료해도 전체를 또 청구하지 않습니다. 남은 단계도 이렇게 따로 적어 주세요.`;
+    ? '이 일정이 그 견적의 일이면 견적은 또 청구하지 않습니다.'
+    : `이 ${formatWon(bill.amount)}이 그 일부면 전체를 또 청구하지 않습니다. 남은 단계도 이렇게 따로 적어 주세요.`;
   const answer = await askWhichWay({
     title: isWhole ? '견적을 낸 그 일인가요?' : '이 공사의 일부인가요?',
-    text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 일정을 완료하면 청구됩니다.\n${ifSame}`,
+    text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 아직 청구하지 않은 견적입니다.\n${ifSame}`,
     choices: [
       { value: 'other', label: '다른 일' },
       { value: 'part', label: isWhole ? '견적을 낸 그 일' : '이 공사의 일부' },

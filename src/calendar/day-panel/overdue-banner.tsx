@@ -5,6 +5,7 @@ import type { CalendarEvent } from '../../core/types';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
 import { Button, quietEmoji, useObservable } from '../../ui';
+import { getDoneOffers, settleDoneOffer } from '../actions/done-offer';
 import { toggleEventDone } from '../actions/quick-actions';
 import { lastStep, steps } from '../actions/taken-back';
 import { openEventModal } from '../event-modal/open';
@@ -43,6 +44,22 @@ const workActions = (id: string) => (
   </>
 );
 
+const billingActions = (id: string) => (
+  <>
+    <Button
+      variant="ghost"
+      size="sm"
+      title="견적 금액을 장부에 청구"
+      onClick={() => settleDoneOffer(id, true)}
+    >
+      💰청구
+    </Button>
+    <Button variant="ghost" size="sm" title="아직 청구하지 않음" onClick={() => settleDoneOffer(id, false)}>
+      견적으로 두기
+    </Button>
+  </>
+);
+
 function Group({ heading, events, folded, actions, children }: GroupProps) {
   const [isOpen, setOpen] = useState(false);
   if (!events.length) return null;
@@ -77,8 +94,8 @@ export function OverdueBanner() {
   useFrame();
   useObservable(steps);
   const [overdue, settled, step] = [getOverdueIncompleteEvents(), getSettledOpenEvents(), lastStep()];
-  const unbooked = getUnbookedEvents();
-  if (!overdue.length && !settled.length && !unbooked.length && !step) return null;
+  const [unbooked, doneOffers] = [getUnbookedEvents(), getDoneOffers()];
+  if (![overdue, settled, unbooked, doneOffers].some((events) => events.length) && !step) return null;
   return (
     <section id="overdue-banner">
       <Group
@@ -101,6 +118,12 @@ export function OverdueBanner() {
           ✅ 모두 완료
         </Button>
       </Group>
+      <Group
+        heading={`일이 끝난 견적 ${doneOffers.length}건, 청구할까요?`}
+        events={doneOffers}
+        folded={foldedRows()}
+        actions={billingActions}
+      />
       <Group heading={`금액이 장부에 없는 일정 ${unbooked.length}건`} events={unbooked} folded={0} />
       {step && (
         <Button size="sm" onClick={() => undoCarryOver()}>

@@ -1,5 +1,3 @@
-/** The payment status that the typed amounts imply, and the line that sums them up. */
-import { isMeasuringVisit } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { formatWon, splitVat } from '../../core/values/money';
 
@@ -39,8 +37,7 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean, bought = 0
     isVatOnTop && amount
       ? `${formatWon(splitVat(amount).supply)} (VAT포함 ${formatWon(amount)})`
       : formatWon(amount);
-  if (fields.paymentStatus === 'offer')
-    return `📐 견적 ${billed} · ${isMeasuringVisit(fields.title) ? '아직 청구하지 않습니다' : '일정을 완료하면 청구됩니다'}`;
+  if (fields.paymentStatus === 'offer') return `📐 견적 ${billed} · 아직 청구하지 않습니다`;
   return [
     `📊 청구 ${billed}`,
     `입금 ${formatWon(received)}`,

@@ -33,7 +33,10 @@ export interface ChangeOptions {
   append?: boolean;
 }
 
-/** The books note on which day what was received for an event, whoever changes it. */
+/**
+ * The books note on which day what was received for an event, whoever changes it, and keep a quote that is ticked off from
+ * being billed by that.
+ */
 export const recordPaymentDays =
   slot<(event: CalendarEvent, before: CalendarEvent | undefined) => CalendarEvent>('recordPaymentDays');
 /** And for which sum a sale was invoiced, once its price is another. */

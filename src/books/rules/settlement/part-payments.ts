@@ -7,7 +7,7 @@ import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
-import { getLedgerData, ledgerSideOf, withLedgerData } from '../classify';
+import { getLedgerData, ledgerSideOf, withLedgerData, withOfferKept } from '../classify';
 import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
 import { closedBy, getStatementDetails } from '../ledger/details';
 import type { DatedSum, EnrichedStatement } from '../types';
@@ -51,7 +51,7 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
     : withLedgerData(event, { partPayments });
 }
 
-recordPaymentDays.fill(withPaymentDays);
+recordPaymentDays.fill((event, before) => withPaymentDays(withOfferKept(event, before), before));
 
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
 export function paymentsOf(row: EnrichedStatement): readonly DatedSum[] {
