@@ -110,9 +110,10 @@ function told(): Month[] {
     [state.currentYear, state.currentMonth] = [Number(month.slice(0, 4)), Number(month.slice(5)) - 1];
     const rows = getDatedRows(true).filter(({ date }) => monthOf(date) === month);
     const sales = sumOf(rows.filter(isPayable), ({ totalAmount }) => totalAmount);
-    const { revenue, expense } = periodTally();
+    const { revenue, expense, collected } = periodTally();
     expect([revenue.sum, monthStats().sales]).toEqual([sales, sales]);
-    return { sales, costs: expense.sum, receipts: sumOf(rows, moneyIn) };
+    expect(collected.sum).toBe(sumOf(rows, moneyIn));
+    return { sales, costs: expense.sum, receipts: collected.sum };
   });
 }
 

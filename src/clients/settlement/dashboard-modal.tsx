@@ -84,12 +84,12 @@ function Figures() {
         label="✅ 수금 완료액 (선금+완납)"
         tone="success"
         note={[
-          `기간 매출분 ${collected.count}건 수금 반영`,
+          `${collected.count}건 수금 반영`,
           closed.sum > 0 && `상계·대손 ${formatKRWShort(closed.sum)} 별도`,
         ]
           .filter(Boolean)
           .join(' · ')}
-        title="이 기간의 매출에 들어온 돈입니다. 지난 매출을 받은 돈은 아래 목록의 수금 전표에 있습니다."
+        title="이 기간에 들어온 돈이고, 장부의 수금 합계와 같습니다. 지난달 매출을 이번 달에 받은 돈도 들어 있습니다."
       />
       <Kpi
         {...figure('unpaid', remaining.sum)}

@@ -5,7 +5,7 @@ import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
-import { sumOfClosings } from '../../books/rules/ledger/details';
+import { closingsIn, moneyIn, sumOfClosings } from '../../books/rules/ledger/details';
 import {
   collectedAmount,
   type EventLedgerNums,
@@ -15,6 +15,7 @@ import {
   stillToCome,
 } from '../../books/rules/ledger/event-figures';
 import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/ledger/filters';
+import { getDatedLedger, getDatedLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
 import { boughtForClient } from '../../books/site-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
@@ -195,11 +196,43 @@ interface PeriodTally extends Tallies {
 }
 
 /** `client`: what was bought for it is its cost, and stands with the supplier in the list of all. */
-function tallyOfPeriod(tally: Tallies, scope: Scope, client: string): PeriodTally {
+function tallyOfPeriod(tally: Tallies, receipts: Receipts, scope: Scope, client: string): PeriodTally {
   const costsTwice = costsCountedTwice(scope);
   const bought = client ? boughtForClient(client, scope.isInPeriod) : 0;
   const { expense } = tally;
-  return { ...tally, expense: { ...expense, sum: expense.sum + bought - costsTwice }, costsTwice };
+  return {
+    ...tally,
+    ...receipts,
+    expense: { ...expense, sum: expense.sum + bought - costsTwice },
+    costsTwice,
+  };
+}
+
+type Receipts = Pick<Tallies, 'collected' | 'closed'>;
+const knownReceipts = perInputs<string, Receipts>();
+
+const tallyOfRows = (rows: Ledger, read: (row: Ledger[number]) => number) => {
+  const sums = rows.map(read);
+  return { sum: sumOf(sums, Number), count: sums.filter((sum) => sum > 0).length };
+};
+
+/** What came in on the period's days, or was closed without money, as the ledger has it: also for work of other months. */
+function receiptsIn(holds: (day: string) => boolean, key: string, client: string): Receipts {
+  const ledgers = client ? [[client, getDatedLedger(client, true)] as const] : getDatedLedgers(true);
+  const receipts = Array.from(ledgers, ([party, ledger]) =>
+    knownReceipts(party, [ledger, key], () => {
+      const rows = ledger.filter(({ date, voucherType }) => holds(date) && voucherType !== 'opening_balance');
+      return {
+        collected: tallyOfRows(rows, moneyIn),
+        closed: tallyOfRows(rows, (row) => sumOfClosings(closingsIn([row]))),
+      };
+    }),
+  );
+  const addUp = (key: keyof Receipts) => ({
+    sum: sumOf(receipts, (each) => each[key].sum),
+    count: sumOf(receipts, (each) => each[key].count),
+  });
+  return { collected: addUp('collected'), closed: addUp('closed') };
 }
 
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
@@ -214,10 +247,11 @@ const inPeriod = derived(
       isInPeriod: ({ start_date }) => holds(start_date ?? ''),
       isIncluded: (event) => !client || clientOf(event) === client,
     };
+    const receipts = receiptsIn(holds, period + shownMonth(), client);
     if (period === 'all' && !client)
-      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), scope, client), scope };
+      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), receipts, scope, client), scope };
     const events = ledgerEvents().filter((event) => scope.isInPeriod(event) && scope.isIncluded!(event));
-    return { events, tally: tallyOfPeriod(tallyOf(events), scope, client), scope };
+    return { events, tally: tallyOfPeriod(tallyOf(events), receipts, scope, client), scope };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );

@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { closingsIn, isPayable, moneyIn } from '../../books/rules/ledger/details';
+import { closingsIn, isPayable, receivedIn } from '../../books/rules/ledger/details';
 import { filterStatements } from '../../books/rules/ledger/filters';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
@@ -25,7 +25,7 @@ export function sumRows(rows: Ledger): RowSums {
     total: sumOf(statements, (row) => row.totalAmount),
     supply: sumOf(statements, (row) => row.supplyAmount),
     vat: sumOf(statements, (row) => row.vatAmount),
-    paid: sumOf(own, moneyIn),
+    paid: receivedIn(rows),
     closings: closingsIn(own),
   };
 }

@@ -339,6 +339,10 @@ export const settledAs = (closings: readonly Closing[], paid: string) =>
 export const tellClosings = (closings: readonly Closing[]) =>
   closings.map(({ name, sum }) => `${name} ${formatWon(sum)}`);
 
+/** All that came in by these rows of a dated ledger. What was brought in from an earlier book came before. */
+export const receivedIn = (rows: readonly EnrichedStatement[]) =>
+  sumOf(rows, (row) => (row.voucherType === 'opening_balance' ? 0 : moneyIn(row)));
+
 /** Without its sale or purchase: a row that only brings this money. */
 export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
   ...row,
