@@ -1,18 +1,22 @@
+import type { ComponentChildren } from 'preact';
 import { captureDocument } from '../../books/capture';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { boughtForJob } from '../../books/site-costs';
 import { findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
+import { spokenDay } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
   Card,
   Checkbox,
+  Disclosure,
   Field,
   FormGrid,
   MoneyInput,
+  Notice,
   quietEmoji,
   Select,
   useObservable,
@@ -30,7 +34,7 @@ import { eventDraft, mayBeOffer, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
 import { type EventForm, formOf } from './form';
 import { costLine, ledgerLine } from './ledger-line';
-import { eventAsOpened, openedForm, sourceOfForm } from './open';
+import { bookedDayOfForm, dayOfForm, eventAsOpened, openedForm, sourceOfForm } from './open';
 import { recordOf } from './record';
 import { SiteCosts } from './site-costs';
 
@@ -88,6 +92,21 @@ function bookedMeanwhile(id: string): string {
   return changed.length ? `📒 그 사이 장부가 바뀌었습니다(${changed.join(', ')})` : '';
 }
 
+/** What is marked there belongs to the month in which it was booked: the visit of January isn't paid because December's is. */
+function OfBookedDay({ children }: { children: ComponentChildren }) {
+  const [booked, day] = [bookedDayOfForm(), dayOfForm()];
+  if (!booked) return <>{children}</>;
+  return (
+    <>
+      <Notice>
+        🔁 {spokenDay(day!)} 방문의 금액은 장부에 없습니다. 이번 것도 받을 돈이면 [📋 일정 복제]로 따로 등록해
+        주세요.
+      </Notice>
+      <Disclosure title={`📒 첫 회(${spokenDay(booked)})의 금액 · 정산 상태`}>{children}</Disclosure>
+    </>
+  );
+}
+
 export function LedgerPanel() {
   useRows('cal_events');
   const form = useObservable(eventDraft);
@@ -112,44 +131,46 @@ export function LedgerPanel() {
         </Button>
       }
     >
-      <FormGrid>
-        <Field id="evt-amount" label={`💰 총 청구금액 / 매출액 (원)${holdsVat ? ' · VAT포함' : ''}`}>
-          {/* A stored return stays editable. */}
-          <MoneyInput
-            value={form.amount}
-            onChange={onAmountTyped}
-            onBlur={addVatToTypedAmount}
-            allowNegative={form.amount < 0}
-          />
-          <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
-            VAT별도(+10%)
-          </Checkbox>
-        </Field>
-        <Field id="evt-paid-amount" label="💵 받은 금액 (선금·계약금·완납액)">
-          <MoneyInput {...eventDraft.bind('paidAmount')} />
-        </Field>
-        <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
-          <Select
-            options={isOfferable ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
-            value={form.paymentStatus}
-            onChange={onEventPaymentStatusChange}
-          />
-        </Field>
-        <Field id="evt-expense-amount" label="💸 지출 / 매입·원가 (원)">
-          <MoneyInput {...eventDraft.bind('expenseAmount')} />
-        </Field>
-      </FormGrid>
-      {!form.id && <ClientChips mode="evt" />}
-      <PastPriceHint />
-      <p id="evt-ledger-live-summary" aria-live="polite">
-        {summary
-          .join(' · ')
-          .split(/(?<= · )/)
-          .filter(Boolean)
-          .map((part, index) => (
-            <span key={index}>{quietEmoji(part)}</span>
-          ))}
-      </p>
+      <OfBookedDay>
+        <FormGrid>
+          <Field id="evt-amount" label={`💰 총 청구금액 / 매출액 (원)${holdsVat ? ' · VAT포함' : ''}`}>
+            {/* A stored return stays editable. */}
+            <MoneyInput
+              value={form.amount}
+              onChange={onAmountTyped}
+              onBlur={addVatToTypedAmount}
+              allowNegative={form.amount < 0}
+            />
+            <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
+              VAT별도(+10%)
+            </Checkbox>
+          </Field>
+          <Field id="evt-paid-amount" label="💵 받은 금액 (선금·계약금·완납액)">
+            <MoneyInput {...eventDraft.bind('paidAmount')} />
+          </Field>
+          <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
+            <Select
+              options={isOfferable ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
+              value={form.paymentStatus}
+              onChange={onEventPaymentStatusChange}
+            />
+          </Field>
+          <Field id="evt-expense-amount" label="💸 지출 / 매입·원가 (원)">
+            <MoneyInput {...eventDraft.bind('expenseAmount')} />
+          </Field>
+        </FormGrid>
+        {!form.id && <ClientChips mode="evt" />}
+        <PastPriceHint />
+        <p id="evt-ledger-live-summary" aria-live="polite">
+          {summary
+            .join(' · ')
+            .split(/(?<= · )/)
+            .filter(Boolean)
+            .map((part, index) => (
+              <span key={index}>{quietEmoji(part)}</span>
+            ))}
+        </p>
+      </OfBookedDay>
       {job && <SiteCosts job={job} />}
     </Card>
   );
@@ -158,16 +179,21 @@ export function LedgerPanel() {
 /** How it was paid, and which paper proves it. */
 export function ReceiptFields() {
   const { paymentMethod, taxInvoiceStatus } = useObservable(eventDraft);
+  const booked = bookedDayOfForm();
   return (
     <Fold
       id="evt-receipt-fold"
       title="🧾 결제수단 · 증빙"
-      summary={[
-        paymentMethod && labelIn(PAYMENT_METHODS, paymentMethod),
-        labelIn(TAX_STATUSES, taxInvoiceStatus),
-      ]
-        .filter(Boolean)
-        .join(' · ')}
+      summary={
+        booked
+          ? `첫 회(${spokenDay(booked)})의 것`
+          : [
+              paymentMethod && labelIn(PAYMENT_METHODS, paymentMethod),
+              labelIn(TAX_STATUSES, taxInvoiceStatus),
+            ]
+              .filter(Boolean)
+              .join(' · ')
+      }
     >
       <FormGrid>
         <Field id="evt-payment-method" label="🏦 결제수단">

@@ -1,6 +1,7 @@
 import { BUSINESS_DETAILS } from '../../books/party/known-details';
 import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
+import { isBookedOn } from '../../books/recurrence';
 import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
 import type { RowsChange } from '../../core/app-events';
@@ -34,6 +35,12 @@ export const sourceOfForm = (): CalendarEvent | undefined =>
 
 /** The day from which a repeating event was opened. */
 export const dayOfForm = () => openedDay;
+
+/** Where the form shows a later day of a repeating event: the first one, on which its money was booked. */
+export function bookedDayOfForm(): string {
+  const event = sourceOfForm();
+  return event && openedDay && !isBookedOn(event, openedDay) ? event.start_date : '';
+}
 
 /**
  * Where the work is done, whoever pays for it. Address and phone of a copy lead to the site of the job that it was made
