@@ -2,7 +2,13 @@
 
 import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
-import { type Claim, claimOfLedger, rowsUntil, type Share, withDepositsKept } from '../books/rules/claims/claims';
+import {
+  type Claim,
+  claimOfLedger,
+  rowsUntil,
+  type Share,
+  withDepositsKept,
+} from '../books/rules/claims/claims';
 import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/claims/instalments';
 import { getLedgerData } from '../books/rules/classify';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/ledger/chronology';

@@ -45,6 +45,8 @@ export interface ReplacedPayment {
   payers: readonly VoucherPayment[];
   /** What vouchers pay of it since the mark. */
   byVouchers?: number;
+  /** It was a quote, which it is again even if its work was ticked off since. */
+  wasOffer?: boolean;
 }
 
 /** A supplier's paper whose sum is in the cost of a job. */

@@ -16,7 +16,7 @@ const isInvoiced = ({ tax_invoice_status: proof }: CalendarEvent) =>
 
 /** Paid in full or billed, or nothing that could be done later: nobody has to do it any more. */
 export const isSettledWork = (event: CalendarEvent): boolean =>
-  // The tick of a quote bills it.
+  // Whether a quote is billed is asked one by one.
   !isOffer(event) &&
   (isInvoiced(event) ||
     event.payment_status === 'billed' ||

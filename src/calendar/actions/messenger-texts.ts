@@ -32,8 +32,8 @@ const PAYMENT_STATES = new Map<PayState, string>([
 function paymentOf(event: CalendarEvent): string {
   const { status, unpaid, closings } = getEventLedgerNums(event);
   const { received, rest } = collectionOf(event);
-  if (status === 'paid') return settledAs(closings, '수금완료');
-  return status === 'partial' || rest < unpaid
+  if (status === 'paid' && rest === unpaid) return settledAs(closings, '수금완료');
+  return status === 'partial' || rest !== unpaid
     ? `선금 ${formatWon(received)} 받음 · 잔금 ${formatWon(rest)}`
     : (PAYMENT_STATES.get(status) ?? '확인');
 }

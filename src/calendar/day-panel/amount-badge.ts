@@ -69,7 +69,7 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     };
   }
   const { received, rest } = collectionOf(event);
-  if (status === 'partial' || rest < unpaid) {
+  if (status === 'partial' || rest !== unpaid) {
     const text = `🌓 선금 ${formatKRWShort(received) || '0원'} · 잔금 ${formatKRWShort(rest) || '0원'}`;
     return { text, kind: 'billed', canToggle: true };
   }

@@ -124,7 +124,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   // An opening balance is owed without being a sale.
   const billed = revenue || settledAmount(nums) + unpaid;
   if (!billed) return null;
-  if (!unpaid)
+  if (!unpaid && !rest)
     return <Badge tone="success">{`✅ ${settledAs(closings, '완납')} ${formatKRWShort(billed)}`}</Badge>;
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
   if (!received) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;

@@ -167,7 +167,8 @@ export const stillToCome = (event: CalendarEvent): number =>
  */
 export function collectionOf(event: CalendarEvent): { received: number; rest: number } {
   const { paid, unpaid } = getEventLedgerNums(event);
-  const isInBooks = unpaid > 0 && ledgerRowOf(event)?.unpaidAmount === unpaid;
+  const row = ledgerRowOf(event);
+  const isInBooks = row && isPayable(row) && row.unpaidAmount === unpaid;
   // Customers without a name are many people.
   if (!isInBooks || isNoParty(event.client_name ?? '')) return { received: paid, rest: unpaid };
   const claim = claimOfLedger(getPartyLedger(partyOf(event, true), true));

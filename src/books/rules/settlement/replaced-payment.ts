@@ -7,7 +7,7 @@ import type { CalendarEvent, QuoteData, Row } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { billFacts } from '../../documents/giro-bill';
 import { sumOf, toWon } from '../amounts';
-import { getLedgerData, isGiroBillEvent, ledgerSideOf, withLedgerData } from '../classify';
+import { getLedgerData, isGiroBillEvent, isOffer, ledgerSideOf, withLedgerData } from '../classify';
 import { getStatementDetails } from '../ledger/details';
 import type { ReplacedPayment, VoucherPayment } from '../types';
 import { finishChange, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
@@ -49,17 +49,19 @@ function withReplaced(
     data: Object.fromEntries([...fields, 'partPayments' as const].map((key) => [key, was[key] ?? null])),
     payers,
     byVouchers: sumOf(is.voucherPayments ?? [], ({ amount }) => toWon(amount)),
+    ...(isOffer(before) && { wasOffer: true }),
   };
   return withLedgerData(after, { replacedPayment });
 }
 
-function restored(event: CalendarEvent, { columns, data }: ReplacedPayment): CalendarEvent {
+function restored(event: CalendarEvent, { columns, data, wasOffer }: ReplacedPayment): CalendarEvent {
   const fields = Object.entries({ ...getLedgerData(event), ...data, replacedPayment: null });
-  return {
+  const before = {
     ...event,
     ...columns,
     quote_data: Object.fromEntries(fields.filter(([, value]) => value !== null)) as QuoteData,
   } as CalendarEvent;
+  return wasOffer && !isOffer(before) ? withLedgerData(before, { doneOffer: 'open' }) : before;
 }
 
 /** Whether a voucher can pay that much of a statement, instead of what it pays now: its money may be elsewhere. */
