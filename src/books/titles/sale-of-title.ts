@@ -26,6 +26,7 @@ import {
   type PricedTitle,
   parseScheduleSmartTitle,
   withoutMoneyNotes,
+  withoutPaymentDays,
   withoutPrivateCodes,
   workInTitle,
 } from './smart-title';
@@ -74,7 +75,7 @@ function wholeWork(
   ...sums: (number | null | undefined)[]
 ): string {
   const typed = collapseSpaces(withoutCopyMark(title ?? '').replace(LEADING_TAGS, ''));
-  const work = withoutPrivateCodes(workInTitle(typed));
+  const work = withoutPrivateCodes(workInTitle(withoutPaymentDays(typed)));
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
   const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
   return withoutProgress(tidy(unpriced)) || '매출 내역';

@@ -2,6 +2,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { type CodeKind, findCodes } from '../../korean/codes';
+import { findDays } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
@@ -142,6 +143,24 @@ function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
 
 /** "간판 수리 미수", "배너 (완납) 계산서 발행": the customer's papers must not call that work. */
 export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNotesIn(work, [])));
+
+const PART_BEFORE = new RegExp(String.raw`(?:${PRICE_PART})\s*$`);
+
+/** "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments, and no part of the work. */
+export function withoutPaymentDays(typed: string): string {
+  const title = withoutBreakdown(typed);
+  const price = readText(withoutNames(title)).spans.find(({ kind }) => kind === 'amount');
+  if (!price) return title;
+  const days = findDays(title, { today: today() }).filter(
+    ({ start, isNamed, isRough }) => start >= price.end && !isNamed && !isRough,
+  );
+  // "잔금 12/20"
+  const named = days.map((day) => ({
+    ...day,
+    start: day.start - (PART_BEFORE.exec(title.slice(price.end, day.start))?.[0].length ?? 0),
+  }));
+  return wordsLeft(title, named);
+}
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {

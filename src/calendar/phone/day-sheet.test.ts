@@ -51,6 +51,7 @@ test('who finishes a job that was only quoted reads that it is billed, and that 
     `${ROW}:has(strong:text-is("간판 시공")):has-text("165만원"):has-text("미수금")`,
   );
   await page.tap(`${ROW}:has(strong:text-is("간판")) .ring`);
+  await page.tap('#app-fork-modal button:has-text("청구하기")');
   await says(
     page,
     "'간판' 일정을 완료 처리했습니다. 견적 금액 1,650,000원이 장부에 청구되었습니다. 03-10 [간판 시공] 1,650,000원이 미수로 이미",
