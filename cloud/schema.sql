@@ -66,8 +66,15 @@ create index if not exists tq_members_workspace on public.tq_members (workspace_
 alter table public.tq_members
   -- The device gave an administrator's PIN through an admin link, or set that PIN itself.
   add column if not exists gave_admin_pin boolean not null default false,
+  -- Whose PIN that was. Devices of before this column count for every administrator.
+  add column if not exists pin_user_id uuid,
   -- The user whose login on this device the database has verified.
-  add column if not exists login_user_id uuid;
+  add column if not exists login_user_id uuid,
+  -- Who works here, as the device says (`work_as`): what is taken from a member is taken from his devices.
+  add column if not exists user_id uuid,
+  -- What he was called when he was removed: the owner may enter him anew under that name.
+  add column if not exists removed_name text,
+  add column if not exists seen_at timestamptz not null default now();
 do $$
 begin
   if not exists (
@@ -123,6 +130,16 @@ language sql stable security definer set search_path = '' as $$
     or exists (select from private.admins(m.workspace_id) a where a.id = m.login_user_id)
 $$;
 
+-- Who works on a device. One with an older program doesn't say so, but signs what it writes into the history.
+create or replace function private.user_of(m public.tq_members) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select coalesce(m.user_id, (
+    select l.actor_id::uuid from public.tq_audit_logs l
+    where l.workspace_id = m.workspace_id and l.author_id = m.device_id
+      and l.actor_id ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$'
+    order by l.created_at desc limit 1))
+$$;
+
 create or replace function private.has_admin_pin(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (select from private.admins(code) a where a.pin_code <> '')
@@ -134,6 +151,47 @@ language sql stable security definer set search_path = '' as $$
   select m.workspace_id from public.tq_members m
   where m.device_id = (select auth.uid()) and m.ended_at is null
     and (private.is_proven_owner(m) or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id)))
+$$;
+
+-- Until an administrator has a PIN, the code and the passcode open the books to whoever has them. That makes nobody
+-- the one who may lock the others out: PINs of administrators, their removal and the passcode are the founder's, and
+-- once he hasn't been there for two weeks, those of the device that has been here longest.
+create or replace function private.key_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select m.workspace_id from public.tq_members m
+  where m.device_id = (select auth.uid()) and m.ended_at is null and (private.is_proven_owner(m)
+    or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id) and not exists (
+      select from public.tq_members other
+      where other.workspace_id = m.workspace_id and other.ended_at is null and other.id <> m.id
+        and other.seen_at > now() - interval '14 days'
+        and (other.is_founder or (other.role = 'owner' and other.joined_at < m.joined_at)))))
+$$;
+
+create or replace function private.holds_keys(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from private.key_workspaces() as held where held = code)
+$$;
+
+-- Where this device's user is still a member, or where it hasn't said who that is.
+create or replace function private.present_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select m.workspace_id from public.tq_members m
+  where m.device_id = (select auth.uid()) and m.ended_at is null and (m.user_id is null
+    or exists (select from public.tq_users u
+      where u.workspace_id = m.workspace_id and u.id = m.user_id and u.is_active is not false))
+  union
+  select private.owned_workspaces()
+$$;
+
+-- Where this device may change what all share: not for a viewer.
+create or replace function private.editable_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select m.workspace_id from public.tq_members m
+  where m.device_id = (select auth.uid()) and m.workspace_id in (select private.present_workspaces())
+    and not exists (select from public.tq_users u
+      where u.workspace_id = m.workspace_id and u.id = m.user_id and u.role = 'viewer')
+  union
+  select private.owned_workspaces()
 $$;
 
 -- Where this device has proven the finance right: as an owner, or while a manager's login lasts.
@@ -259,12 +317,15 @@ begin
   values (code, auth.uid(), case when as_staff or private.has_admin_pin(code) then 'staff' else 'owner' end,
     outcome = 'created')
   on conflict (device_id, workspace_id) do update
-  set role = case when as_staff then 'staff' else m.role end, ended_at = null
-  where m.ended_at is not null or (as_staff and m.role <> 'staff');
+  set role = case when as_staff then 'staff' else m.role end, ended_at = null, seen_at = now()
+  where m.ended_at is not null or (as_staff and m.role <> 'staff') or m.seen_at < now() - interval '1 day';
   select w.* into workspace from public.tq_workspaces w where w.workspace_id = code;
   return json_build_object(
     'status', outcome,
     'role', case when private.is_owner(code) then 'owner' else 'staff' end,
+    'holds_keys', private.holds_keys(code),
+    'is_founder', exists (select from public.tq_members m
+      where m.workspace_id = code and m.device_id = auth.uid() and m.is_founder),
     'name', workspace.workspace_name,
     'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> '')
   );
@@ -306,7 +367,7 @@ begin
   perform private.check_length('PIN', pin, 72);
 end $$;
 
--- An admin link: the PIN of any administrator makes this device an owner for good.
+-- An admin link: the PIN of any administrator makes this device an owner until that PIN changes.
 create or replace function public.claim_ownership(code text, pin text) returns json
 language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
@@ -327,7 +388,8 @@ begin
     return json_build_object('status', 'wrong_pin');
   end if;
   perform private.uncount_pin(code);
-  update public.tq_members m set gave_admin_pin = true where m.workspace_id = code and m.device_id = auth.uid();
+  update public.tq_members m set gave_admin_pin = true, pin_user_id = admin_id
+  where m.workspace_id = code and m.device_id = auth.uid();
   return json_build_object('status', 'accepted', 'user_id', admin_id);
 end $$;
 
@@ -356,9 +418,24 @@ begin
     return json_build_object('status', 'wrong_pin');
   end if;
   perform private.uncount_pin(code);
-  update public.tq_members m set login_user_id = user_id where m.workspace_id = code and m.device_id = auth.uid();
+  update public.tq_members m set login_user_id = user_id, user_id = log_in.user_id
+  where m.workspace_id = code and m.device_id = auth.uid();
   return json_build_object('status', 'accepted', 'user_id', user_id);
 end $$;
+
+-- The device says who works on it. Without a PIN nobody gets out of a viewer's account or back in after a removal.
+-- False when the device isn't that user's now: the account may still be on its way here.
+create or replace function public.work_as(code text, user_id uuid) returns boolean
+language sql volatile security definer set search_path = '' as $$
+  update public.tq_members m set user_id = work_as.user_id
+  where m.workspace_id = code and m.device_id = auth.uid() and m.user_id is distinct from work_as.user_id
+    and exists (select from public.tq_users u
+      where u.workspace_id = code and u.id = work_as.user_id and u.is_active is not false
+        and (u.role = 'viewer' or m.login_user_id = u.id or (u.pin_code = '' and u.name = m.removed_name)
+          or code in (select private.editable_workspaces())));
+  select exists (select from public.tq_members m
+    where m.workspace_id = code and m.device_id = auth.uid() and m.user_id = work_as.user_id)
+$$;
 
 create or replace function public.log_out(code text) returns void
 language sql volatile security definer set search_path = '' as $$
@@ -390,7 +467,7 @@ end $$;
 create or replace function public.set_workspace_passcode(code text, new_passcode text) returns void
 language plpgsql volatile security definer set search_path = '' as $$
 begin
-  if not private.is_owner(code) then
+  if not private.holds_keys(code) then
     raise exception 'only an owner device can change the passcode' using errcode = '42501';
   end if;
   perform private.check_length('passcode', new_passcode, 1000);
@@ -716,6 +793,38 @@ create policy "change mail rules" on public.tq_audit_logs as restrictive for upd
   using (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'
     or workspace_id = any (array(select private.finance_workspaces())));
 
+-- A viewer reads, and keeps his own personal events. Whoever was removed changes nothing.
+create or replace function private.own_events() returns setof uuid
+language sql stable security definer set search_path = '' as $$
+  select user_id from public.tq_members
+  where device_id = (select auth.uid()) and workspace_id in (select private.present_workspaces())
+$$;
+do $$
+declare
+  rule record;
+begin
+  for rule in
+    select * from (values
+      ('tq_events', 'workspace_id = any (array(select private.editable_workspaces()))
+        or (scope = ''personal'' and owner_id = any (array(select private.own_events())))'),
+      ('tq_clients', 'workspace_id = any (array(select private.editable_workspaces()))'),
+      ('tq_memos', 'workspace_id = any (array(select private.present_workspaces()))')
+    ) as rules (table_name, may_change)
+  loop
+    execute format('
+      drop policy if exists "members add" on public.%1$I;
+      drop policy if exists "members change" on public.%1$I;
+      drop policy if exists "members delete" on public.%1$I;
+      create policy "members add" on public.%1$I as restrictive for insert to authenticated with check (%2$s);
+      create policy "members change" on public.%1$I as restrictive for update to authenticated using (%2$s);
+      create policy "members delete" on public.%1$I as restrictive for delete to authenticated using (%2$s)',
+      rule.table_name, rule.may_change);
+  end loop;
+end $$;
+drop policy if exists "remove administrators" on public.tq_users;
+create policy "remove administrators" on public.tq_users as restrictive for delete to authenticated
+  using (role <> 'admin' or workspace_id = any (array(select private.key_workspaces())));
+
 -- A device that is no owner adds staff members and viewers and edits their profiles while they have no PIN. A
 -- profile with a PIN, and a manager's, takes that user's login; roles, deactivation and administrators take an owner.
 create or replace function private.guard_users() returns trigger
@@ -732,13 +841,25 @@ begin
       return new;
     end if;
   end if;
-  if private.is_owner(new.workspace_id) then
+  if private.holds_keys(new.workspace_id) then
     -- The first PIN ends ownership by passcode, but not for the device that has just chosen that PIN.
     if new.role = 'admin' and new.pin_code <> '' and not private.has_admin_pin(new.workspace_id) then
-      update public.tq_members set gave_admin_pin = true
+      update public.tq_members set gave_admin_pin = true, pin_user_id = new.id
       where workspace_id = new.workspace_id and device_id = auth.uid();
     end if;
     return new;
+  end if;
+  if private.is_owner(new.workspace_id) then
+    if new.role = 'admin' and new.pin_code <> '' then
+      raise exception 'the first PIN of an administrator is the founder''s to set' using errcode = '42501';
+    end if;
+    if tg_op = 'UPDATE' and old.role = 'admin' and (new.role <> 'admin' or new.is_active is false) then
+      raise exception 'only the founder can remove an administrator who has no PIN' using errcode = '42501';
+    end if;
+    return new;
+  end if;
+  if not new.workspace_id = any (array(select private.present_workspaces())) then
+    raise exception 'this device''s user was removed' using errcode = '42501';
   end if;
   if tg_op = 'INSERT' and new.role in ('staff', 'viewer') then
     return new;
@@ -762,17 +883,38 @@ create or replace trigger guard_users before insert or update on public.tq_users
   for each row execute function private.guard_users();
 
 -- A login stands for the PIN and the role that the user had then. It ends when the user becomes an
--- administrator, and on the other devices when the PIN changes.
+-- administrator, and on the other devices when the PIN changes. With an administrator's PIN, or with himself, goes the
+-- ownership of the devices that had it from him; the founder's device stays an owner.
 create or replace function private.end_logins() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare
+  was_admin constant boolean := tg_op <> 'INSERT' and old.role = 'admin' and old.is_active is not false;
+  is_admin constant boolean := tg_op <> 'DELETE' and new.role = 'admin' and new.is_active is not false;
+  -- An old PIN in clear that is only hashed now is still the same.
+  has_new_pin constant boolean := tg_op = 'UPDATE' and new.pin_code <> old.pin_code
+    and not coalesce(old.pin_code not like '$2_$%' and private.pin_matches(old.pin_code, new.pin_code), false);
 begin
-  if tg_op = 'INSERT' or (new.role = 'admin' and old.role <> 'admin') or new.pin_code <> old.pin_code then
+  if tg_op = 'INSERT' or (is_admin and old.role <> 'admin') or has_new_pin then
     update public.tq_members set login_user_id = null
     where workspace_id = new.workspace_id and login_user_id = new.id and device_id is distinct from auth.uid();
   end if;
+  if was_admin and has_new_pin then
+    update public.tq_members set gave_admin_pin = false
+    where workspace_id = old.workspace_id and gave_admin_pin and coalesce(pin_user_id, old.id) = old.id
+      and device_id is distinct from auth.uid();
+  end if;
+  if tg_op = 'DELETE' or (tg_op = 'UPDATE' and new.is_active is false) then
+    update public.tq_members m set removed_name = old.name
+    where m.workspace_id = old.workspace_id and m.user_id = old.id;
+  end if;
+  if was_admin and not is_admin then
+    update public.tq_members m set gave_admin_pin = false, login_user_id = null, role = 'staff'
+    where m.workspace_id = old.workspace_id and not m.is_founder and m.device_id is distinct from auth.uid()
+      and old.id in (m.pin_user_id, m.login_user_id, private.user_of(m));
+  end if;
   return null;
 end $$;
-create or replace trigger end_logins after insert or update on public.tq_users
+create or replace trigger end_logins after insert or update or delete on public.tq_users
   for each row execute function private.end_logins();
 
 -- ─── Sync ──────────────────────────────────────────────────────────────────────────────────────────────
@@ -1194,6 +1336,7 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 revoke all on all functions in schema private from public, anon, authenticated;
 -- Policies and the sync functions call these with the device's own rights.
 grant execute on function private.my_workspaces(), private.owned_workspaces(), private.finance_workspaces(),
+  private.key_workspaces(), private.present_workspaces(), private.editable_workspaces(), private.own_events(),
   private.my_folders(), private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
   private.addressee(jsonb, text) to authenticated;
 do $$
@@ -1203,7 +1346,7 @@ begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'name_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists',
-       'leave_workspace', 'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
+       'leave_workspace', 'claim_ownership', 'log_in', 'log_out', 'work_as', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
        'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
        'like_community_post')
   loop

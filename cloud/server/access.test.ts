@@ -90,24 +90,23 @@ describe('opening a workspace', () => {
     expect((await thief.rpc('workspace_exists', { code: 'my-1031' })).error?.code).toBe('PT429');
   });
 
-  test('a new passcode ends the staff memberships and leaves the founder and who changed it', async () => {
+  test('the founder’s new passcode ends the memberships of the others', async () => {
     const [boss, phone, staff] = [await device(cloud), await device(cloud), await device(cloud)];
     await open(boss, { code: 'firm-2', passcode: 'old', may_create: true });
     await open(phone, { code: 'firm-2', passcode: 'old' });
     await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true });
     await boss.from('tq_events').insert(event('firm-2'));
 
-    expect(
-      (await staff.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'x' })).error?.code,
-    ).toBe('42501');
+    const setPasscode = async (client: typeof boss) =>
+      (await client.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'new' })).error?.code;
+    expect([await setPasscode(staff), await setPasscode(phone)]).toEqual(['42501', '42501']);
     expect((await staff.rpc('workspace_passcode', { code: 'firm-2' })).data).toBeNull();
-    expect(
-      (await phone.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'new' })).error,
-    ).toBeNull();
+    expect(await setPasscode(boss)).toBeUndefined();
 
-    expect((await staff.from('tq_events').select()).data).toEqual([]);
-    expect((await staff.from('tq_workspaces').select()).data).toEqual([]);
-    expect((await phone.from('tq_events').select()).data).toHaveLength(1);
+    for (const client of [staff, phone]) {
+      expect((await client.from('tq_events').select()).data).toEqual([]);
+      expect((await client.from('tq_workspaces').select()).data).toEqual([]);
+    }
     expect((await boss.rpc('workspace_passcode', { code: 'firm-2' })).data).toBe('new');
     expect(await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true })).toEqual({
       status: 'wrong_passcode',

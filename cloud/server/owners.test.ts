@@ -45,7 +45,7 @@ async function aFirm(adminPin = hashPin(ADMIN_PIN)) {
 const change = async (client: SupabaseClient, { id }: { id: string }, fields: object) =>
   (await client.from('tq_users').update(fields).eq('id', id)).error?.code ?? 'saved';
 
-test('the passcode of an invitation makes no owner; the PIN does, for good or for a login', async () => {
+test('the passcode of an invitation makes no owner; the PIN does, until it changes or for a login', async () => {
   const { code, join, founder, admin, manager, call, isOwner, logIn } = await aFirm();
   const curious = await join({ as_staff: false });
   expect(await call(curious, 'open_workspace', { passcode: 'door' })).toMatchObject({ role: 'staff' });
@@ -71,22 +71,23 @@ test('the passcode of an invitation makes no owner; the PIN does, for good or fo
   await call(phone, 'log_out');
   await logIn(curious, admin, ADMIN_PIN);
   await change(founder, admin, { pin_code: hashPin('new') });
-  expect(await Promise.all([founder, phone, curious].map(isOwner))).toEqual([true, true, false]);
+  expect(await Promise.all([founder, phone, curious].map(isOwner))).toEqual([true, false, false]);
 
   const stranger = await device(cloud);
   expect((await stranger.rpc('claim_ownership', { code, pin: 'new' })).error?.code).toBe('42501');
 });
 
 test('until an administrator has a PIN the passcode suffices, but never for a staff device', async () => {
-  const { join, admin, call, isOwner, logIn } = await aFirm('');
+  const { join, founder, admin, call, isOwner, logIn } = await aFirm('');
   const [phone, other, staff] = [await join(), await join(), await join({ as_staff: true })];
   await call(staff, 'leave_workspace');
   await call(staff, 'open_workspace', { passcode: 'door', as_staff: false });
   expect(await logIn(staff, admin, '')).toBe('no_pin');
   expect(await call(staff, 'claim_ownership', { pin: '' })).toEqual({ status: 'no_pin' });
   expect(await Promise.all([phone, other, staff].map(isOwner))).toEqual([true, true, false]);
-  expect(await change(phone, admin, { pin_code: hashPin(ADMIN_PIN) })).toBe('saved');
-  expect(await Promise.all([phone, other, staff].map(isOwner))).toEqual([true, false, false]);
+  expect(await change(phone, admin, { pin_code: hashPin(ADMIN_PIN) })).toBe('42501');
+  expect(await change(founder, admin, { pin_code: hashPin(ADMIN_PIN) })).toBe('saved');
+  expect(await Promise.all([founder, phone, other, staff].map(isOwner))).toEqual([true, false, false, false]);
 });
 
 test('a login made before a promotion makes no owner', async () => {
