@@ -3,68 +3,23 @@ import fs from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Cloud, startCloud } from '../cloud/server/index.ts';
-import { hashPin } from '../src/people/pin';
-import { anEvent, USERS } from './fixtures';
-import { openPage, rowsOn, run, says, toastsOn } from './page';
+import {
+  foundFirm,
+  logIn,
+  openDevice,
+  openNewDevice,
+  seesMoney,
+  shows,
+  startFirmCloud,
+  stopFirmCloud,
+  stored,
+  userOn,
+} from './firm-devices';
+import { USERS } from './fixtures';
+import { rowsOn, run, says, toastsOn } from './page';
 
-let cloud: Cloud;
-beforeAll(async () => {
-  cloud = await startCloud();
-});
-afterAll(() => cloud.stop());
-
-const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
-const shows = (page: Page, name: string, role: string) =>
-  page.locator('#user-chip', { hasText: name }).filter({ hasText: role }).waitFor();
-const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
-
-const openDevice = (storage: Record<string, string> = {}, search = '') =>
-  openPage({
-    now: 'real',
-    search,
-    storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey, ...storage },
-  });
-
-const openNewDevice = (search = '') =>
-  openDevice({ zodaz_workspace_id: '', zodaz_current_user_id: '' }, search);
-
-/** A firm with one job, whose owner has the PIN 1111 and whose manager has 2222. */
-async function foundFirm(code: string, ownerPin = hashPin('1111')) {
-  const users = [
-    { ...USERS.admin, pin_code: ownerPin },
-    { ...USERS.manager, pin_code: hashPin('2222') },
-    USERS.staff,
-  ];
-  const day = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Seoul' });
-  const events = [
-    anEvent({
-      title: '바다식당',
-      client_name: '바다식당',
-      start_date: day,
-      end_date: day,
-      amount: 1_234_000,
-    }),
-    anEvent(),
-  ];
-  const owner = await openDevice({
-    zodaz_workspace_id: code,
-    [`zodaz_calendar_db_${code}`]: JSON.stringify({ saveCount: 1, workspaceId: code, users, events }),
-  });
-  await owner.waitForSelector('#sync-badge.online');
-  return owner;
-}
-
-/** By name: the cloud may list them in another order. */
-const userOn = async (page: Page, name: string) =>
-  (await rowsOn(page, 'users')).find((user) => user.name === name)!;
-
-async function logIn(page: Page, id: string, pin: string) {
-  await run(page, 'openLoginModal');
-  await page.selectOption('#login-user-select', id);
-  await page.fill('#login-pin-input', pin);
-  await page.click('#btn-do-login');
-}
+beforeAll(startFirmCloud);
+afterAll(stopFirmCloud);
 
 /** Reads the share centre's QR code as a camera would. */
 async function scanQrCode(page: Page): Promise<string> {
@@ -325,7 +280,7 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', '1111');
   await owner.click('#btn-save-user');
-  await shows(pc, '김대표', 'STAFF');
+  await shows(pc, '로그인 필요', 'VIEWER');
   await expect.poll(() => stored(managers, 'zodaz_member_role')).toBe('staff');
   // Whoever has logged in with their own PIN goes on working.
   expect(await Promise.all([pc, managers, owner].map(seesMoney))).toEqual([false, true, true]);

@@ -1,12 +1,13 @@
 /** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
 import { isOwner } from '../books/visibility';
 import { command } from '../core/command';
+import { mayChangeRow } from '../core/data/editing';
 import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { writeLocal } from '../core/device/local-storage';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { isStaffDevice, recordAudit } from '../core/sync';
-import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/transfer/owner';
+import { isLoggedInToCloud, noteCloudLogin, requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { Memo, Role, WorkspaceUser } from '../core/types';
 import {
@@ -28,6 +29,7 @@ import {
   hasLoginPin,
   MAX_PIN_LENGTH,
   PIN_TOO_LONG,
+  replaceFinancePin,
   withHashedPin,
 } from './pins';
 
@@ -117,12 +119,14 @@ export function renamedRows(before: WorkspaceUser | undefined, name: string) {
   if (!before?.name || before.name === name) return {};
   const rename = <T extends { owner_id?: string | null; owner_name?: string }>(rows: readonly T[]) =>
     rows.filter((row) => isOwner(row, before)).map((row) => ({ ...row, owner_name: name }));
+  // What a viewer may not change follows on the next device of somebody else.
+  const events = rename(state.events).filter((event) => mayChangeRow('cal_events', event));
   const written = new Map<string, Memo>(rename(state.memos).map((memo) => [memo.id, memo]));
   for (const memo of state.memos) {
     const title = withNewName(memo, before.name, name);
     if (title) written.set(memo.id, { ...(written.get(memo.id) ?? memo), title });
   }
-  return { cal_events: rename(state.events), cal_memos: [...written.values()] };
+  return { cal_events: events, cal_memos: [...written.values()] };
 }
 
 /** Rights that were taken away lock the money at once. Only a PIN or a login unlocks it. */
@@ -151,6 +155,10 @@ export async function saveUser(form: UserForm): Promise<boolean> {
     showToast(LAST_ADMIN, 'warn');
     return false;
   }
+  // The cloud keeps who locks whom out from a device that has only the code.
+  const [wasAdmin, isAdmin] = [before?.role === 'admin', user.role === 'admin'];
+  if (((form.pin.trim() && isAdmin) || (wasAdmin && !isAdmin)) && !requireKeys()) return false;
+  if (form.pin.trim()) replaceFinancePin(before?.pin_code, user.pin_code!);
   if (isCurrent(user)) {
     writeLocal('zodaz_user_name', user.name);
     if (form.pin.trim()) {
@@ -230,6 +238,7 @@ function handOverDevice(leaving: WorkspaceUser): void {
 export async function removeUser(id: string): Promise<boolean> {
   const user = findRow('cal_users', id);
   if (!user || !canDeleteUsers() || isLastAdmin(user)) return false;
+  if (user.role === 'admin' && !requireKeys()) return false;
   void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
   if (isCurrent(user)) handOverDevice(user);
   const attended = state.events

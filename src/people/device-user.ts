@@ -8,10 +8,15 @@ import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
+import { isNewPin } from './pins';
 
 export const CURRENT = 'zodaz_current_user_id';
+/** Stands there when somebody was logged out. Without any id, the firm's first user would count as the present one. */
+const LOGGED_OUT = 'none';
 /** The user who has entered their PIN on this device. */
 const PROVEN = 'zodaz_pin_confirmed_user_id';
+/** That PIN, as it is stored. */
+const ENTERED = 'zodaz_confirmed_pin';
 const removedKey = () => `zodaz_removed_user_${state.workspaceId}`;
 
 /** Stands in while nobody is logged in. With no current user at all, every right would count as held. */
@@ -23,10 +28,17 @@ export const isLoggedOut = () => state.currentUser === NOBODY;
 export const userRemoved = emitter();
 /** Another device has taken this one's user the office rights, or the account. */
 export const rightsWithdrawn = emitter();
+/** Another device has given this one's user another PIN, without which nobody goes on under that name. */
+export const pinWanted = emitter<WorkspaceUser>();
 
 export const isProven = (user: WorkspaceUser) => readLocal(PROVEN) === user.id;
-/** To be called before `setCurrentUser` when the right PIN has been entered. */
-export const notePinEntered = (user: WorkspaceUser) => writeLocal(PROVEN, user.id);
+/** To be called before `setCurrentUser` when the right PIN has been entered, or a new one chosen here. */
+export function notePinEntered(user: WorkspaceUser): void {
+  writeLocal(PROVEN, user.id);
+  writeLocal(ENTERED, user.pin_code ?? '');
+}
+/** Another window of this browser hears of a new PIN as if another device had set it. */
+const isEnteredPin = (user: WorkspaceUser) => Boolean(user.pin_code) && readLocal(ENTERED) === user.pin_code;
 export const forgetPins = () => removeLocal(PROVEN);
 
 /** The cloud takes changes of roles, administrators and the passcode only from such a device. */
@@ -41,10 +53,19 @@ function withDeviceRights(user: WorkspaceUser): WorkspaceUser {
   return { ...user, role: 'staff', can_view_finance: false };
 }
 
-/** A staff device whose user was removed may take no other name without that account's PIN. */
+export const wasUserRemoved = () => readLocal(removedKey()) !== null;
+
+/**
+ * Whose account another name would give more than their own: on a staff device, whoever was removed may take no other
+ * one without that account's PIN, and nor may a viewer, who may only call himself something else.
+ */
 export function mayTakeNameWithoutPin(name: string): boolean {
-  const removedName = isStaffDevice() ? readLocal(removedKey()) : null;
-  return removedName === null || (removedName === name && activeUsers().some((user) => user.name === name));
+  if (!isStaffDevice()) return true;
+  const isTaken = activeUsers().some((user) => user.name === name);
+  if (wasUserRemoved()) return isTaken && readLocal(removedKey()) === name;
+  const { currentUser } = state;
+  if (currentUser?.role !== 'viewer' || isLoggedOut() || name === currentUser.name) return true;
+  return !isTaken && !currentUser.pin_code;
 }
 
 /** The stored row behind `state.currentUser`, and the workspace it was chosen in. */
@@ -57,7 +78,7 @@ function show(row: WorkspaceUser): void {
 
 export function setCurrentUser(user: WorkspaceUser): void {
   show(user);
-  writeLocal(CURRENT, user.id);
+  writeLocal(CURRENT, user.id || LOGGED_OUT);
   if (user !== NOBODY) removeLocal(removedKey());
   announceRights();
 }
@@ -74,15 +95,22 @@ function pickUser(before: WorkspaceUser | undefined): WorkspaceUser {
   return (isFirstStart && !isStaffDevice() && users[0]) || NOBODY;
 }
 
-/** What a change made on another device takes from the user who is logged in here. */
-function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): void {
+/**
+ * What a change made on another device takes from the user who is logged in here. The cloud ends a login in the same
+ * cases. False when it has logged them out.
+ */
+function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): boolean {
   if (hasOfficeRights(before) && !hasOfficeRights(now)) {
     endWindowUnlock();
     rightsWithdrawn.emit();
   }
-  // The cloud ends a login in the same two cases.
-  const becameAdmin = now.role === 'admin' && before.role !== 'admin';
-  if (becameAdmin || (before.pin_code ?? '') !== (now.pin_code ?? '')) forgetPins();
+  const hasNewPin = isNewPin(before.pin_code, now.pin_code) && !isEnteredPin(now);
+  if (hasNewPin || (now.role === 'admin' && before.role !== 'admin')) forgetPins();
+  // Without any PIN the account is open to all.
+  if (!hasNewPin || !now.pin_code) return true;
+  endWindowUnlock();
+  pinWanted.emit(now);
+  return false;
 }
 
 /** Whoever has been given the right still sees no money until they log in; taken away, it closes their windows. */
@@ -110,7 +138,7 @@ export function followUsers(source: RowsChange['source'] = 'local'): void {
     forgetPins();
     if (source === 'remote') rightsWithdrawn.emit();
   } else if (before?.id === user.id && source === 'remote') {
-    endLapsedRights(before, user);
+    if (!endLapsedRights(before, user)) return;
     announceNewRights(before, user);
   }
   if (user !== NOBODY && !user._isSeed && readLocal(CURRENT) !== user.id) writeLocal(CURRENT, user.id);

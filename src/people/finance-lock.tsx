@@ -1,8 +1,16 @@
 /** The PIN prompt in front of the money screens, and the switch that locks them. */
 import { command } from '../core/command';
-import { changeRows } from '../core/data/rows';
+import { changeRows, findRow } from '../core/data/rows';
+import { state } from '../core/state';
+import { requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
-import { announceRights, hasFinancePermission, lockFinance, unlockFinance } from '../core/user/rights';
+import {
+  announceRights,
+  canManageUsers,
+  hasFinancePermission,
+  lockFinance,
+  unlockFinance,
+} from '../core/user/rights';
 import {
   Button,
   Card,
@@ -22,16 +30,24 @@ import {
   useObservable,
 } from '../ui';
 import { NEEDS_ADMIN_LOGIN } from './accounts';
-import { actsAsOwner } from './device-user';
+import { actsAsOwner, notePinEntered } from './device-user';
+import { cancelPinReset, ForgottenPin } from './forgotten-pin';
 import { hashPin } from './pin';
 import {
-  administrators,
+  canUnlockAgain,
   canUnlockFinance,
+  forgetFinancePin,
   hasMasterPin,
+  hasOwnMasterPin,
+  isAdminPin,
+  isFinancePinLapsed,
   isMasterPin,
   isValidFinanceAdminPin,
   MAX_PIN_LENGTH,
-  PIN_TOO_LONG,
+  noteFinancePin,
+  pinOwner,
+  pinRefusal,
+  replaceFinancePin,
   storeMasterPin,
 } from './pins';
 
@@ -72,19 +88,28 @@ export const promptFinanceUnlock = command('promptFinanceUnlock', (reason?: stri
 
 const checkFinancePin = async (pin: string) => (isValidFinanceAdminPin(pin) ? undefined : WRONG_FINANCE_PIN);
 
+/** Fields of earlier versions have cut a new PIN without a word, and its owner still types all of it. */
+async function checkTyped(typed: string, check: NonNullable<PinRequest['check']>) {
+  const refusal = await check(typed);
+  const cut = typed.slice(0, MAX_PIN_LENGTH);
+  return refusal && cut !== typed ? { pin: cut, refusal: await check(cut) } : { pin: typed, refusal };
+}
+
 const confirmFinancePinUnlock = command(
   'confirmFinancePinUnlock',
   singleFlight(async () => {
-    const { request, pin } = draft.get();
-    const refusal = await (request.check ?? checkFinancePin)(pin.trim());
+    const { request, pin: typed } = draft.get();
+    const { pin, refusal } = await checkTyped(typed.trim(), request.check ?? checkFinancePin);
     if (refusal) {
       showToast(refusal, 'error');
       document.querySelector<HTMLInputElement>('#finance-pin-input')?.select();
       return;
     }
     unlockFinance();
+    noteFinancePin(pin);
     closeModal(FINANCE_MODAL);
     announceRights();
+    if (isAdminPin(pin)) cancelPinReset();
     showToast('👑 대표/관리자 권한이 인증되어 견적서·거래명세서·매출 장부 잠금이 해제되었습니다!', 'success');
     if (request.onUnlock) void runAction(request.onUnlock);
   }),
@@ -99,7 +124,19 @@ function switchToStaffMode(): void {
   );
 }
 
-/** Also becomes the first administrator's login PIN, on every device. */
+/** Whoever knows only the old PIN is out, on every device that it has unlocked. */
+export function lockAfterNewPin(): void {
+  if (!hasFinancePermission() || !isFinancePinLapsed()) return;
+  lockFinance();
+  forgetFinancePin();
+  announceRights();
+  showToast('🔒 PIN 번호가 바뀌어 매출·견적을 다시 잠갔습니다. 새 PIN 번호로 열어 주세요.', 'info');
+}
+
+const FIRST_PIN_IS_OWNERS =
+  '아직 정해진 대표 PIN 번호가 없습니다. 첫 PIN 번호는 대표님이 대표/관리자 계정으로 로그인해서 정해 주세요.';
+
+/** Also becomes an administrator's login PIN, on every device: the first is that of the one who sets it. */
 const changeFinanceMasterPin = command(
   'changeFinanceMasterPin',
   singleFlight(async () => {
@@ -108,13 +145,20 @@ const changeFinanceMasterPin = command(
     if (hasMasterPin() && !isMasterPin(oldPin.trim()))
       return showToast('현재 PIN 번호가 일치하지 않습니다.', 'error');
     if (!actsAsOwner()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
-    if (newPin.length < 4) return showToast('새 PIN 번호를 4자리 이상 입력해 주세요.', 'warn');
-    if (newPin.length > MAX_PIN_LENGTH) return showToast(PIN_TOO_LONG, 'warn');
+    // There is no old one that only the owner would know.
+    if (!hasOwnMasterPin() && !canManageUsers()) return showToast(FIRST_PIN_IS_OWNERS, 'warn');
+    if (!requireKeys()) return;
+    const refusal = pinRefusal(newPin);
+    if (refusal) return showToast(refusal, 'warn');
     const hash = hashPin(newPin);
+    const admin = hasOwnMasterPin() ? pinOwner() : findRow('cal_users', state.currentUser?.id);
     if (!storeMasterPin(hash))
       return showToast('이 기기에 PIN 번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.', 'error');
-    const [admin] = administrators();
-    if (admin && (await changeRows('cal_users', admin.id, { pin_code: hash })) === 'failed') return;
+    if (admin) {
+      replaceFinancePin(admin.pin_code, hash);
+      if (admin.id === state.currentUser?.id) notePinEntered({ ...admin, pin_code: hash });
+      if ((await changeRows('cal_users', admin.id, { pin_code: hash })) === 'failed') return;
+    }
     draft.set({ oldPin: '', newPin: '', isChanging: false });
     showToast('🔐 대표/관리자 PIN 번호가 변경되었습니다.', 'success');
     if (!request.locksAfterSetUp) return;
@@ -125,7 +169,8 @@ const changeFinanceMasterPin = command(
 
 export const onFinanceHeaderChipClick = command('onFinanceHeaderChipClick', () => {
   if (!hasFinancePermission()) promptFinanceUnlock('대표/관리자 매출·견적·거래명세서 열람 모드 전환');
-  else if (canUnlockFinance() || !actsAsOwner()) switchToStaffMode();
+  else if (canUnlockAgain() || !actsAsOwner()) switchToStaffMode();
+  else if (!canManageUsers()) showToast(FIRST_PIN_IS_OWNERS, 'warn');
   else askForFinancePin({ reason: '직원 공유 모드로 잠그기', locksAfterSetUp: true });
 });
 
@@ -149,9 +194,8 @@ function ChangeBox({ autofocus }: { autofocus?: boolean }) {
           {...field}
           {...draft.bind('newPin')}
           id="finance-new-pin"
-          placeholder="새 PIN 번호"
-          aria-label="새 PIN 번호"
-          maxLength={MAX_PIN_LENGTH}
+          placeholder={`새 PIN 번호 (4~${MAX_PIN_LENGTH}자리)`}
+          aria-label={`새 PIN 번호 (4~${MAX_PIN_LENGTH}자리)`}
           autofocus={autofocus}
         />
       </FormGrid>
@@ -217,6 +261,7 @@ function Prompt() {
           <Button variant="ghost" size="sm" onClick={() => draft.set({ isChanging: !isChanging })}>
             ⚙️ 대표 PIN 비밀번호 변경하기
           </Button>
+          <ForgottenPin user={pinOwner()} />
         </Toolbar>
         {isChanging && <ChangeBox />}
       </Stack>

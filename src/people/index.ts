@@ -1,7 +1,9 @@
 import './people.css';
-import { deskLeft, deskTaken, rowsChanged, userChanged } from '../core/app-events';
+import { channelOpened, deskLeft, deskTaken, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { endCloudLogin } from '../core/sync/transfer/owner';
+import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
 import { financePrompt } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
@@ -14,10 +16,11 @@ import {
   guardBillStudio,
   putDeskAway,
 } from './desk';
-import { followUsers, isLoggedOut, userRemoved } from './device-user';
+import { followUsers, isLoggedOut, NOBODY, pinWanted, setCurrentUser, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
-import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
-import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
+import { FINANCE_MODAL, FinancePinModal, lockAfterNewPin, promptFinanceUnlock } from './finance-lock';
+import { reportAllAgain, reportWhoWorksHere } from './login';
+import { askForLogin, LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
 import { followOtherWindows } from './other-windows';
 import { moveRowsOfRenamedMembers } from './renames';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
@@ -41,6 +44,16 @@ function endRemovedUsersWork(): void {
   bringDeskBack();
   void endCloudLogin();
   openLoginModal();
+}
+
+/** What was half-typed waits for whoever logs in with the new PIN. */
+function askForNewPin(user: WorkspaceUser): void {
+  putDeskAway();
+  setCurrentUser(NOBODY);
+  bringDeskBack();
+  void endCloudLogin();
+  askForLogin(user.id);
+  showToast(`🔑 ${user.name}님의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요.`, 'warn');
 }
 
 function followStoredDesks(): void {
@@ -70,11 +83,15 @@ export const people: Feature = {
   shortcuts: [{ keys: 'Ctrl+Shift+KeyL', when: hasScreenLock, run: lockPersonalCalendarNow }],
   wrap() {
     financePrompt.fill(promptFinanceUnlock);
+    pinWanted.on(askForNewPin);
     rowsChanged.on(({ table, source }) => {
       if (table !== 'cal_users') return;
       followUsers(source);
-      return forgetDesksOfRemoved();
+      lockAfterNewPin();
+      void forgetDesksOfRemoved();
     });
+    userChanged.on(() => void reportWhoWorksHere());
+    channelOpened.on(() => void reportAllAgain());
     userRemoved.on(endRemovedUsersWork);
     deskLeft.on(putDeskAway);
     deskTaken.on(bringDeskBack);

@@ -28,6 +28,7 @@ import {
 } from '../ui';
 import { editRefusal } from './accounts';
 import { isLoggedOut } from './device-user';
+import { ForgottenPin } from './forgotten-pin';
 import { logIn, loginRefusal } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
 import { openUserModal } from './user-modal';
@@ -127,6 +128,7 @@ function LoginForm() {
             onEnter={() => doLogin()}
           />
         </Field>
+        <ForgottenPin user={selected} />
         <Region name="login" />
         {canManageUsers() && (
           <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">

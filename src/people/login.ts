@@ -2,7 +2,13 @@
 
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
-import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfer/owner';
+import {
+  endCloudLogin,
+  forgetReport,
+  logInToCloud,
+  type PinCheck,
+  reportUser,
+} from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { hasFinancePermission, hasOfficeRights, lockFinance, unlockFinance } from '../core/user/rights';
@@ -14,7 +20,8 @@ import {
   notePinEntered,
   setCurrentUser,
 } from './device-user';
-import { canUnlockFinance, hasLoginPin, isLoginPin } from './pins';
+import { cancelPinReset } from './forgotten-pin';
+import { canUnlockFinance, forgetFinancePin, hasLoginPin, isLoginPin } from './pins';
 
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
 const NO_PIN_YET =
@@ -32,16 +39,36 @@ const NOT_CONFIRMED: Partial<Record<PinCheck['status'], string>> = {
   unreachable: '☁️ 클라우드에 연결되지 않았습니다. 직원·권한 변경은 연결된 뒤 다시 로그인해야 반영됩니다.',
 };
 
+let reporting = Promise.resolve();
+/** The cloud couldn't be asked. It is with the next connection. */
+let unreported: { user: WorkspaceUser; pin: string } | undefined;
+
 /** The page has checked the PIN already, so that a login works offline; the database checks it for its own rules. */
 async function reportLogin(user: WorkspaceUser, pin: string): Promise<void> {
   // First, so that the last user's rights end even if this login isn't confirmed.
   await endCloudLogin();
   const { status } = await logInToCloud(user.id, pin);
+  if (status === 'unreachable') unreported = { user, pin };
   const warning = NOT_CONFIRMED[status];
   if (warning && isStaffDevice() && hasOfficeRights(user)) showToast(warning, 'warn');
 }
 
-let reporting = Promise.resolve();
+/** After the login, which is the proof where the cloud wants one. */
+export async function reportWhoWorksHere(): Promise<void> {
+  // Whoever logs in is announced a moment before the login is on its way.
+  await Promise.resolve();
+  await reporting;
+  await reportUser();
+}
+
+export async function reportAllAgain(): Promise<void> {
+  const login = unreported;
+  unreported = undefined;
+  if (login && login.user.id === state.currentUser?.id)
+    reporting = reporting.then(() => reportLogin(login.user, login.pin));
+  forgetReport();
+  await reportWhoWorksHere();
+}
 
 /** Why this PIN doesn't let the user in here, if it doesn't. */
 export function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
@@ -66,6 +93,8 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   const seesFinance = hasOfficeRights(user);
   if (seesFinance) unlockFinance();
   else lockFinance();
+  forgetFinancePin();
+  if (pin && user.role === 'admin') cancelPinReset();
   setCurrentUser(user);
   bringDeskBack();
   reporting = reporting.then(() => reportLogin(user, pin));

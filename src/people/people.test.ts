@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { anEvent, aUser, USERS, WORKSPACE } from '../../test/fixtures';
+import { anEvent, aUser, TODAY, USERS, WORKSPACE } from '../../test/fixtures';
 import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import type { WorkspaceUser } from '../core/types';
@@ -360,4 +360,52 @@ test('locking asks for a PIN first while none exists; it becomes the administrat
   expect(matchesPinHash('8642', (await userOf(page, admin.id)).pin_code!)).toBe(true);
   await enterFinancePin(page, '8642');
   await page.waitForSelector('#ledger-panel-box');
+});
+
+test('a PIN that is too long is refused, not cut', async () => {
+  const page = await openPage();
+  await page.click('#finance-role-chip');
+  await page.fill('#finance-new-pin', '1234567890');
+  await page.getByText('변경저장').click();
+  await says(page, '8자리까지');
+  await run(page, 'closeModal', 'finance-pin-modal');
+  await run(page, 'openUserModal', admin.id);
+  await page.fill('#usr-pin', '1234567890');
+  await page.click('#btn-save-user');
+  await expect.poll(async () => (await toastsOn(page)).length).toBe(2);
+  expect((await userOf(page, admin.id)).pin_code).toBe('');
+});
+
+test('a forgotten PIN is replaced after a day on the founder’s device, unless its owner opens the lock meanwhile', async () => {
+  const page = await openPage({ users });
+  await page.click('#finance-role-chip');
+  const ask = async () => {
+    await page.click('#finance-role-chip');
+    await page.getByRole('button', { name: 'PIN 번호를 잊으셨나요?' }).click();
+  };
+  await ask();
+  await page.click('#app-confirm-ok');
+  await page.getByText('부터 새 PIN 번호를 정할 수 있습니다').waitFor();
+  await enterFinancePin(page, '1111');
+  await says(page, '누군가 신청해 둔 대표 PIN 번호 초기화를 취소했습니다');
+
+  await page.click('#finance-role-chip');
+  await ask();
+  await page.click('#app-confirm-ok');
+  await page.getByText('부터 새 PIN 번호를 정할 수 있습니다').waitFor();
+  await page.clock.setSystemTime(new Date(Date.parse(`${TODAY}T08:00:00+09:00`) + 24 * 60 * 60 * 1000));
+  await run(page, 'closeModal', 'finance-pin-modal');
+  await ask();
+  await page.fill('#custom-prompt-input', '8642');
+  await page.press('#custom-prompt-input', 'Enter');
+  await says(page, '새 PIN 번호를 정했습니다');
+  await enterFinancePin(page, '1111');
+  await says(page, 'PIN 번호가 일치하지 않습니다');
+  await enterFinancePin(page, '8642');
+  await expect.poll(() => seesMoney(page)).toBe(true);
+
+  const staffDevice = await openPage({ users, role: 'staff', storage: STAFF_DEVICE });
+  await staffDevice.click('#finance-role-chip');
+  await staffDevice.getByRole('button', { name: 'PIN 번호를 잊으셨나요?' }).click();
+  await staffDevice.getByText('회사 캘린더를 처음 만든 기기에서').waitFor();
 });

@@ -4,7 +4,7 @@ import { command } from '../core/command';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
-import { hasOfficeRights } from '../core/user/rights';
+import { canManageUsers, hasOfficeRights } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 import { hashPin, isPinHash, matchesPinHash } from './pin';
 
@@ -12,9 +12,17 @@ import { hashPin, isPinHash, matchesPinHash } from './pin';
 export const MAX_PIN_LENGTH = 8;
 export const PIN_TOO_LONG = `PIN 번호는 ${MAX_PIN_LENGTH}자리까지 입력할 수 있습니다.`;
 
+/** Why this can't be a new PIN. */
+export function pinRefusal(pin: string): string | undefined {
+  if (pin.length < 4) return '새 PIN 번호를 4자리 이상 입력해 주세요.';
+  return pin.length > MAX_PIN_LENGTH ? PIN_TOO_LONG : undefined;
+}
+
 const MASTER_PIN = 'zodaz_finance_master_pin';
 /** Where it waits while this device is in another workspace. */
 const masterPinKeyOf = (workspaceId: string) => `${MASTER_PIN}_${workspaceId}`;
+/** The stored form of the PIN that has unlocked the money here. */
+const OPENED_WITH = 'zodaz_finance_opened_with';
 
 /** Old rows and the installation's defaults hold the PIN itself. An empty value matches nothing. */
 const matchesStored = (pin: string, stored: string | undefined) =>
@@ -32,20 +40,55 @@ export const isLoginPin = (user: WorkspaceUser, pin: string) => matchesStored(pi
 
 export const administrators = () => activeUsers().filter(({ role }) => role === 'admin');
 
-const masterPin = () => readLocal(MASTER_PIN) || settings.initialFinancePin;
+/** Whoever sets or changes the firm's PIN means the first administrator's who has one. */
+export const pinOwner = () => administrators().find(({ pin_code }) => pin_code) ?? administrators()[0];
+
+/** This device's own counts only until an administrator has one: that can be changed elsewhere, and this one can't. */
+const masterPin = () => (pinOwner()?.pin_code ? '' : readLocal(MASTER_PIN) || settings.initialFinancePin);
 export const storeMasterPin = (hash: string) => writeLocal(MASTER_PIN, hash);
 export const forgetMasterPin = () => removeLocal(MASTER_PIN);
 
+export const isAdminPin = (pin: string) =>
+  administrators().some(({ pin_code }) => matchesStored(pin.trim(), pin_code));
+
 const financeHolders = () => activeUsers().filter(hasOfficeRights);
 
-export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: string): boolean => {
+/** The stored PIN that this one matches, if it opens the money. */
+function financePinOf(typed: string): string | undefined {
   const pin = String(typed ?? '').trim();
-  if (!pin) return false;
-  if (matchesStored(pin, masterPin())) return true;
+  if (!pin) return undefined;
+  if (matchesStored(pin, masterPin())) return masterPin();
+  if (pin === settings.defaultUserPin) return undefined;
+  return financeHolders().find((user) => matchesStored(pin, user.pin_code))?.pin_code;
+}
+
+export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: string): boolean =>
+  Boolean(financePinOf(typed)),
+);
+
+export const noteFinancePin = (pin: string) => writeLocal(OPENED_WITH, financePinOf(pin) ?? '');
+export const forgetFinancePin = () => removeLocal(OPENED_WITH);
+
+/** Whether the PIN that has unlocked the money here has been changed since, or its owner has lost the right. */
+export function isFinancePinLapsed(): boolean {
+  const opened = readLocal(OPENED_WITH);
+  const present = [masterPin(), ...financeHolders().map(({ pin_code }) => pin_code)];
+  // Before the members are loaded nobody has a PIN.
   return (
-    pin !== settings.defaultUserPin && financeHolders().some((user) => matchesStored(pin, user.pin_code))
+    Boolean(opened && state.users.length) && present.every((stored) => !stored || isNewPin(opened!, stored))
   );
-});
+}
+
+/** Whether the user has another PIN than before. An old one in clear that is only hashed now is still the same. */
+export function isNewPin(before: string | undefined, now: string | undefined): boolean {
+  if ((before ?? '') === (now ?? '')) return false;
+  return !(before && now && !isPinHash(before) && matchesStored(before, now));
+}
+
+/** Somebody has changed a PIN on this device, and needn't enter the new one to go on. */
+export function replaceFinancePin(before: string | undefined, now: string): void {
+  if (before && readLocal(OPENED_WITH) === before) writeLocal(OPENED_WITH, now);
+}
 
 /** Whether any PIN would pass `isValidFinanceAdminPin`. */
 export const canUnlockFinance = () =>
@@ -54,6 +97,12 @@ export const canUnlockFinance = () =>
     ({ pin_code }) =>
       pin_code && !(settings.defaultUserPin && matchesStored(settings.defaultUserPin, pin_code)),
   );
+
+/** With a manager's PIN alone, an owner who locks the money couldn't open it again. */
+export const canUnlockAgain = () =>
+  canManageUsers()
+    ? Boolean(masterPin() || pinOwner()?.pin_code || state.currentUser?.pin_code)
+    : canUnlockFinance();
 
 /** What an installation begins with can be read in the built page. */
 const isSecret = (stored: string) =>
@@ -91,11 +140,12 @@ export const isFinancePin = (pin: string, members: readonly WorkspaceUser[], wor
   financePinsOf(members, workspaceId).some((stored) => matchesStored(pin, stored));
 
 /** Whether a change of the master PIN has an old one to ask for. */
-export const hasMasterPin = () => Boolean(masterPin()) || administrators().slice(0, 1).some(hasLoginPin);
+export const hasMasterPin = () =>
+  Boolean(masterPin()) || [pinOwner()].some((admin) => admin && hasLoginPin(admin));
 
 /** The device's master PIN or the first administrator's; a manager's doesn't count. */
 export const isMasterPin = (pin: string) =>
-  matchesStored(pin, masterPin()) ||
-  administrators()
-    .slice(0, 1)
-    .some((admin) => isLoginPin(admin, pin));
+  matchesStored(pin, masterPin()) || [pinOwner()].some((admin) => admin && isLoginPin(admin, pin));
+
+/** Whether there is one that not everybody can read in the built page. */
+export const hasOwnMasterPin = () => Boolean(pinOwner()?.pin_code || readLocal(MASTER_PIN));

@@ -1,4 +1,5 @@
 import { rowsChanged } from '../core/app-events';
+import { mayChangeRow } from '../core/data/editing';
 import { moveWhatIsLeft } from '../core/data/former-names';
 import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
@@ -26,7 +27,9 @@ export function moveRowsOfRenamedMembers(): void {
     const id = state.users.find((user) => user.name.trim() === name)?.id;
     // Whoever isn't logged in writes under a name that somebody may have had.
     const isTheirs = (row: CalendarEvent | Memo) => row.owner_id === id && row.owner_name === former;
-    const events = state.events.filter(isTheirs).map((event) => ({ ...event, owner_name: name }));
+    const events = state.events
+      .filter((event) => isTheirs(event) && mayChangeRow('cal_events', event))
+      .map((event) => ({ ...event, owner_name: name }));
     const memos = state.memos.flatMap((memo) => {
       const title = withNewName(memo, former, name) ?? memo.title;
       const owner_name = isTheirs(memo) ? name : memo.owner_name;

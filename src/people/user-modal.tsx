@@ -2,7 +2,7 @@ import { callCommand, command } from '../core/command';
 import { findRow } from '../core/data/rows';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
-import type { Role } from '../core/types';
+import type { Role, WorkspaceUser } from '../core/types';
 import { holds } from '../core/user/desk';
 import { canManageUsers, requireFinance } from '../core/user/rights';
 import { ROLES } from '../core/user/roles';
@@ -84,10 +84,12 @@ const saveUserFromModal = command(
 );
 
 /** The device of somebody who has left goes on showing the firm's jobs and its clients' numbers. */
-async function offerNewPasscode(name: string): Promise<void> {
+async function offerNewPasscode({ name, role }: WorkspaceUser): Promise<void> {
   const text = [
     `${name}님의 휴대폰이나 PC에는 회사 일정과 거래처 연락처가 아직 보입니다.`,
     '회사 비밀번호를 바꾸면 바로 잠깁니다. 다른 직원들은 새 비밀번호를 한 번만 입력하면 됩니다.',
+    // Whoever came by the admin link knows an administrator's PIN.
+    ...(role === 'admin' ? ['관리자였던 분은 대표 PIN 번호도 알 수 있으니, PIN 번호도 바꿔 주세요.'] : []),
   ].join('\n');
   const labels = { confirmLabel: '비밀번호 바꾸기', cancelLabel: '나중에' };
   if (await confirmAction({ title: '🔐 퇴사자의 기기 잠그기', text, ...labels }))
@@ -104,7 +106,7 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
   closeModal(USER_MODAL);
   const isGone = await removeUser(id);
-  if (isGone && cloud.raw && actsAsOwner()) void offerNewPasscode(user.name);
+  if (isGone && cloud.raw && actsAsOwner()) void offerNewPasscode(user);
 });
 
 function UserFields() {
@@ -171,7 +173,6 @@ function UserFields() {
             {...draft.bind('pin')}
             type="password"
             autocomplete="new-password"
-            maxLength={MAX_PIN_LENGTH}
             placeholder={`${MAX_PIN_LENGTH}자리까지`}
           />
         </Field>

@@ -4,7 +4,7 @@ import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { loadStoreLocally, saveStoreLocally } from '../core/store';
 import { endWindowUnlock } from '../core/user/rights';
-import { followUsers } from '../people/device-user';
+import { CURRENT, followUsers } from '../people/device-user';
 
 export interface Workspace {
   id: string;
@@ -19,21 +19,27 @@ export const presentWorkspace = (): Workspace => ({
 });
 
 const FINANCE_LOCK = ['zodaz_finance_lock_mode', 'zodaz_finance_master_pin'];
+/** Ids and PINs that mean nothing in another firm. */
+const OF_ONE_FIRM = ['zodaz_finance_opened_with', CURRENT];
 
 /**
- * The finance lock and its PIN stay with their firm: a PIN that is set in another calendar must not open this one's
- * money on the way back. One that this device hasn't left yet is as locked as the last.
+ * The finance lock, its PIN and the user stay with their firm: whoever makes a calendar of his own must not come back
+ * as somebody else, or with a PIN that he has set there. A firm that this device hasn't left yet is as locked as the
+ * last.
  */
 function changeFinanceLock(from: string, to: string): void {
   if (from === to) return;
   endWindowUnlock();
-  for (const key of FINANCE_LOCK) {
+  for (const key of [...FINANCE_LOCK, ...OF_ONE_FIRM]) {
     writeLocal(`${key}_${from}`, readLocal(key) ?? '');
     const kept = readLocal(`${key}_${to}`);
     if (kept) writeLocal(key, kept);
-    else if (kept === '') removeLocal(key);
+    else if (kept === '' || key === OF_ONE_FIRM[0]) removeLocal(key);
   }
 }
+
+/** Who worked here when this device left that workspace; null when it never was there. */
+export const userLeftIn = (workspaceId: string) => readLocal(`${CURRENT}_${workspaceId}`) || null;
 
 function show({ id, name, passcode }: Workspace): void {
   changeFinanceLock(state.workspaceId, id);

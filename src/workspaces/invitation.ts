@@ -58,7 +58,7 @@ export async function enterByInvitation(invitation: Invitation): Promise<void> {
   const stop = joinRefused.on((status) => {
     lacksPasscode = status === 'wrong_passcode';
   });
-  await applyWorkspaceSwitch(code, '내 달력', passcode, userName, role);
+  await applyWorkspaceSwitch(code, '내 달력', passcode, userName, role, true);
   stop();
   if (lacksPasscode) passcodeWanted.emit(invitation);
 }

@@ -15,10 +15,16 @@ import {
   messageOf,
   openWorkspace,
 } from '../core/sync';
-import { endCloudLogin, rememberOwnership } from '../core/sync/transfer/owner';
+import { endCloudLogin, rememberAdmission } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/user/rights';
+import {
+  announceRights,
+  hasFinancePermission,
+  hasOfficeRights,
+  lockFinance,
+  requireFinance,
+} from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
@@ -26,18 +32,20 @@ import { renamedRows } from '../people/accounts';
 import {
   followUsers,
   forgetPins,
+  isLoggedOut,
   isProven,
   mayTakeNameWithoutPin,
   NOBODY,
   rememberedUserId,
   setCurrentUser,
+  wasUserRemoved,
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
-import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
+import { nameWorkspace, readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
-import { enterWorkspace, presentWorkspace, type Workspace } from './enter';
+import { enterWorkspace, presentWorkspace, userLeftIn, type Workspace } from './enter';
 
 /** What an invitation makes of the device; without one it stays what it is. */
 export type InvitedRole = 'staff' | 'admin' | '';
@@ -52,6 +60,7 @@ const FAILED =
 const NOT_SHARED =
   '☁️ 클라우드 주소가 설정되지 않아 이 기기에만 저장됩니다. 다른 기기와 함께 쓰려면 클라우드를 먼저 설정해 주세요.';
 const REMOVED = '이 기기에서 쓰던 직원 계정이 삭제되었습니다. 다른 계정은 PIN 번호로 로그인해 주세요.';
+const ONLY_READS = '열람 전용 계정에서 다른 직원의 이름으로 바꾸려면 그 계정의 PIN 번호로 로그인해 주세요.';
 const NO_ADMIN_PIN =
   '대표/관리자 PIN 번호가 아직 없어 이 기기를 대표용으로 바꿀 수 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.';
 
@@ -147,8 +156,39 @@ async function firmName({ id, name }: Workspace, admission: Admission): Promise<
   });
 }
 
+const NO_PASSCODE_HERE =
+  '🔓 이 회사 캘린더에는 비밀번호가 없고, 이 기기에서는 정할 수 없습니다. 비밀번호는 회사 캘린더를 처음 만든 기기에서 정해 주세요. 그대로 들어가려면 비밀번호 칸을 비우고 다시 눌러 주세요.';
+const OTHER_PASSCODE =
+  '🔒 이 회사 캘린더에는 이미 다른 비밀번호가 있습니다. 바꾸려면 위쪽 칸에 새 비밀번호를 넣고 [🔒 비밀번호 저장/변경]을 눌러 주세요.';
+
+/**
+ * Whoever types a passcode for a workspace of their own means it to be the one. It is set before anybody hears that the
+ * calendar is ready; false when it isn't, which the user has been told.
+ */
+async function protect({ id, passcode }: Workspace, admission: Admission): Promise<boolean> {
+  if (admission.status !== 'opened' || admission.role !== 'owner') return true;
+  if (admission.has_passcode) {
+    const present = id === state.workspaceId ? await readPasscode(id) : null;
+    if (present === null || present === passcode) return true;
+    showToast(OTHER_PASSCODE, 'warn');
+    return false;
+  }
+  if (admission.holds_keys === false) {
+    showToast(NO_PASSCODE_HERE, 'warn');
+    return false;
+  }
+  if (!requireFinance('회사 전용코드 비밀번호 설정')) return false;
+  try {
+    await setPasscode(id, passcode);
+    return true;
+  } catch (error) {
+    showToast(`회사 비밀번호를 정하지 못했습니다. ${reasonOf(error)}`, 'error');
+    return false;
+  }
+}
+
 /** The workspace as the cloud knows it; undefined when it has refused, which the user has been told. */
-async function seekAdmission(wish: Workspace, asStaff: boolean) {
+async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boolean) {
   if (!buildClient()) return { workspace: { ...wish, name: wish.name || '내 달력' }, isOwner: !asStaff };
   const { id, name, passcode } = wish;
   const admission = await openWorkspace(id, { passcode, name, asStaff, mayCreate: true });
@@ -158,7 +198,8 @@ async function seekAdmission(wish: Workspace, asStaff: boolean) {
     joinRefused.emit(admission.status);
     return undefined;
   }
-  rememberOwnership(id, admission.role === 'owner');
+  rememberAdmission(id, admission);
+  if (passcode && !isInvited && !(await protect(wish, admission))) return undefined;
   // A member gets in without the passcode, but its invitations need the right one.
   const present = await readPasscode(id);
   const known = id === state.workspaceId ? state.workspacePasscode : '';
@@ -210,7 +251,7 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
   }
   forgetPins();
   void endCloudLogin();
-  if (!mayTakeNameWithoutPin(name)) showToast(REMOVED, 'warn');
+  if (!mayTakeNameWithoutPin(name)) showToast(wasUserRemoved() ? REMOVED : ONLY_READS, 'warn');
   else if (isNobodysName(name)) {
     finishJoin(NOBODY);
     nameWanted.emit();
@@ -223,11 +264,16 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
 /** A new colleague at the owner's old PC types a name too, and would get the owner's account with all that is in it. */
 export const isRenamed = slot<(last: WorkspaceUser, name: string) => Promise<boolean>>('isRenamed');
 
-/** With the money locked a colleague may work at the owner's PC, and a typed name is no login. */
+/**
+ * With the money locked a colleague may work at the owner's PC, and a typed name is no login. Nor does whoever was
+ * logged out come back as a new administrator.
+ */
 async function joinAsOwner(name: string, lastUserId: string | null): Promise<void> {
   const named = findByName(name);
   const isOther = named && lastUserId && named.id !== lastUserId;
   if (isOther && hasLoginPin(named) && !hasFinancePermission()) return memberPinWanted.emit(named.id);
+  if (!named && isLoggedOut() && administrators().some(({ pin_code }) => pin_code))
+    return memberPinWanted.emit('');
   const last = named ? undefined : userToRename(activeUsers(), false, lastUserId);
   const isNamed = last && !last._isSeed && last.name !== DEFAULT_USER_NAME;
   if (isNamed && (await isRenamed(last, name)) === false)
@@ -235,10 +281,10 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
   finishJoin(takeUser(name, false, lastUserId));
 }
 
-async function join(wish: Workspace, userName: string, role: InvitedRole): Promise<void> {
+async function join(wish: Workspace, userName: string, role: InvitedRole, isInvited: boolean): Promise<void> {
   if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
   const asStaff = role === 'staff' || isInvitedStaff();
-  const admitted = await seekAdmission(wish, asStaff);
+  const admitted = await seekAdmission(wish, asStaff, isInvited);
   if (!admitted) return;
   const isStaff = !admitted.isOwner;
   const isSameWorkspace = wish.id === state.workspaceId;
@@ -258,7 +304,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
     else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (!isStaff) return joinAsOwner(userName || DEFAULT_USER_NAME, lastUserId);
+  if (!isStaff) return joinAsOwner(userName || DEFAULT_USER_NAME, lastUserId ?? userLeftIn(wish.id));
   lockFinance();
   joinAsStaff(userName, lastUserId);
 }
@@ -280,10 +326,17 @@ let last: Promise<void> = Promise.resolve();
 /** Never rejects: what went wrong is told, and the device stays where it was. One join after the other. */
 export const applyWorkspaceSwitch = command(
   'applyWorkspaceSwitch',
-  (code: string, workspaceName = '', passcode = '', userName = '', role: InvitedRole = ''): Promise<void> => {
+  (
+    code: string,
+    workspaceName = '',
+    passcode = '',
+    userName = '',
+    role: InvitedRole = '',
+    isInvited = role !== '',
+  ): Promise<void> => {
     const wish = { id: cleanCode(code), name: workspaceName.trim(), passcode: passcode.trim() };
     last = last
-      .then(() => join(wish, userName.trim(), role))
+      .then(() => join(wish, userName.trim(), role, isInvited))
       .catch((error) => {
         console.warn('Workspace switch:', messageOf(error));
         showToast(FAILED, 'error');

@@ -5,6 +5,7 @@ import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
+import { requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
 import { requireFinance } from '../core/user/rights';
@@ -19,6 +20,7 @@ import {
   Field,
   FormGrid,
   Hint,
+  isModalOpen,
   Modal,
   ModalContent,
   Spacer,
@@ -76,7 +78,7 @@ async function savePasscode(): Promise<void> {
   if (!actsAsOwner())
     return showToast('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.', 'warn');
   // It locks the firm's other devices, which is not for a colleague who works at the owner's PC.
-  if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode)) return;
+  if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return;
   const code = state.workspaceId;
   if (!cloud.raw || !code) return showToast('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.', 'warn');
   const passcode = draft.get().ownPasscode.trim();
@@ -148,13 +150,13 @@ async function joinByForm() {
   if (wanted && wanted !== state.workspaceId && !(await mayLeave())) return;
   const newName = wanted === state.workspaceId && name.trim() !== state.workspaceName ? name.trim() : '';
   await applyWorkspaceSwitch(code, name, passcode, userName);
+  // Refused. Of the two fields for a passcode, this is the one that the refusal is about.
+  if (isModalOpen(WORKSPACE_MODAL)) return document.getElementById('ws-input-passcode')?.focus();
   if (newName && newName !== state.workspaceName)
     showToast(
       `회사 캘린더의 이름은 한 번만 정할 수 있어 '${state.workspaceName}' 그대로입니다. 견적서의 상호는 [환경·메일 설정]에서 바꿔 주세요.`,
       'warn',
     );
-  // Of the two fields for a passcode, this is the one that the refusal is about.
-  if (state.workspaceId !== cleanCode(code)) document.getElementById('ws-input-passcode')?.focus();
 }
 
 function WorkspaceForm() {

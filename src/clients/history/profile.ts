@@ -13,6 +13,7 @@ import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
 import { tellOfOverwrittenCard } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
+import { mayChangeClients } from '../../core/data/editing';
 import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -195,6 +196,7 @@ function mergedProfile(isOther: boolean): ClientProfile {
 const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
 
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
+  if (!mayChangeClients()) return;
   if (!profileDraft.get().name.trim()) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
   const owner = await withPresentAnswers(askWhose);
   if (!owner) return;
@@ -211,6 +213,7 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
 
 /** The client's events stay, and keep its name in the directory. */
 export const deleteClientProfile = command('deleteClientProfile', async (): Promise<void> => {
+  if (!mayChangeClients()) return;
   const text = () => {
     const { name } = profileDraft.get();
     return clientRecordsNamed(name.trim()).length

@@ -2,6 +2,7 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { partyNameNow } from '../../books/party/rename';
 import { firmOf } from '../../books/party/vendors';
+import { mayChangeClients } from '../../core/data/editing';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/user/rights';
 import { mayBeOneFirm } from '../../korean/names/parties';
@@ -11,7 +12,7 @@ import { Button, confirmPresent, Notice } from '../../ui';
 import { openClientHistoryModal } from './view';
 
 async function merge(former: string, name: string): Promise<void> {
-  if (!requireFinance('거래처 합치기', () => merge(former, name))) return;
+  if (!mayChangeClients() || !requireFinance('거래처 합치기', () => merge(former, name))) return;
   const [from, into] = [() => partyNameNow(former), () => partyNameNow(name)];
   const text = () => (from() === into() ? '' : textOfMerging(from(), into()));
   if (!(await confirmPresent(text, { confirmLabel: '거래처 합치기' }))) return;

@@ -8,11 +8,13 @@ import { saveChangesNow } from '../store';
 import { deleteRowsForGood, putRows, recordAudit } from '../sync/transfer/write';
 import type { CalendarEvent, Row, RowOf, SyncedTable } from '../types';
 import { now } from '../values/dates';
+import { mayChangeRows } from './editing';
 import { rowById, rowsById } from './row-index';
 
 /**
  * `synced`: the cloud has it. `on-device`: saved here, and sent when the cloud can be reached. `failed`:
- * there was no such row, or it is in memory only and the store has shown its error.
+ * there was no such row, the user may not change it and was told so, or it is in memory only and the store has shown
+ * its error.
  */
 export type SaveOutcome = 'synced' | 'on-device' | 'failed';
 
@@ -106,6 +108,7 @@ export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {})
   );
   const [first] = changes;
   if (!first) return Promise.resolve('synced');
+  if (!changes.every(({ table, rows }) => mayChangeRows(table, rows))) return Promise.resolve('failed');
   const audited = (typeof audit === 'function' ? first.rows : first.rows.slice(0, audit ? 1 : 0)).flatMap(
     (row) => {
       const entry = typeof audit === 'function' ? audit(row) : audit;
@@ -139,5 +142,8 @@ export function changeRows<T extends SyncedTable>(
 }
 
 /** Deletes rows for good. Moving a row to the trash is a change of `is_deleted`. */
-export const removeRows = (table: SyncedTable, ids: readonly string[]): Promise<SaveOutcome> =>
-  ids.length ? outcomeOf(deleteRowsForGood(table, ids)) : Promise.resolve('synced');
+export function removeRows(table: SyncedTable, ids: readonly string[]): Promise<SaveOutcome> {
+  if (!ids.length) return Promise.resolve('synced');
+  if (!mayChangeRows(table, rowsById(table, new Set(ids)))) return Promise.resolve('failed');
+  return outcomeOf(deleteRowsForGood(table, ids));
+}

@@ -10,7 +10,7 @@ import { openChannel } from './realtime';
 import { createWorkspaceScopedClient } from './scoped';
 import { buildClient, cloud, openWorkspace } from './transfer/client';
 import { scheduleCalStorageBackgroundMigration } from './transfer/offload-pass';
-import { rememberOwnership } from './transfer/owner';
+import { rememberAdmission } from './transfer/owner';
 import { loadWorkspace } from './transfer/pull';
 import { messageOf } from './transfer/push';
 import type { WorkspaceSession } from './transfer/read';
@@ -35,7 +35,7 @@ async function connect(session: WorkspaceSession): Promise<boolean> {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = session;
-  rememberOwnership(session.id, admission.role === 'owner');
+  rememberAdmission(session.id, admission);
   applyWorkspaceName(admission.name);
   await openChannel(session);
   const isInSync = await loadWorkspace(session);

@@ -8,6 +8,7 @@ import { firmOf } from '../../books/party/vendors';
 import { whoseName } from '../../books/party/whose';
 import { tellOfOverwrittenCard } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
+import { mayChangeClients } from '../../core/data/editing';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { ClientRecord, VatMode } from '../../core/types';
@@ -174,7 +175,7 @@ async function askBeforeSaving(): Promise<PartyForm | undefined> {
 }
 
 async function save(): Promise<void> {
-  if (!isModalOpen(PARTY_MODAL)) return;
+  if (!isModalOpen(PARTY_MODAL) || !mayChangeClients()) return;
   const form = await withPresentAnswers(askBeforeSaving);
   if (!form) return;
   const { name, formerName, role } = form;

@@ -8,6 +8,7 @@ import { removeVendorMeta, warnSettingsNotSaved } from '../../books/party/vendor
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { command } from '../../core/command';
+import { mayChangeClients } from '../../core/data/editing';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { state } from '../../core/state';
@@ -42,7 +43,7 @@ function removeParties(names: readonly string[], records: readonly ClientRecord[
 export const deletePurchaseVendor = command('deletePurchaseVendor', async (party: string, click?: Event) => {
   click?.stopPropagation();
   const name = party.trim();
-  if (!name) return;
+  if (!name || !mayChangeClients()) return;
   const kind = isSalesSideShown() ? '매출처' : '매입처';
   const text = () => {
     const { length } = getPartyLedger(name, isSalesSideShown());
@@ -71,6 +72,7 @@ const NAMES_SHOWN = 4;
 export const cleanupEmptyPurchaseVendors = command(
   'cleanupEmptyPurchaseVendors',
   async (listed: readonly string[]) => {
+    if (!mayChangeClients()) return;
     const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
     const findEmpty = () => {
       const inUse = new Set(state.events.map((event) => event.client_name?.trim()));

@@ -1,9 +1,10 @@
 /** The optional password in front of this device's page. It is a privacy screen: nothing of it leaves the device. */
 import { command } from '../../core/command';
-import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
+import { resetRequest } from '../reset-request';
 
 const CONFIG = 'zodaz_personal_cal_lock_v1';
 /** When somebody asked to remove the lock without knowing its password. */
@@ -92,20 +93,16 @@ export function removeScreenLock(): void {
   removeLocal(RESET_ASKED);
 }
 
-const RESET_DELAY = 24 * 60 * 60 * 1000;
+const reset = resetRequest(() => RESET_ASKED);
 
 /** From when on the lock can be removed without its password; undefined when nobody has asked for that. */
-export function resetDueAt(): number | undefined {
-  const askedAt = Number(readLocal(RESET_ASKED));
-  return askedAt ? askedAt + RESET_DELAY : undefined;
-}
+export const resetDueAt = reset.dueAt;
+export const endReset = reset.end;
 
-/** Whoever has forgotten everything waits a day. Whoever knows the password meanwhile ends that by opening the lock. */
 export function askForReset(): void {
-  if (!resetDueAt()) writeLocal(RESET_ASKED, String(Date.now()));
+  reset.ask();
   screenLockChanged.emit();
 }
-export const endReset = () => removeLocal(RESET_ASKED);
 
 export const lockPersonalCalendarNow = command('lockPersonalCalendarNow', () => {
   if (!hasScreenLock()) return showToast('먼저 환경설정에서 개인 달력 비밀번호를 설정해 주세요.', 'warn');

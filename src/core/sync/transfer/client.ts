@@ -156,6 +156,9 @@ export interface Admission {
   status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
   /** Whether the device is an owner now, whatever it asked for. */
   role?: 'owner' | 'staff';
+  /** Whether it may set the passcode and the administrators' PINs. */
+  holds_keys?: boolean;
+  is_founder?: boolean;
   name?: string;
   has_passcode?: boolean;
 }

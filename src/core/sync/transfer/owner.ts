@@ -6,7 +6,7 @@ import { userChanged } from '../../app-events';
 import { readLocal, removeLocal, writeLocal } from '../../device/local-storage';
 import { state } from '../../state';
 import { showToast } from '../../toast';
-import { callCloud, chooseBackend, isStaffDevice } from './client';
+import { type Admission, callCloud, chooseBackend, connectedSession, isStaffDevice } from './client';
 import { messageOf, pushAll } from './push';
 
 export interface PinCheck {
@@ -49,6 +49,44 @@ export function rememberOwnership(code: string, isOwner: boolean): void {
   if (before !== isOwner && code === state.workspaceId) userChanged.emit();
 }
 
+const keysKey = (code: string) => `zodaz_device_keys_${code}`;
+const founderKey = (code: string) => `zodaz_device_founder_${code}`;
+
+export function rememberAdmission(code: string, { role, holds_keys, is_founder }: Admission): void {
+  writeLocal(keysKey(code), String(holds_keys !== false));
+  // A cloud whose schema is older doesn't say it.
+  if (is_founder !== undefined) writeLocal(founderKey(code), String(is_founder));
+  rememberOwnership(code, role === 'owner');
+}
+
+/** Whether the workspace was made on this device. Without a cloud, each device has its own. */
+export function isFounderDevice(): boolean {
+  const answer = hasCloud() ? readLocal(founderKey(state.workspaceId)) : null;
+  return answer === null ? isOwnerDevice() : answer === 'true';
+}
+
+const hasAdminPin = () =>
+  state.users.some(({ role, is_active, pin_code }) => role === 'admin' && is_active !== false && pin_code);
+
+/**
+ * Whether the cloud lets this device lock others out: by the passcode, an administrator's PIN or his removal. Until an
+ * administrator has a PIN, whoever has the code sees the books, but these are left to the founder's device.
+ */
+const holdsKeys = () =>
+  !hasCloud() || (isOwnerDevice() && (hasAdminPin() || readLocal(keysKey(state.workspaceId)) !== 'false'));
+
+/** The guard of such a change; it tells the user where it can be made. */
+export function requireKeys(): boolean {
+  if (holdsKeys()) return true;
+  showToast(
+    hasAdminPin()
+      ? '대표/관리자 계정에 PIN 번호로 로그인한 뒤에 할 수 있습니다.'
+      : '🔑 대표 PIN 번호가 아직 없어 이 기기에서는 할 수 없습니다. 회사 캘린더를 처음 만든 기기에서 대표 PIN 번호를 먼저 정해 주세요.',
+    'warn',
+  );
+  return false;
+}
+
 /** Asks the cloud again. Never rejects: when it can't be reached, the last answer stands. */
 export async function askIsOwner(code = state.workspaceId): Promise<boolean> {
   try {
@@ -81,6 +119,37 @@ export function requireProvenFinance(): boolean {
   if (hasProvenFinance()) return true;
   showToast('대표/관리자나 매니저 계정에 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.', 'warn');
   return false;
+}
+
+let reported = '';
+
+/**
+ * Tells the cloud who works here, so that it can take from this device what is taken from its user. Never rejects: it
+ * tries again with the next connection.
+ */
+export async function reportUser(): Promise<void> {
+  const [code, userId] = [state.workspaceId, state.currentUser?.id];
+  const report = `${code} ${userId}`;
+  if (!userId || report === reported || !connectedSession()) return;
+  reported = report;
+  try {
+    // The account may have been made a moment ago.
+    await pushAll();
+    if (await callCloud<boolean>('work_as', { code, user_id: userId })) return;
+    reported = '';
+    const hasPin = state.users.some((user) => user.id === userId && user.pin_code);
+    if (!hasPin || `${state.workspaceId} ${state.currentUser?.id}` !== report) return;
+    showToast(
+      '☁️ 클라우드가 이 기기의 사용자를 확인하지 못했습니다. 위쪽의 내 이름을 눌러 PIN 번호로 다시 로그인해야 변경한 내용이 다른 기기에 올라갑니다.',
+      'warn',
+    );
+  } catch (error) {
+    console.warn('User not reported:', messageOf(error));
+  }
+}
+
+export function forgetReport(): void {
+  reported = '';
 }
 
 async function checkPin(name: string, code: string, args: object): Promise<PinCheck> {

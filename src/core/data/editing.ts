@@ -1,0 +1,33 @@
+/** What a viewer, and whoever isn't logged in, can't change: it is the firm's, and the cloud refuses it as well. */
+import { state } from '../state';
+import { showToast } from '../toast';
+import type { CalendarEvent, Row, SyncedTable } from '../types';
+import { rowById } from './row-index';
+
+const isLoggedOut = () => state.currentUser?.id === '';
+
+const isShared = (row: Row | undefined) => (row as CalendarEvent | undefined)?.scope === 'shared';
+
+export function mayChangeRow(table: SyncedTable, row: Row): boolean {
+  if (state.currentUser?.role !== 'viewer') return true;
+  if (table === 'cal_events') return !isLoggedOut() && !isShared(row) && !isShared(rowById(table, row.id));
+  return table !== 'cal_clients';
+}
+
+const NOT_LOGGED_IN = '로그인한 직원이 없어 바꿀 수 없습니다. 위쪽의 [로그인 필요]를 눌러 로그인해 주세요.';
+const REFUSALS: Partial<Record<SyncedTable, string>> = {
+  cal_events: '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
+  cal_clients: '뷰어(Viewer) 권한은 거래처 정보를 바꾸거나 삭제할 수 없습니다.',
+};
+
+function refuse(table: SyncedTable): false {
+  showToast((!isLoggedOut() && REFUSALS[table]) || NOT_LOGGED_IN, 'error');
+  return false;
+}
+
+/** The guard of every change; it tells the user why not. */
+export const mayChangeRows = (table: SyncedTable, rows: readonly Row[]): boolean =>
+  rows.every((row) => mayChangeRow(table, row)) || refuse(table);
+
+/** The same for a command that asks or closes a form before it changes a client's card. */
+export const mayChangeClients = (): boolean => state.currentUser?.role !== 'viewer' || refuse('cal_clients');

@@ -1,0 +1,86 @@
+/** The way back when a PIN is forgotten. An administrator's is replaced on the device that the firm was founded on. */
+import { command } from '../core/command';
+import { changeRows, findRow } from '../core/data/rows';
+import { state } from '../core/state';
+import { recordAudit } from '../core/sync';
+import { isFounderDevice } from '../core/sync/transfer/owner';
+import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
+import { formatDateTimeKR } from '../core/values/dates';
+import { Button, confirmAction, Notice, showAlert, showCustomInputModal, useRevision } from '../ui';
+import { hashPin } from './pin';
+import { canUnlockFinance, pinRefusal } from './pins';
+import { resetRequest } from './reset-request';
+
+const reset = resetRequest(() => `zodaz_pin_reset_${state.workspaceId}`);
+
+/** To be called when an administrator's PIN was entered. */
+export function cancelPinReset(): void {
+  if (reset.dueAt() === undefined) return;
+  reset.end();
+  showToast('누군가 신청해 둔 대표 PIN 번호 초기화를 취소했습니다.', 'warn');
+}
+
+const ASK_OWNER =
+  '대표님께 부탁해 주세요. 대표님 기기의 [👥 직원 · 열람권한]에서 내 이름의 [✏️ 이름·권한 설정]을 누르면 새 PIN 번호를 정할 수 있습니다.';
+const ELSEWHERE = [
+  '매출·견적이 열려 있는 대표님 기기가 있으면, 그 기기의 [👥 직원 · 열람권한]에서 바로 새 PIN 번호를 정할 수 있습니다.',
+  '없으면 회사 캘린더를 처음 만든 기기에서 이 창을 열고 [PIN 번호를 잊으셨나요?]를 눌러 주세요. 그 기기에서만 PIN 번호를 초기화할 수 있습니다.',
+].join('\n');
+const WAIT =
+  '이 기기에서 회사 캘린더를 만들었으므로 대표 PIN 번호를 새로 정할 수 있습니다.\n다른 사람이 이 기기에서 몰래 바꾸지 못하게 24시간을 기다립니다. 그 사이에 대표 PIN 번호로 열면 취소됩니다.';
+
+async function setNewPin(admin: WorkspaceUser): Promise<void> {
+  const typed = await showCustomInputModal(
+    '🔑 새 대표 PIN 번호',
+    `${admin.name}님의 새 PIN 번호를 입력해 주세요.`,
+    '',
+    {
+      masked: true,
+    },
+  );
+  if (typed === null) return;
+  const refusal = pinRefusal(typed.trim());
+  if (refusal) {
+    showToast(refusal, 'warn');
+    return setNewPin(admin);
+  }
+  if ((await changeRows('cal_users', admin.id, { pin_code: hashPin(typed.trim()) })) === 'failed') return;
+  reset.end();
+  void recordAudit('USER_CHANGE', 'user', admin.id, `${admin.name} (PIN 번호 초기화)`);
+  showToast('🔐 새 PIN 번호를 정했습니다. 이 번호로 열어 주세요.', 'success');
+}
+
+const helpWithPin = command('helpWithForgottenPin', async (userId: string): Promise<void> => {
+  const user = findRow('cal_users', userId);
+  if (user?.role !== 'admin') return showAlert(ASK_OWNER, 'PIN 번호를 잊으셨나요?');
+  if (!isFounderDevice()) return showAlert(ELSEWHERE, 'PIN 번호를 잊으셨나요?');
+  const dueAt = reset.dueAt();
+  if (dueAt && dueAt <= Date.now()) return setNewPin(user);
+  if (dueAt || !(await confirmAction({ title: 'PIN 번호 초기화', text: WAIT, confirmLabel: '초기화 신청' })))
+    return;
+  reset.ask();
+  void recordAudit('USER_CHANGE', 'user', user.id, `${user.name} (PIN 번호 초기화 신청)`);
+});
+
+/** Under the field that asks for this member's PIN. */
+export function ForgottenPin({ user }: { user: WorkspaceUser | undefined }) {
+  const [, redraw] = useRevision();
+  const dueAt = reset.dueAt();
+  // An owner who has none is locked out as well, once a manager's PIN has locked the money.
+  if (!user?.pin_code && !(user?.role === 'admin' && canUnlockFinance())) return null;
+  return (
+    <>
+      {dueAt && user.role === 'admin' && (
+        <Notice tone="warn">
+          {dueAt <= Date.now()
+            ? '이제 [PIN 번호를 잊으셨나요?]를 눌러 새 PIN 번호를 정할 수 있습니다.'
+            : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 새 PIN 번호를 정할 수 있습니다. 그 전에 대표 PIN 번호로 열면 취소됩니다.`}
+        </Notice>
+      )}
+      <Button variant="ghost" size="sm" onClick={() => helpWithPin(user.id).then(redraw)}>
+        PIN 번호를 잊으셨나요?
+      </Button>
+    </>
+  );
+}

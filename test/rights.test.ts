@@ -1,0 +1,235 @@
+/** Who may do what in a firm, by the screens of each device. cloud/server/rights.test.ts asks the database the same. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { hashPin } from '../src/people/pin';
+import {
+  foundFirm,
+  logIn,
+  openNewDevice,
+  seesMoney,
+  shows,
+  startFirmCloud,
+  stopFirmCloud,
+  userOn,
+} from './firm-devices';
+import { aClient, anEvent, USERS } from './fixtures';
+import { reload } from './loading';
+import { rowsOn, run, says, toastsOn } from './page';
+
+beforeAll(startFirmCloud);
+afterAll(stopFirmCloud);
+
+const JOB = '00000000-0000-4000-8000-0000000000a1';
+const CLIENT = '하늘카페';
+const day = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Seoul' });
+
+const aFirm = (code: string, ownerPin = hashPin('1111')) =>
+  foundFirm(code, ownerPin, {
+    users: [USERS.viewer],
+    events: [
+      anEvent({ id: JOB, title: '간판 시공', start_date: day }),
+      anEvent({ title: '대표 병원', scope: 'personal', start_date: day }),
+    ],
+    clients: [aClient({ client_name: CLIENT, email: 'sky@cafe.kr' })],
+  });
+
+async function closeAll(page: Page) {
+  for (const id of ['finance-pin-modal', 'login-modal', 'client-history-modal', 'workspace-modal'])
+    await run(page, 'closeModal', id);
+}
+
+const jobOn = async (page: Page) => (await rowsOn(page, 'events')).find(({ id }) => id === JOB)!;
+const addressOn = async (page: Page) => (await rowsOn(page, 'clients'))[0]!.email;
+
+/** Each tries it as a user does, and tells whether it has happened. */
+const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
+  money: async (page) => /1,234,000|123\.4만/.test(await page.innerText('body')),
+  'private things': async (page) => (await page.innerText('body')).includes('대표 병원'),
+  async 'tick off'(page) {
+    const { is_done } = await jobOn(page);
+    await run(page, 'toggleEventDone', JOB);
+    return (await jobOn(page)).is_done !== is_done;
+  },
+  async 'delete and restore job'(page) {
+    await run(page, 'quickDeleteEventById', JOB, null, true);
+    if (!(await jobOn(page)).is_deleted) return false;
+    await run(page, 'restoreTrashItem', 'event', JOB);
+    return !(await jobOn(page)).is_deleted;
+  },
+  async 'edit client'(page) {
+    const address = await addressOn(page);
+    await run(page, 'openClientHistoryModal', CLIENT);
+    await run(page, 'toggleClientProfileEditor', true, CLIENT);
+    await page.fill('#cli-edit-email', `new-${address}`);
+    await run(page, 'saveClientProfileFromEditor');
+    return (await addressOn(page)) !== address;
+  },
+  async 'give rights'(page) {
+    const { role } = await userOn(page, USERS.staff.name);
+    await run(page, 'toggleUserFinancePermissionQuick', USERS.staff.id);
+    return (await userOn(page, USERS.staff.name)).role !== role;
+  },
+  async backups(page) {
+    await run(page, 'switchTab', 'audit');
+    const isOpen = await page.isVisible('#btn-export-json');
+    await run(page, 'switchTab', 'calendar');
+    return isOpen;
+  },
+  async 'read password'(page) {
+    await run(page, 'openWorkspaceModal');
+    return page.isVisible('#ws-boss-passcode-box');
+  },
+  async 'set PIN'(page) {
+    const { pin_code } = await userOn(page, USERS.admin.name);
+    await run(page, 'promptFinanceUnlock');
+    await page.getByText('대표 PIN 비밀번호 변경하기').click();
+    if (await page.isVisible('#finance-old-pin')) await page.fill('#finance-old-pin', '9999');
+    await page.fill('#finance-new-pin', '7777');
+    await page.getByText('변경저장').click();
+    return (await userOn(page, USERS.admin.name)).pin_code !== pin_code;
+  },
+};
+
+async function deedsOf(page: Page): Promise<string[]> {
+  const done = [];
+  for (const [name, attempt] of Object.entries(DEEDS)) {
+    await closeAll(page);
+    if (await attempt(page)) done.push(name);
+  }
+  return done;
+}
+
+const invited = async (code: string, name: string) => {
+  const page = await openNewDevice(`?ws=${code}&role=staff&user=${name}`);
+  await says(page, '회사 캘린더에 연결되었습니다');
+  return page;
+};
+
+const partner = async (code: string) => {
+  const page = await openNewDevice(`?ws=${code}&role=admin&user=공동대표`);
+  await page.fill('#finance-pin-input', '1111');
+  await page.keyboard.press('Enter');
+  await shows(page, '공동대표', 'ADMIN');
+  return page;
+};
+
+async function changePin(owner: Page, pin: string) {
+  await run(owner, 'openUserModal', USERS.admin.id);
+  await owner.fill('#usr-pin', pin);
+  await owner.click('#btn-save-user');
+  await says(owner, '저장되었습니다');
+}
+
+const remove = async (owner: Page, name: string) => {
+  await expect.poll(async () => Boolean(await userOn(owner, name))).toBe(true);
+  void run(owner, 'deleteUserAccountQuick', (await userOn(owner, name)).id);
+  await owner.click('#app-confirm-ok');
+  await owner.click('#app-confirm-cancel');
+};
+
+const WORK = ['tick off', 'delete and restore job', 'edit client'];
+
+test('staff work, viewers and removed members change nothing', async () => {
+  const owner = await aFirm('rights-1');
+  const [staff, viewer] = [await invited('rights-1', '박기사'), await invited('rights-1', USERS.viewer.name)];
+  expect(await deedsOf(viewer)).toEqual([]);
+  expect(await deedsOf(staff)).toEqual(WORK);
+  await remove(owner, '박기사');
+  await shows(staff, '로그인 필요', 'VIEWER');
+  expect(await deedsOf(staff)).toEqual([]);
+  // No other name is a way back.
+  for (const [page, name] of [
+    [staff, '로그인 필요'],
+    [viewer, USERS.viewer.name],
+  ] as const) {
+    await run(page, 'applyWorkspaceSwitch', 'rights-1', '', '', USERS.staff.name);
+    await says(page, 'PIN 번호로 로그인해 주세요');
+    await shows(page, name, 'VIEWER');
+  }
+});
+
+test('a removed administrator is out, whatever name he types', async () => {
+  const owner = await aFirm('rights-2');
+  const page = await partner('rights-2');
+  expect(await deedsOf(page)).toEqual([
+    'money',
+    'private things',
+    ...WORK,
+    'give rights',
+    'backups',
+    'read password',
+  ]);
+  await remove(owner, '공동대표');
+  await shows(page, '로그인 필요', 'VIEWER');
+  for (const name of ['새이름', USERS.admin.name]) {
+    await run(page, 'applyWorkspaceSwitch', 'rights-2', '', '', name);
+    expect(await deedsOf(page)).toEqual([]);
+  }
+});
+
+test('a new PIN shuts out whoever has only the old one, and not the owner', async () => {
+  const owner = await aFirm('rights-3');
+  const phone = await invited('rights-3', '박기사');
+  await run(phone, 'promptFinanceUnlock');
+  await phone.fill('#finance-pin-input', '1111');
+  await phone.keyboard.press('Enter');
+  await expect.poll(() => seesMoney(phone)).toBe(true);
+  const pc = await invited('rights-3', '최기사');
+  await logIn(pc, USERS.admin.id, '1111');
+  await pc.getByText('대표 병원').first().waitFor();
+
+  await changePin(owner, '4444');
+  await says(phone, 'PIN 번호가 바뀌어 매출·견적을 다시 잠갔습니다');
+  await shows(pc, '로그인 필요', 'VIEWER');
+  for (const page of [phone, pc]) {
+    await reload(page);
+    expect((await deedsOf(page)).filter((deed) => !WORK.includes(deed))).toEqual([]);
+  }
+  await logIn(pc, USERS.admin.id, '1111');
+  await says(pc, 'PIN 번호가 일치하지 않습니다');
+  await logIn(pc, USERS.admin.id, '4444');
+  await shows(pc, USERS.admin.name, 'ADMIN');
+  await shows(owner, USERS.admin.name, 'ADMIN');
+  expect(await Promise.all([owner, pc].map(seesMoney))).toEqual([true, true]);
+});
+
+test('the first PIN is the owner’s to set, also for whoever has code and password', async () => {
+  const owner = await aFirm('rights-4', '');
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  await run(pc, 'applyWorkspaceSwitch', 'rights-4', '', '', USERS.staff.name);
+  await shows(pc, USERS.staff.name, 'STAFF');
+  expect(await DEEDS['set PIN']!(pc)).toBe(false);
+  await says(pc, '첫 PIN 번호는 대표님이');
+  // Without a PIN, a name is all that it takes to be the owner there.
+  const other = await openNewDevice(`?ws=rights-4&user=${USERS.admin.name}`);
+  await shows(other, USERS.admin.name, 'ADMIN');
+  expect(await DEEDS['set PIN']!(other)).toBe(false);
+  await says(other, '회사 캘린더를 처음 만든 기기에서');
+
+  await changePin(owner, '1111');
+  await shows(other, '로그인 필요', 'VIEWER');
+  expect(await seesMoney(owner)).toBe(true);
+});
+
+test('the password that a new firm is given with its name holds before the firm is announced', async () => {
+  const owner = await openNewDevice();
+  await owner.waitForSelector('#sync-badge.online');
+  await run(owner, 'openWorkspaceModal');
+  const code = await owner.inputValue('#ws-input-code');
+  await owner.fill('#ws-input-passcode', 'moon2027');
+  await owner.route('**/rpc/set_workspace_passcode', (route) => route.abort(), { times: 1 });
+  await owner.click('#btn-ws-apply');
+  await says(owner, '회사 비밀번호를 정하지 못했습니다');
+  expect(await owner.isVisible('#workspace-modal')).toBe(true);
+  expect((await toastsOn(owner)).join()).not.toContain('연결되었습니다');
+  await owner.click('#btn-ws-apply');
+  await says(owner, '회사 캘린더에 연결되었습니다');
+
+  const stranger = await openNewDevice();
+  await stranger.waitForSelector('#sync-badge.online');
+  await run(stranger, 'applyWorkspaceSwitch', code, '', '', '아무개');
+  await says(stranger, '올바른 비밀번호를 입력해 주세요');
+  await run(stranger, 'applyWorkspaceSwitch', code, '', 'moon2027', '아무개');
+  await says(stranger, '회사 캘린더에 연결되었습니다');
+});
