@@ -5,6 +5,7 @@ import {
   drawLine,
   drawPicture,
   drawText,
+  hasDarkInk,
   type TextStyle,
   widthOf,
 } from '../drawing/canvas';
@@ -15,6 +16,8 @@ type Draw = (context: CanvasRenderingContext2D, card: ProofCard, geometry: Geome
 
 /** Long titles get smaller letters before they are cut. */
 const TITLE = { shrinkTo: 0.68 } as const;
+/** Who offers and who receives is never cut. */
+const WHOLE = { shrinkTo: 0 } as const;
 const withoutFax = (phone: string) => phone.split('|')[0]!.trim();
 
 interface Firm {
@@ -32,8 +35,8 @@ function drawFirm(
 ): number {
   const [nameFont, phoneFont] = [sans(name.weight, name.size), sans(500, line.size)];
   const atRight = { align: 'right', baseline, maxWidth: 420 } as const;
-  drawText(context, firm, right, name.y, { font: nameFont, color: '#FFFFFF', ...atRight });
-  drawText(context, phone, right, line.y, { font: phoneFont, color: line.color, shrinkTo: 0, ...atRight });
+  drawText(context, firm, right, name.y, { font: nameFont, color: '#FFFFFF', ...atRight, ...WHOLE });
+  drawText(context, phone, right, line.y, { font: phoneFont, color: line.color, ...atRight, ...WHOLE });
   return Math.min(420, Math.max(widthOf(context, firm, nameFont), widthOf(context, phone, phoneFont)));
 }
 
@@ -50,14 +53,18 @@ const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone 
   let taken: number;
   if (logo) {
     const { w, h } = containedIn(logo, { x: 0, y: 0, w: 140, h: 48 });
-    drawPicture(context, logo, { x: right - w, y: 40, w, h });
+    const isOnPlate = hasDarkInk(logo);
+    const x = right - w - (isOnPlate ? 8 : 0);
+    if (isOnPlate)
+      drawBox(context, { x: x - 8, y: 30, w: w + 16, h: h + 10 }, { radius: 8, fill: '#FFFFFF' });
+    drawPicture(context, logo, { x, y: isOnPlate ? 35 : 40, w, h });
     taken = drawFirm(context, card, {
       right,
       name: { size: 20, weight: 800, y: 110 },
       phone: { ...phone, y: 138 },
       baseline: 'middle',
     });
-    taken = Math.max(taken, w);
+    taken = Math.max(taken, right - x + 8);
   } else {
     taken = drawFirm(context, card, {
       right,
@@ -100,6 +107,7 @@ const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone 
     color: '#CBD5E1',
     maxWidth: room,
     ...middle,
+    ...WHOLE,
   });
 };
 
@@ -118,6 +126,7 @@ const swissMinimal: Draw = (context, card, { width, padX, innerW, headerH, isPho
       color: '#6B7280',
       maxWidth: innerW,
       ...top,
+      ...WHOLE,
     });
   } else {
     const number = withoutFax(phone)
@@ -137,7 +146,7 @@ const swissMinimal: Draw = (context, card, { width, padX, innerW, headerH, isPho
         color: '#111827',
         align: 'right',
         maxWidth: 401,
-        shrinkTo: 0.75,
+        ...WHOLE,
         ...top,
       };
       drawText(context, value, right, 48 + 28 * i, style);
@@ -179,6 +188,7 @@ const editorialSerif: Draw = (context, card, { width, padX, innerW, inset, heade
     font: sans(500, 15.5),
     color: '#78716C',
     ...centred,
+    ...WHOLE,
   });
   drawLine(context, [padX, headerH - 18, width - padX, headerH - 18], '#DCD3C4', 1.4);
 };
@@ -205,6 +215,7 @@ const archBlueprint: Draw = (context, card, { width, inset, headerH, isPhone }) 
     color: '#64748B',
     maxWidth: room,
     ...top,
+    ...WHOLE,
   });
   drawText(context, `${card.title} (${card.stage.trim()})`, middleX + 24, inset + 52, {
     font: sans(900, isPhone ? 23 : 27),
@@ -219,7 +230,12 @@ const archBlueprint: Draw = (context, card, { width, inset, headerH, isPhone }) 
     color: '#64748B',
     ...inLast,
   });
-  drawText(context, card.firm, lastX + 22, inset + 44, { font: sans(800, 19), color: '#0F172A', ...inLast });
+  drawText(context, card.firm, lastX + 22, inset + 44, {
+    font: sans(800, 19),
+    color: '#0F172A',
+    ...inLast,
+    ...WHOLE,
+  });
   drawText(context, card.phone, lastX + 22, inset + 74, {
     font: sans(600, 12.5),
     color: '#475569',
@@ -257,6 +273,7 @@ const sageStone: Draw = (context, card, { padX, innerW, headerH, isPhone }) => {
     color: '#B7C9BD',
     maxWidth: room,
     ...middle,
+    ...WHOLE,
   });
 };
 
@@ -286,6 +303,7 @@ const obsidianDark: Draw = (context, card, { width, padX, innerW, headerH, isPho
     color: '#A1A1AA',
     maxWidth: room,
     ...top,
+    ...WHOLE,
   });
   drawLine(context, [padX, headerH - 22, width - padX, headerH - 22], '#27272A', 1.5);
 };

@@ -58,6 +58,29 @@ test('an empty board keeps its header, its confirmation box and its footer', () 
   expect(sizeOfProof(card({}))).toEqual({ width: 1600, height: 192 + 430 + 164 + 22 + 70 });
 });
 
+test.each([
+  ['#14213d', true],
+  ['#ffffff', false],
+])('a logo in %s is seen on the navy header', async (ink, isOnPlate) => {
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" width="280" height="96"><rect x="90" y="20" width="100" height="50" fill="${ink}"/></svg>`;
+  const logoDataUrl = `data:image/svg+xml;base64,${Buffer.from(logo).toString('base64')}`;
+  const config = JSON.stringify({ companyName: '한빛사인', logoDataUrl });
+  const page = await openPage({ storage: { zodaz_quote_supplier_config_v2: config } });
+  await run(page, 'openDesignProofStudioModal');
+  // Beside the logo's ink and in it.
+  const colours = () =>
+    page.locator('#dps-preview-canvas').evaluate((canvas) => {
+      const context = (canvas as HTMLCanvasElement).getContext('2d')!;
+      const isWhite = (x: number) =>
+        context
+          .getImageData(x, 57, 1, 1)
+          .data.slice(0, 3)
+          .every((part) => part > 250);
+      return [isWhite(1536 - 20), isWhite(1536 - 75)];
+    });
+  await expect.poll(colours).toEqual([isOnPlate, !isOnPlate]);
+});
+
 const svg = (width: number, height: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#1e3a8a"/></svg>`;
 const sign = (name: string, content = svg(600, 1800)) => ({
