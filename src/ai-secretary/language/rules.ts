@@ -4,6 +4,7 @@ import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readDeleteOrder, readMoveOrder } from './events/change-event';
 import { readNewEvent } from './events/new-event';
+import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
 import { askedByName, NOTES, shareCentre } from './questions/answers';
@@ -205,6 +206,7 @@ const BESIDE_CALENDAR: readonly Rule[] = [brief, ...SCREENS, scheduleMail, memos
 /** The first that fits answers. */
 const RULES: readonly Rule[] = [
   askedByName,
+  hearsay,
   listMemories,
   readLedgerOrder,
   readSettledParty,

@@ -1,0 +1,54 @@
+/** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
+import { wordsFor } from '../../korean/vocabulary';
+import { intent } from '../intent';
+import { isWord } from './facts';
+import { isTradeWord } from './ledger/goods';
+import type { Rule } from './questions/rule';
+import type { Reading } from './reading';
+
+/** 했대, 이래, 들었다더라, 받는다네 */
+const IS_REPORTED = /(?:[가-힣](?:대|래)요?|[다라](?:더라|던데|더군|네|고\s?(?:하|그러)\S*)요?)[.!~]*$/;
+const OTHERS = new RegExp(
+  [
+    String.raw`(?<![가-힣])(?:친구|동생|형님?|누나|언니|오빠|남|이웃)(?:네|들)*(?:[은는이가]|에서|\s)`,
+    String.raw`(?:다른|옆|딴)\s?(?:데|곳|집|가게|업체|사람|동네)`,
+    String.raw`경쟁\s?(?:업체|사)|(?<![가-힣])(?:요즘|보통|시세|원래)(?![가-힣]{2})`,
+    String.raw`(?:그러는데|그러던데|말로는|말로|얘기로는?)\s`,
+  ].join('|'),
+);
+/** Whoever has sent money has sent it here. */
+const SENDS = new RegExp(`${wordsFor('transfer')}|보[냈냄내]|부[쳤침]`);
+/** 간판 300만원이면 싼 거지: nothing has that price yet. */
+const IS_SUPPOSED = /[원만천]이면\s/;
+
+/** 박사장은 하루 100만원 번대: somebody of whom the books know nothing is the topic, and not the payer. */
+const hasOtherTopic = ({ facts }: Reading) =>
+  facts.spans.some(
+    (span) =>
+      isWord(span) &&
+      !span.sense &&
+      /[가-힣]{2}[은는]$/.test(span.text) &&
+      !isTradeWord(span.text.slice(0, -1)),
+  );
+
+const OF_OTHERS = intent(
+  'none',
+  {},
+  '💬 다른 곳의 금액으로 들려 아무것도 적지 않았습니다. 우리 거래면 "[거래처명] 간판 300만원"처럼 거래처와 금액만 말씀해 주세요.',
+);
+
+const NOT_SETTLED = intent(
+  'none',
+  {},
+  '💬 아직 정해진 금액이 아니라 아무것도 적지 않았습니다. 정해지면 "[거래처명] 간판 300만원"처럼 말씀해 주세요.',
+);
+
+export const hearsay: Rule = (reading) => {
+  const { text, facts } = reading;
+  const mood = facts.verbs.at(-1)?.mood;
+  if (!facts.amounts.length || text.endsWith('?') || mood === 'question' || mood === 'order')
+    return undefined;
+  const isOfOthers =
+    IS_REPORTED.test(text) && !SENDS.test(text) && (OTHERS.test(text) || hasOtherTopic(reading));
+  return isOfOthers ? OF_OTHERS : IS_SUPPOSED.test(text) && NOT_SETTLED;
+};
