@@ -30,19 +30,22 @@ const ADDRESS = '(?:(?:사장|대표|실장|소장|담당자)님?[\\s,]*)?';
 const GREETS =
   '(?:안녕하(?:세요|십니까|셔요)|안녕하세용|수고(?:가\\s)?(?:하세요|하십니다|많으십니다|많으세요)|반갑습니다|처음\\s뵙겠습니다)';
 /** 안녕하세요 사장님~ */
-const GREETING = new RegExp(`^(?:\\s*${ADDRESS}${GREETS}[\\s~!.,^ㅎㅋ]*${ADDRESS})+`);
+const GREETING = new RegExp(`^(?:\\s*${ADDRESS}${GREETS}[\\s~!.,^ㅎㅋ]*${ADDRESS}[\\s~!.,^ㅎㅋ]*)+`);
 /** 미래학원인데요, 하늘카페입니다: who writes */
 const WHO_WRITES =
   /^([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
-/** 부탁드려요, 해주세요, 가능할까요, 주문할게요 */
+/** 부탁드려요, 해주세요, 가능할까요, 주문할게요; but "입금 부탁드립니다" says that nothing has been paid yet. */
 const ASKS =
-  /\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
+  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
 
-/** What a customer orders in a message that begins with a greeting; any other text as it is. */
+/** 금요일까지 부탁드려요: nobody asks the assistant so. */
+const DUE = /까지\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*[.,!?~^ㅎㅋㅠ]*$/;
+
+/** What a customer orders in a message, without its greeting and its please; any other text as it is. */
 export function orderInMessage(text: string): string {
   const message = readChatMessage(text)?.text ?? text;
   const said = message.replace(GREETING, '');
-  return said === message
-    ? text
-    : said.replace(WHO_WRITES, '$1').replace(ASKS, '').replace(/\s+/g, ' ').trim() || text;
+  if (said === message && !DUE.test(message)) return text;
+  const order = said === message ? said : said.replace(WHO_WRITES, '$1');
+  return order.replace(ASKS, '').replace(/\s+/g, ' ').trim() || text;
 }

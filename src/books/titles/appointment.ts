@@ -1,5 +1,6 @@
 /** When a job is, as its title says it: never whom it is for or what. */
 import { daysBetween, today } from '../../core/values/dates';
+import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { hasSum } from '../../korean/money/amounts';
@@ -76,10 +77,12 @@ const OF_OTHERS = new RegExp(
  */
 function isOfWork(title: string, { start, end }: Span): boolean {
   const rest = title.slice(end).trimStart();
+  // "현수막 2장 금요일까지 12만원": until then, wherever the price stands.
+  const isDeadline = title.slice(start, end).endsWith('까지');
   return (
     /[가-힣/]/.test(title.slice(start, end)) &&
     (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
-      !(namesThing(rest) || hasSum(rest) || OF_OTHERS.test(rest)))
+      !(namesThing(rest) || (hasSum(rest) && !isDeadline) || OF_OTHERS.test(rest)))
   );
 }
 
@@ -137,7 +140,7 @@ const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $
  * is the day on which it was written.
  */
 export function takeAppointment(typed: string, said?: string): Appointment {
-  const title = separated(typed);
+  const title = separated(orderInMessage(typed));
   const { days, times } = appointmentIn(title, said);
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time

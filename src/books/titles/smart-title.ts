@@ -1,6 +1,7 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { orderInMessage } from '../../korean/chat';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
@@ -209,7 +210,7 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
       return { hasPrice: false };
-    const typed = withoutIntroduction(title.trim().slice(tags.length))
+    const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length)))
       .replaceAll('_', ' ')
       .replace(/(?<![가-힣])법카(?![가-힣])/, '카드')
       // "하늘카페 - 간판 - 30만원" is no discount.
