@@ -32,7 +32,7 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
     ['query_schedule', february],
   ],
   ['원장|거래처 원장', OPENS, ledger, ['open_statement', { ...PARTY, docType: 'ledger_detail' }], ledger],
-  ['장부|거래장부|거래내역|거래처 장부', OPENS, ledger, ledgerOfParty, ledger],
+  ['장부|거래장부|거래내역|거래처 장부|거래처', OPENS, ledger, ledgerOfParty, ledger],
   ['매출원장|매출 장부', OPENS, ledger, ledgerOfParty, ledger],
   ['매입원장|매입 장부', OPENS, ['open_modal', { modalKey: 'purchase' }]],
   ['미수금|미수|외상값|받을 돈|못 받은 돈|미수금액', SUMS, ['query_top_unpaid', {}], standing, sumsThen],
