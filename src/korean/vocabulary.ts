@@ -54,6 +54,8 @@ export type Meaning =
   | 'place'
   /** What a firm does, as it stands at the end of its name. */
   | 'firm'
+  /** Such a firm may sell material or hire out machines; a 분식 or an 약국 doesn't. */
+  | 'trader'
   /** Branches, offices and associations are called so at their end. */
   | 'branch'
   /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
@@ -222,11 +224,14 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   // A door or a visit
   [['place', 'appointment'], '방문'],
   [
+    ['firm', 'trader'],
+    '상사 상회 산업 기업 전자 유통 물산 개발 테크 업체 철강 목재 공업 기획 정비 광고 광고사 철물 물류 컴퍼니 주식회사 유한회사',
+  ],
+  [
     ['firm'],
     `
-      상사 상회 건설 학원 마트 부동산 산업 기업 전자 인테리어 유통 물산 개발 테크 유치원 어린이집 업체 분식 치킨 피자 갈비 김밥 국밥
-      노래방 세탁소 빌딩 아파트 철강 목재 공업 기획 정비 모터스 주유소 은행 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 물류 안경
-      컴퍼니 주식회사 유한회사 법무법인 세무법인 회계법인
+      건설 학원 마트 부동산 인테리어 유치원 어린이집 분식 치킨 피자 갈비 김밥 국밥 노래방 세탁소 빌딩 아파트 모터스 주유소 은행
+      공인중개사 중개사 중개사무소 중개 안경 법무법인 세무법인 회계법인
       (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차 호프 횟집 미용실 헤어샵? 네일샵? 꽃집 공방
       스튜디오 펜션 호텔 모텔 빵집 밥집 술집 책방
     `,

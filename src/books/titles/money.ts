@@ -182,6 +182,7 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 const saysCome = (text: string) =>
   paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
 
+const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
@@ -191,6 +192,8 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];
+  // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
+  if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
   // What a job takes is a cost, whatever its client owes.
   if (isOfBooks && (!isSpent || isSupplier(party))) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];

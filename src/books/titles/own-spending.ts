@@ -7,9 +7,11 @@ import {
   isGoodsWord,
   isMaterial,
   isProductOrSpecWord,
+  isStock,
   isSupply,
   isSupplyShop,
   isWorker,
+  PERSON,
 } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -99,6 +101,17 @@ const isUnderContract = (client: string) =>
       (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
   );
 
+const TRADER = new RegExp(`${wordsFor('trader')}$`);
+/**
+ * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
+ * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
+ */
+export function mayHaveSold(name: string, goods: string): boolean {
+  if (!name || !namesOnlyCosts(goods)) return false;
+  if (TRADER.test(name) || PERSON.test(name)) return true;
+  return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
+}
+
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { words, goods, work, behind, client, isClientKnown, isClientChosen, isSent } = title;
@@ -117,6 +130,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   const [first = '', ...others] = wordsIn(words);
   if (isBoughtAt(client || first, others.join(' ')) || isBoughtAt(behind, words)) return true;
+  if (mayHaveSold(client, withoutClient(work, client))) return true;
   // A name of several words was found by its address or its branch.
   if (client.includes(' ') || soundsLikeCustomer(client)) return false;
   // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.

@@ -20,7 +20,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { isCost, isSold, mayNameShop } from './own-spending';
+import { isCost, isSold, mayHaveSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
 import { isBill, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
@@ -60,6 +60,8 @@ export function seemsSpent(text: string, client: string): boolean {
     isMaterial(word) ||
     (isCost(word) && !(client && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text)));
+  const [first = '', ...goods] = words;
+  if (!client && mayHaveSold(first, goods.join(' '))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   return !words.some(isSold) && words.some(isBought);
 }
