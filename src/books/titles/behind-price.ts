@@ -27,7 +27,9 @@ const PHRASES = [
   // Where it is: (하늘카페 맞은편), 건물 뒤
   '(?:건물|상가)?\\s?(?:옆|앞|뒤|안|위|아래|건너편|맞은편|근처|입구|방향)(?:집|쪽|에)?|진입|주차',
   // Who has sent, takes care of or asks for it: 김씨 소개, 김대리 담당
-  '(?:[가-힣]+\\s)?(?:소개|담당)(?:로|자)?|(?:연락|전화|통화)(?:처|함|요망|요청|할\\s?것|하기|주기)?',
+  '(?:[가-힣]+\\s)?(?:소개|담당)(?:로|자)?|(?:[가-힣]+[하되]면\\s)?(?:연락|전화|통화)(?:처|함|요망|요청|할\\s?것|하기|주기)?|(?:[가-힣]+님\\s)?부탁',
+  // 사진 확인, 시안 첨부
+  '(?:사진|시안|도면|색상|치수)\\s?(?:확인|첨부|참고)(?:함|요망)?',
   // That it was agreed on, and is billed: 하기로, 계약함, 청구
   '[가-힣]*(?:하|해\\s?주)기로(?:\\s?(?:함|했\\S*))?|(?:계약|확정|결정|합의|컨펌|승인|청구)(?:함|됨|완료)?',
   // 견적서대로 시공
@@ -48,7 +50,9 @@ const PHRASE = new RegExp(`(?<![가-힣A-Za-z])(?:${PHRASES.join('|')})(?![가-�
 /** What is done for the job, told or still to do. What is done with its money is read by `paymentNotesIn`. */
 const ABOUT_JOB: readonly Verb[] = ['work', 'finish', 'send', 'write', 'show', 'add', 'move', 'remember'];
 
-const PARTICLE = /(?<=[가-힣]{2})(?:으로|로|에서|에|까지|부터|용|님|이|가|은|는|을|를|도|만)$/;
+/** What hangs on a word that is known without it: 철거포함, 설치완료, 행사후, 입구에. */
+const ENDING =
+  /(?<=[가-힣]{2})(?:포함|별도|완료|예정|요청|[후전중]|으로|로|에서|에|까지|부터|용|님|이|가|은|는|을|를|도|만)$/;
 
 /** 문래동, 분당점, 나래약국, 김대리. But 고민중 is no name, and 괜찮으면 no district. */
 const isWhoOrWhere = (word: string): boolean =>
@@ -73,5 +77,5 @@ export function unreadBehind(
     .replaceAll(UNDERSTOOD, ' ')
     .split(/[^\p{L}\d%]+/u)
     .filter((word) => /[\p{L}\d]/u.test(word) && !/^x$/i.test(word))
-    .filter((word) => !isKnownWord(word) && !isKnownWord(word.replace(PARTICLE, '')));
+    .filter((word) => !isKnownWord(word) && !isKnownWord(word.replace(ENDING, '')));
 }

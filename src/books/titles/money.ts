@@ -286,9 +286,13 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   const { kind, sum = 0, party = '' } = likeliest ?? {};
   const isReceived = kind === 'received';
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
-  const isSaid = isReceived ? saysCome(text) : saysPaidByUs(text);
-  const words = withoutNames(wordsLeft(text, findAmounts(text)));
-  return isSaid && !namesGoods(words) && isOwed(claimOn(party, isReceived), sum) ? likeliest : undefined;
+  if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
+  const claim = claimOn(party, isReceived);
+  const amounts = findAmounts(text);
+  // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
+  if (amounts.some(({ role }) => role === 'balance')) return sum <= claim.total ? likeliest : undefined;
+  const isOfGoods = namesGoods(withoutNames(wordsLeft(text, amounts)));
+  return !isOfGoods && isOwed(claim, sum) ? likeliest : undefined;
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
