@@ -29,6 +29,8 @@ interface Family {
   mayFill: readonly Truth[];
   /** One of these is offered where it asks. */
   truth: readonly MoneyKind[];
+  /** And stands first. */
+  isLikeliest?: true;
 }
 
 const SOLD = ['배너 8만원', '간판 수리 35만원'];
@@ -101,6 +103,7 @@ const FAMILIES: Record<string, Family> = {
     ),
     mayFill: [],
     truth: ['received'],
+    isLikeliest: true,
   },
   'less than was billed': {
     titles: product(
@@ -110,6 +113,22 @@ const FAMILIES: Record<string, Family> = {
     ),
     mayFill: [],
     truth: [],
+  },
+  'what the firm has bought of somebody new': {
+    titles: product(
+      ['세광LED', '부산상사', '김사장', '대성산업'],
+      ['모듈 50개 5만원', '크레인 25만원', '실리콘 2박스 8만원'],
+      ['', '외상', '카드', '계좌이체'],
+    ),
+    mayFill: [],
+    truth: ['spent'],
+    isLikeliest: true,
+  },
+  'a purchase on credit': {
+    titles: product([SUPPLIER], ['타일 30만원', '30만원', '50만원'], ['외상', '외상으로']),
+    mayFill: [],
+    truth: ['spent'],
+    isLikeliest: true,
   },
   'a price that nobody has agreed on': {
     titles: product(
@@ -144,13 +163,12 @@ const filledBy = (title: string) => {
   return { filled, kinds: options.map(({ kind }) => kind) };
 };
 
-test.each(Object.entries(FAMILIES))('%s', (_, { titles, mayFill, truth }) => {
+test.each(Object.entries(FAMILIES))('%s', (_, { titles, mayFill, truth, isLikeliest }) => {
   const wrong = titles.flatMap((title) => {
     const { filled, kinds } = filledBy(title);
-    const isTrue =
-      filled === 'nothing'
-        ? !truth[0] || truth.some((kind) => kinds.includes(kind))
-        : mayFill.includes(filled);
+    const offered = isLikeliest ? kinds.slice(0, 1) : kinds;
+    const isOffered = !truth[0] || truth.some((kind) => offered.includes(kind));
+    const isTrue = filled === 'nothing' ? isOffered : mayFill.includes(filled);
     return isTrue ? [] : `${title}: ${filled} ${kinds}`;
   });
   expect(wrong).toEqual([]);
