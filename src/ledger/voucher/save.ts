@@ -11,6 +11,7 @@ import { type BookedEntry, bookForm } from '../../books/entries';
 import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { toWon } from '../../books/rules/amounts';
+import { bookWithoutMoney } from '../../books/rules/books';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { findRow, type SaveOutcome } from '../../core/data/rows';
@@ -37,7 +38,8 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {
-    const kind = SETTLEMENT_KINDS[direction].bookedAs;
+    const closing = isAdvance(direction) ? undefined : bookWithoutMoney(form.ledgerBook);
+    const kind = closing ?? SETTLEMENT_KINDS[direction].bookedAs;
     if (edited?.paid_amount && edited.paid_amount !== form.paid)
       return `✏️ [${party}] ${kind} ${formatWon(edited.paid_amount)}이 ${paid}으로 바뀌어 잔액에 반영되었습니다!`;
     return isAdvance(direction)
