@@ -4,7 +4,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
-import { settledAs, withoutCopyMark } from '../../books/rules/ledger/details';
+import { settledAs, tellClosings, withoutCopyMark } from '../../books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums, type PayState } from '../../books/rules/ledger/event-figures';
 import { addressOf } from '../../books/titles/new-client';
 import { workInTitle } from '../../books/titles/smart-title';
@@ -34,7 +34,11 @@ function paymentOf(event: CalendarEvent): string {
   const { received, rest } = collectionOf(event);
   if (status === 'paid' && rest === unpaid) return settledAs(closings, '수금완료');
   return status === 'partial' || rest !== unpaid
-    ? `선금 ${formatWon(received)} 받음 · 잔금 ${formatWon(rest)}`
+    ? [
+        ...(received || !closings.length ? [`선금 ${formatWon(received)} 받음`] : []),
+        ...tellClosings(closings),
+        `잔금 ${formatWon(rest)}`,
+      ].join(' · ')
     : (PAYMENT_STATES.get(status) ?? '확인');
 }
 

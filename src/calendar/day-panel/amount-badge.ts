@@ -5,7 +5,7 @@ import {
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { settledAs } from '../../books/rules/ledger/details';
+import { closingsOf, settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
@@ -59,7 +59,8 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   if (!revenue && !expense && isUnmarked) return unbookedBadgeOf(event);
   if (status === 'expense') {
     const purchase = isPurchaseStatementEvent(event) ? findLedgerRow(event.id) : undefined;
-    const state = purchase && (purchase.isPaid ? '지급완료' : purchase.isPartial ? '일부 지급' : '미지급');
+    const paid = purchase && settledAs(closingsOf(purchase), '지급완료');
+    const state = purchase && (purchase.isPaid ? paid : purchase.isPartial ? '일부 지급' : '미지급');
     return {
       text: [oldDebt ? `📦 이월 ${formatKRWShort(oldDebt)}` : `💸 지출 ${formatKRWShort(expense)}`, state]
         .filter(Boolean)
@@ -70,8 +71,12 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   }
   const { received, rest } = collectionOf(event);
   if (status === 'partial' || rest !== unpaid) {
-    const text = `🌓 선금 ${formatKRWShort(received) || '0원'} · 잔금 ${formatKRWShort(rest) || '0원'}`;
-    return { text, kind: 'billed', canToggle: true };
+    const parts = [
+      ...(received || !closings.length ? [`선금 ${formatKRWShort(received) || '0원'}`] : []),
+      ...tellClosings(closings, formatKRWShort),
+      `잔금 ${formatKRWShort(rest) || '0원'}`,
+    ];
+    return { text: `🌓 ${parts.join(' · ')}`, kind: 'billed', canToggle: true };
   }
   const billed = revenue || oldDebt;
   const state = status === 'paid' ? `✅ ${settledAs(closings, '수금완료')}` : STATUS_LABELS.get(status);

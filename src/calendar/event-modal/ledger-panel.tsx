@@ -1,6 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import { captureDocument } from '../../books/capture';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
+import { tellClosings } from '../../books/rules/ledger/details';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { boughtForJob } from '../../books/site-costs';
 import { findRow } from '../../core/data/rows';
@@ -115,6 +117,9 @@ export function LedgerPanel() {
   const bought = job ? boughtForJob(job) : 0;
   const summary = [
     purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded, bought),
+    ...tellClosings(getEventLedgerNums(job).closings).map(
+      (text) => `📒 받은 금액 중 ${text}은 입금이 아닙니다`,
+    ),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
     bookedMeanwhile(form.id),
   ].filter(Boolean);

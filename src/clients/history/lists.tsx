@@ -10,7 +10,7 @@ import {
   isSettlementVoucher,
   looksDone,
 } from '../../books/rules/classify';
-import { settledAs } from '../../books/rules/ledger/details';
+import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import {
   collectionOf,
   getEventLedgerNums,
@@ -51,7 +51,7 @@ function firstLetters(text: string, count: number): string {
 }
 
 function CardAside(entry: ClientDirectoryEntry) {
-  const { name, totalUnpaid, totalRevenue, totalPaid, totalExpense, location } = entry;
+  const { name, totalUnpaid, totalRevenue, totalExpense, location } = entry;
   if (!hasFinancePermission())
     return <span class="truncate">{location ? quietEmoji(`📍 ${location}`) : '주소미등록'}</span>;
   if (totalUnpaid > 0)
@@ -60,10 +60,8 @@ function CardAside(entry: ClientDirectoryEntry) {
         <Icon emoji="🚨" /> 미수 {formatKRWShort(totalUnpaid)}
       </b>
     );
-  // What is billed, not received and not owed is planned.
-  const planned = totalRevenue - totalPaid;
+  const { balance, planned } = claimOfLedger(getPartyLedger(name, true));
   if (planned > 0) return <span>{quietEmoji(`🗓️ 예정 ${formatKRWShort(planned)}`)}</span>;
-  const { balance } = claimOfLedger(getPartyLedger(name, true));
   if (balance < 0) return <b class="tone-info">{quietEmoji(`💰 선입 ${formatKRWShort(-balance)}`)}</b>;
   if (totalRevenue > 0)
     return (
@@ -127,12 +125,12 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   if (!unpaid && !rest)
     return <Badge tone="success">{`✅ ${settledAs(closings, '완납')} ${formatKRWShort(billed)}`}</Badge>;
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
-  if (!received) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;
-  return (
-    <Badge tone="warn">
-      🌓 선금 {formatKRWShort(received)} / 미수 {formatKRWShort(rest) || '0원'}
-    </Badge>
-  );
+  const settled = [
+    ...(received ? [`선금 ${formatKRWShort(received)}`] : []),
+    ...tellClosings(closings, formatKRWShort),
+  ];
+  if (!settled.length) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;
+  return <Badge tone="warn">{`🌓 ${settled.join(' · ')} / 미수 ${formatKRWShort(rest) || '0원'}`}</Badge>;
 }
 
 function HistoryRow({ event }: { event: CalendarEvent }) {

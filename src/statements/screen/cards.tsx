@@ -2,7 +2,15 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { toNumber } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { closedBy, isPayable, isRefundRow, isVoucherRow } from '../../books/rules/ledger/details';
+import {
+  closedBy,
+  closingsOf,
+  isPayable,
+  isRefundRow,
+  isVoucherRow,
+  sumOfClosings,
+  tellClosings,
+} from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { QuoteItem } from '../../core/types';
@@ -71,10 +79,12 @@ function States({ row, isSales }: CardProps) {
 
 function Amounts({ row, isSales }: CardProps) {
   if (!isVoucherRow(row)) {
+    const closings = closingsOf(row);
+    const paid = formatWon(row.paidAmount - sumOfClosings(closings));
     return (
       <span>
         공급가액 {formatWon(row.supplyAmount)} + 부가세 {formatWon(row.vatAmount)} = 합계{' '}
-        {formatWon(row.totalAmount)} (결제: {formatWon(row.paidAmount)})
+        {formatWon(row.totalAmount)} ({[`결제: ${paid}`, ...tellClosings(closings)].join(' · ')})
       </span>
     );
   }
