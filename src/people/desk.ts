@@ -11,7 +11,7 @@ import {
   bringStoredBack,
   emptyDesk,
   holdsWork,
-  isUnsavedIn,
+  isWrittenIn,
   keepDesk,
   type StoredValues,
   storableDesk,
@@ -98,7 +98,7 @@ function store(desk: Desk): void {
 
 /** To be called while the user and the firm are still those who leave, and followed by `bringDeskBack`. */
 export function putDeskAway(): void {
-  const windows = openModals.get().filter(isUnsavedIn);
+  const windows = openModals.get().filter(isWrittenIn);
   const desk: Desk = { windows, isAtRisk: hasOwnWork(), bringBack: keepDesk(), tellRenames: watchRenames() };
   if (!isLoggedOut() && desk.isAtRisk) store(desk);
   // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.

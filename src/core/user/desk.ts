@@ -54,6 +54,8 @@ interface Work {
   isUnsaved: () => boolean;
   /** The modal in which it is typed. */
   modalId?: string | undefined;
+  /** Whether the modal is to be open again for its writer, though closing it would lose nothing. */
+  comesBack?: (() => boolean) | undefined;
 }
 
 const works = new Set<Work>();
@@ -158,5 +160,5 @@ export const unsavedWork = command('unsavedWork', (): string[] => {
 /** The program updates itself later. */
 export const hasUnsavedWork = command('hasUnsavedWork', () => unsavedWork().length > 0);
 
-export const isUnsavedIn = (modal: string) =>
-  [...works].some(({ modalId, isUnsaved }) => modalId === modal && isUnsaved());
+export const isWrittenIn = (modal: string) =>
+  [...works].some(({ modalId, isUnsaved, comesBack }) => modalId === modal && (isUnsaved() || comesBack?.()));

@@ -199,7 +199,7 @@ function Content() {
 }
 
 export const CalculatorWindow = () => (
-  <Modal id={CALCULATOR_MODAL} size="xl" class="sign-calculators" closesUnasked>
+  <Modal id={CALCULATOR_MODAL} size="xl" class="sign-calculators" keepsDraft>
     <ModalContent
       title="🧮 간판 자재 · 원가 계산기와 사후관리 대장"
       close={{ label: '달력으로 ✕', onClick: () => closeSignCalcPermitModal() }}

@@ -184,7 +184,7 @@ function Footer() {
 }
 
 export const PhotoCardWindow = () => (
-  <Modal id={PHOTO_CARD_MODAL} size="xl" class="photo-cards" closesUnasked onClose={forgetCardPictures}>
+  <Modal id={PHOTO_CARD_MODAL} size="xl" class="photo-cards" keepsDraft onClose={forgetCardPictures}>
     <ModalContent
       title="🎨 프리미엄 블로그 · 인스타 · 당근 · 카톡 홍보카드 디자인 스튜디오"
       footer={<Footer />}

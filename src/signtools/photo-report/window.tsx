@@ -256,7 +256,7 @@ function Footer() {
 }
 
 export const PhotoReportWindow = () => (
-  <Modal id={PHOTO_REPORT_MODAL} size="xl" class="photo-report" closesUnasked>
+  <Modal id={PHOTO_REPORT_MODAL} size="xl" class="photo-report" keepsDraft>
     <ModalContent
       title="📸 관공서 · 프랜차이즈용 『시공 전·후 사진대지 보고서』 3초 생성기"
       footer={<Footer />}

@@ -372,7 +372,7 @@ function Outputs() {
 }
 
 export const ProofWindow = () => (
-  <Modal id={PROOF_MODAL} size="xl" width="min(97vw, 1720px)" class="modal-dense proofs" closesUnasked>
+  <Modal id={PROOF_MODAL} size="xl" width="min(97vw, 1720px)" class="modal-dense proofs" keepsDraft>
     <ModalContent
       title="🎨 시안 템플릿 · 최종 컨펌카드 스튜디오"
       subtitle="고급 테마 6종 × 자동배열 레이아웃 6종 · 오타/사이즈 분쟁방지 체크란"

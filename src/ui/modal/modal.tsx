@@ -56,6 +56,8 @@ interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   class?: string;
   /** Escape and the back button ask before they close a form that was typed into; here nothing would be lost. */
   closesUnasked?: boolean | (() => boolean);
+  /** Nothing is lost here either: the draft outlives the window, which comes back with its writer. */
+  keepsDraft?: boolean | undefined;
   /** Whether a form holds what isn't saved: `draft.isDirty`. Then its ✕ and its `CloseButton` ask too. */
   hasChanges?: () => boolean;
   closeOnBackdrop?: boolean;
@@ -172,8 +174,9 @@ const titleOf = (id: string) => document.getElementById(`${id}-title`)?.textCont
 function useClosingByKey({
   id,
   closesUnasked,
+  keepsDraft = false,
   hasChanges,
-}: Pick<ModalProps, 'id' | 'closesUnasked' | 'hasChanges'>) {
+}: Pick<ModalProps, 'id' | 'closesUnasked' | 'keepsDraft' | 'hasChanges'>) {
   const closing = useRef<CloseAction | undefined>(undefined);
   const mayLose = () =>
     confirmAction({
@@ -185,9 +188,10 @@ function useClosingByKey({
   };
   const wouldLose = () => {
     const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
-    return !isSafe && (typedIn.has(id) || Boolean(hasChanges?.()));
+    return !isSafe && !keepsDraft && (typedIn.has(id) || Boolean(hasChanges?.()));
   };
-  useLayoutEffect(() => holdsWork({ name: () => titleOf(id), isUnsaved: wouldLose, modalId: id }));
+  const comesBack = () => keepsDraft && typedIn.has(id);
+  useLayoutEffect(() => holdsWork({ name: () => titleOf(id), isUnsaved: wouldLose, comesBack, modalId: id }));
   useLayoutEffect(() => () => void typedIn.delete(id), [id]);
   const close = async () => {
     if (wouldLose() && !(await mayLose())) return;
@@ -205,10 +209,10 @@ function useClosingByKey({
   return { closing, leave, noteTyping, onEscape };
 }
 
-function Box({ id, size = 'md', width, class: name, closesUnasked, hasChanges, children }: ModalProps) {
+function Box({ id, size = 'md', width, class: name, children, ...closes }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
-  const { closing, leave, noteTyping, onEscape } = useClosingByKey({ id, closesUnasked, hasChanges });
+  const { closing, leave, noteTyping, onEscape } = useClosingByKey({ id, ...closes });
   useFocusTrap(ref, onEscape);
   const px = (length?: number) => (length ? `${length}px` : undefined);
   return (
