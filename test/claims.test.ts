@@ -19,7 +19,7 @@ import {
 import { bookDocument, saveWithSettlement } from '../src/books/rules/settlement/booking';
 import { eventNoticeText } from '../src/calendar/actions/messenger-texts';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
-import { tallyOf } from '../src/clients/settlement/query';
+import { INITIAL_FILTERS, periodTally, settlementFilters, tallyOf } from '../src/clients/settlement/query';
 import { clientStatementText } from '../src/clients/texts';
 import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
@@ -249,6 +249,10 @@ function toldOfPeriod(party: string, startDate: string, endDate: string): Record
       loadBatchEmailTemplate('sales'),
     ).logEntry('statement_batch', '').html,
   );
+  state.currentYear = Number(ym.slice(0, 4));
+  state.currentMonth = Number(ym.slice(5)) - 1;
+  settlementFilters.set({ ...INITIAL_FILTERS, period: 'current_month', client: party });
+  const { revenue, collected, closed } = periodTally();
   return {
     'ledger in detail': ledgerPaper('ledger_detail'),
     'ledger in short': ledgerPaper('ledger_simple'),
@@ -273,6 +277,7 @@ function toldOfPeriod(party: string, startDate: string, endDate: string): Record
       owed: mail.unpaid,
     },
     ...(isMonth && {
+      settlement: { billed: revenue.sum, received: collected.sum, closed: closed.sum },
       mail: {
         billed: sumBehind(mailText, '발생'),
         received: sumBehind(mailText, '입금하신 금액'),

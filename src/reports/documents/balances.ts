@@ -52,7 +52,8 @@ function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEa
   else {
     party.total += Math.max(0, row.totalAmount);
     party.paid += moneyIn(row);
-    party.closings = mergedClosings([party.closings, closingsIn([row])]);
+    const closings = closingsIn([row]);
+    if (closings.length) party.closings = mergedClosings([party.closings, closings]);
   }
   const since = open > 0 ? payableFrom(row) : '';
   if (since && (!party.oldestOpenDate || since < party.oldestOpenDate)) party.oldestOpenDate = since;

@@ -2,11 +2,15 @@
 
 import type { ComponentChildren } from 'preact';
 import { tellClosings } from '../../books/rules/ledger/details';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { Icon, Kpi, KpiRow, quietEmoji } from '../../ui';
 import type { Listing } from '../model/listing';
 import { nounsOf } from '../nouns';
 import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
+
+/** The sums beside it are those of the period, and money that came in since is in this balance. */
+const dayText = ({ window: { endDate } }: Listing) => (endDate && endDate < today() ? '오늘 현재 · ' : '');
 
 /** What is planned for later days is listed, but in no balance. */
 const plannedText = ({ party, overview }: Listing) => {
@@ -103,7 +107,7 @@ export function Figures({ listing }: { listing: Listing }) {
           )
         }
         tone={balance > 0 && 'danger'}
-        note={parts('psm-kpi-unpaid-sub', plannedText(listing) + note)}
+        note={parts('psm-kpi-unpaid-sub', dayText(listing) + plannedText(listing) + note)}
         onClick={openPsmUnpaidVendorsModal}
       />
       <Kpi
