@@ -497,6 +497,21 @@ test('a whole day moves after one question, and back by one press; what was chan
   }
 });
 
+test('a job that is named is moved, whatever was entered just before', async () => {
+  for (const before of [`${PARTY} 5만원 받았어`, `내일 ${PARTY} 현수막 5만원`]) {
+    clearConversation();
+    booksOf(aDocument('sales', 1_250_000, { date: today() }));
+    const job = { id: 'other-job', title: '금성부동산 실측', client_name: '금성부동산', start_date: today() };
+    applyRows([anEvent({ ...job, start_time: '14:00', all_day: false })]);
+    for (const said of [before, '응', '금성부동산 실측 두시말고 네시반']) await handleUserCommand(said);
+    const moved = state.events.filter(({ start_time }) => start_time === '16:30');
+    expect(
+      moved.map(({ id }) => id),
+      before,
+    ).toEqual(['other-job']);
+  }
+});
+
 test('what was deleted by its card’s button comes back by a word', async () => {
   state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
   announceAllRows();

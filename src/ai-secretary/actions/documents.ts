@@ -12,6 +12,7 @@ import { isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { collectErpPrintContext } from '../../reports/options';
 import { monthAround } from '../../reports/periods';
+import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { lastDocument } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
@@ -91,6 +92,13 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
   }
   const docType = isDocType(params.docType) ? params.docType : 'combined_ledger_statement';
   const reason = canAccessFinanceForAi() && whyEmpty(party, docType, month);
+  // The ledger itself holds every month.
+  if (reason && docType === 'ledger_detail') {
+    say('idle', [paragraph([bold(`[${party}] `), `${reason} 전체 원장을 열어드립니다.`])]);
+    openPurchaseStatementManagerModal(party, 'sales');
+    drawer.makeRoom();
+    return;
+  }
   if (reason) {
     say('idle', [paragraph([bold(`[${party}] `), reason])]);
     return;

@@ -3,6 +3,7 @@ import { readable } from '../../books/readable';
 import { openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import { today } from '../../core/values/dates';
+import { findParties } from '../../korean/names/parties';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
@@ -100,6 +101,17 @@ function correctJob(id: string, entered: ProposedEvent, { amount, party }: Corre
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
+/** 금성부동산 실측 두시 말고 네시, after something was entered for 하늘카페: that job is meant. */
+function namesOtherJob(text: string, eventId: string, entered: MessageButton | undefined): boolean {
+  const event = findRow('cal_events', eventId);
+  const party =
+    entered?.action === 'cancelEntry' ? entered.args.entry.vendorName : (event?.client_name ?? '');
+  const others = findParties(text, getKnownVendorList()).filter(
+    ({ name, isCertain }) => isCertain && name !== party && !event?.title.includes(name),
+  );
+  return others.some(({ end }) => /^\s\S+\s.*(?:말고|아니고|아니라)\s/.test(text.slice(end)));
+}
+
 /** What the last command has entered, changed or shown. True when the text was about that. */
 export async function takeBack(
   text: string,
@@ -143,7 +155,7 @@ export async function takeBack(
     isEach: conversation.get().told?.isEach ?? false,
     told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
   });
-  if (!correction) return false;
+  if (!correction || namesOtherJob(text, eventId, entered)) return false;
   const isAboutEntry = isCorrection || (TELLS_OF_IT.test(text) && !correction.party);
   // No money moves tomorrow.
   const isOfEntry = !correction.time && !(correction.date && correction.date > today());
