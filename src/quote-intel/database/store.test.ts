@@ -57,3 +57,12 @@ test('sources whose prices went with a damaged file are learned again', async ()
   await fresh.persistLearnedDb();
   expect(Object.keys(host.saveQuoteLearnDb.mock.lastCall![0].history)).toEqual(['b', 'c']);
 });
+
+test('a supplier’s list that was once learned as a quote is a cost', async () => {
+  const list = { ...aQuote('list'), file_name: '하청단가표.xlsx', source_type: 'excel' };
+  host.loadQuoteLearnDb.mockResolvedValue({ ...STORED, quotesMaster: [aQuote('own'), list] });
+  await loadPersistedLearnedDb();
+  const { quotes, cases } = published.get();
+  expect(quotes.map(({ source_hash }) => source_hash)).not.toContain('list');
+  expect(cases).toMatchObject([{ source_hash: 'list', vendor_reply: '45,000원' }]);
+});

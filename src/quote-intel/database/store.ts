@@ -7,6 +7,8 @@ import { hostBridge } from '../../core/host';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { casesOf } from '../readers/extraction';
+import { isSupplierByName } from '../readers/whose-prices';
 import { published } from './published';
 import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from './records';
 import { computePricingSummaryWithRecent1Yr } from './summary';
@@ -65,13 +67,21 @@ export const wrapCases = (records: readonly SubcontractRecord[]) => ({
   all_records: [...records],
 });
 
+/** "하청단가표.xlsx", which earlier versions learned as a quote of the firm's own. */
+const isSuppliers = ({ source_type, file_name }: LearnedQuote) =>
+  ['excel', 'csv'].includes(source_type) && isSupplierByName(file_name) === true;
+
 /** The last learned come first, so that of equal ones, and of two prices of one day, the last holds. */
 export function rebuildMergedGlobalsAndRefreshUI(): void {
-  const quotes = newOnes(db.quotes.toReversed(), quoteKeyOf);
+  const learned = newOnes(db.quotes.toReversed(), quoteKeyOf);
+  const quotes = learned.filter((quote) => !isSuppliers(quote));
+  const costs = learned
+    .filter(isSuppliers)
+    .flatMap((quote) => casesOf(quote, quote.items, quote.source_hash));
   published.set({
     quotes,
     summary: computePricingSummaryWithRecent1Yr(quotes),
-    cases: newOnes(db.cases.toReversed(), caseKeyOf),
+    cases: newOnes([...db.cases.toReversed(), ...costs], caseKeyOf),
   });
 }
 
