@@ -59,7 +59,7 @@ const getActiveDraftQuoteSnapshotForAi = command(
     const items = rows.map((row): DraftLine => {
       const qty = Number(row.qty) || 1;
       const unitPrice = Number(row.unitPrice) || 0;
-      const guide = getItemPricingGuide(row.name ?? '', unitPrice, vatMode);
+      const guide = getItemPricingGuide(row.name ?? '', unitPrice, vatMode, row.spec);
       return {
         name: row.name,
         spec: row.spec ?? '',

@@ -136,7 +136,7 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
   }, [text, source]);
   // The column beside the rows stands before the first name is typed, so that the cells keep their width.
   if (!isAllowed || !hasLearned(source)) return null;
-  const guide = text ? getItemPricingGuide(item.name, item.unitPrice, vatMode) : undefined;
+  const guide = text ? getItemPricingGuide(item.name, item.unitPrice, vatMode, item.spec) : undefined;
   const [best] = cases;
   return (
     <div class="qhi-price-guide-slot" data-mode={editor.key} data-idx={index}>

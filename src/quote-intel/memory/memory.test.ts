@@ -156,6 +156,14 @@ test('an item has its own last price, and what fits no group none of unrelated t
   expect(getItemPricingGuide('방문 교체', '')).toBeUndefined();
 });
 
+test('an item that was sold in several sizes has the price of the row’s own', () => {
+  const inSizes = aQuote('2026-01-01', '가', ['각관 난간', 50_000], ['각관 난간', 90_000]);
+  const sizes = ['1000x900', '2000x900'];
+  publish([{ ...inSizes, items: inSizes.items.map((item, at) => ({ ...item, specs: sizes[at]! })) }]);
+  const last = (spec: string) => getItemPricingGuide('각관 난간', '', 'exclusive', spec)!.last;
+  expect([last('1000x900'), last('2000 x 900')]).toEqual([50_000, 90_000]);
+});
+
 test('short amounts keep their digits', () =>
   expect([5000, 12_000_000, 12_345_000].map(shortWon)).toEqual(['5,000원', '1,200만', '1,234.5만']));
 

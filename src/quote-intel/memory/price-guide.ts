@@ -54,10 +54,24 @@ function pricesLike(name: string): readonly number[] {
 /** Work of any trade: 조명 교체 tells nothing of 방문 교체. */
 const ANY_WORK = /^(?:시공|교체|공사|제작|설치|철거|작업|보수|수리|납품|추가|기타|신규|기존)$/;
 
+const samplesOf = (name: string) => itemsByKey().get(compactName(name))?.priceSamples ?? [];
+
+/** Where an item was sold in the row's own size, its prices in other sizes say nothing. */
+function samplesInSize(name: string, spec: string) {
+  const size = compactName(spec);
+  return samplesOf(name).filter((sample) => compactName(sample.spec) === size);
+}
+
+const lastPrice = (name: string, spec: string) =>
+  samplesInSize(name, spec).toSorted((a, b) => b.date.localeCompare(a.date))[0]?.price ??
+  itemsByKey().get(compactName(name))?.unitPrice ??
+  0;
+
 /** What the firm has asked for this very item; for what fits no group, whose average would say nothing, for the like. */
-function ownPrices(name: string, category: string): readonly number[] {
-  const same = itemsByKey().get(compactName(name));
-  if (same) return same.priceSamples.map(({ price }) => price);
+function ownPrices(name: string, spec: string, category: string): readonly number[] {
+  const inSize = samplesInSize(name, spec);
+  const same = inSize.length ? inSize : samplesOf(name);
+  if (same.length) return same.map(({ price }) => price);
   if (category !== OTHER_ITEMS) return [];
   return pricesLike(
     wordsOf(name)
@@ -108,11 +122,12 @@ export function getItemPricingGuide(
   itemName: string,
   price: unknown,
   vatMode: VatMode = 'exclusive',
+  spec = '',
 ): PricingGuide | undefined {
   const name = itemName.trim();
   if (name.length < 2) return undefined;
   const cat = inferQuoteCategory(name);
-  const own = ownPrices(name, cat);
+  const own = ownPrices(name, spec, cat);
   const figures = own.length ? figuresOf(own) : figuresOfCategory(cat);
   if (!figures) return undefined;
   const inQuote = (learned: number) => priceInQuote(learned, vatMode);
@@ -128,7 +143,7 @@ export function getItemPricingGuide(
     min: inQuote(figures.min),
     max: inQuote(figures.max),
     recent1YrAvg: inQuote(figures.recent1YrAvg),
-    last: inQuote(itemsByKey().get(compactName(name))?.unitPrice ?? 0),
+    last: inQuote(lastPrice(name, spec)),
     kwAvg: similar.length >= 2 ? inQuote(figuresOf(similar).avg) : 0,
     kwCnt: similar.length,
     entered,

@@ -169,15 +169,13 @@ export const getFlatHistoricalItems = fromPublished((): readonly HistoricalItemC
       entry.count++;
       if (date > entry.lastDate)
         Object.assign(entry, pricesOf(price), { lastDate: date, lastClient: client });
-      if (!entry.priceSamples.some((sample) => sample.price === price && sample.client === client))
-        entry.priceSamples.push({
-          price,
-          supply: price,
-          gross: withVat(price),
-          client,
-          date,
-          spec: specs || '1식',
-        });
+      const spec = specs || '1식';
+      const known = entry.priceSamples.find(
+        (sample) => sample.price === price && sample.client === client && sample.spec === spec,
+      );
+      if (!known)
+        entry.priceSamples.push({ price, supply: price, gross: withVat(price), client, date, spec });
+      else if (date > known.date) known.date = date;
     }
   }
   return [...entries.values()];
