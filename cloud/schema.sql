@@ -114,7 +114,7 @@ $$;
 
 create or replace function private.my_folders() returns setof text
 language sql stable security definer set search_path = '' as $$
-  select folder from public.tq_workspaces where workspace_id in (select private.my_workspaces())
+  select folder from public.tq_workspaces where workspace_id in (select private.present_workspaces())
 $$;
 
 create or replace function private.admins(code text) returns table (id uuid, pin_code text, created_at timestamptz)
@@ -806,9 +806,13 @@ begin
   for rule in
     select * from (values
       ('tq_events', 'workspace_id = any (array(select private.editable_workspaces()))
-        or (scope = ''personal'' and owner_id = any (array(select private.own_events())))'),
+        or (scope = ''personal'' and workspace_id = any (array(select private.present_workspaces()))
+          and (owner_id is null or owner_id = any (array(select private.own_events()))))'),
       ('tq_clients', 'workspace_id = any (array(select private.editable_workspaces()))'),
-      ('tq_memos', 'workspace_id = any (array(select private.present_workspaces()))')
+      ('tq_memos', 'workspace_id = any (array(select private.present_workspaces()))
+        and (scope <> ''client_card'' or workspace_id = any (array(select private.editable_workspaces())))'),
+      ('tq_email_logs', 'workspace_id = any (array(select private.present_workspaces()))'),
+      ('tq_backups', 'workspace_id = any (array(select private.present_workspaces()))')
     ) as rules (table_name, may_change)
   loop
     execute format('
@@ -821,6 +825,11 @@ begin
       rule.table_name, rule.may_change);
   end loop;
 end $$;
+-- Among them are the firm's AI keys. Counters of use and the community's records aren't the firm's.
+drop policy if exists "members add" on public.tq_audit_logs;
+create policy "members add" on public.tq_audit_logs as restrictive for insert to authenticated
+  with check (target_type = 'member_usage_stats' or workspace_id = '__pelmo_lounge_v1__'
+    or workspace_id = any (array(select private.present_workspaces())));
 drop policy if exists "remove administrators" on public.tq_users;
 create policy "remove administrators" on public.tq_users as restrictive for delete to authenticated
   using (role <> 'admin' or workspace_id = any (array(select private.key_workspaces())));

@@ -112,6 +112,14 @@ const DEEDS: Record<string, (client: SupabaseClient, firm: Firm) => Promise<bool
     const job = { workspace_id: code, title: '시공', start_date: day, end_date: day };
     return !(await client.from('tq_events').insert(job)).error;
   },
+  async 'add photo'(client, { code }) {
+    const photo = client.storage.from('cal-attachments').upload(`velmar/${code}/photo.png`, new Blob(['x']));
+    return !(await photo).error;
+  },
+  async 'add AI key'(client, { code }) {
+    const key = { workspace_id: code, target_type: 'multi_ai_key', after_data: { provider: 'x', key: 'y' } };
+    return !(await client.from('tq_audit_logs').insert(key)).error;
+  },
   async 'edit client'(client, { code, founder }) {
     await client.from('tq_clients').update({ email: 'x' }).eq('workspace_id', code);
     return (await founder.from('tq_clients').select('email').throwOnError()).data![0]!.email === 'x';
@@ -149,7 +157,8 @@ const DEEDS: Record<string, (client: SupabaseClient, firm: Firm) => Promise<bool
   },
 };
 
-const WORK = ['read', 'tick off', 'add job', 'edit client', 'delete client'];
+const TALK = ['read', 'add photo', 'add AI key'];
+const WORK = ['read', 'tick off', 'add job', 'add photo', 'add AI key', 'edit client', 'delete client'];
 const MONEY = [...WORK, 'bank account'];
 const ALL = Object.keys(DEEDS);
 /** The books are open, but nobody can be locked out of them. */
@@ -206,12 +215,12 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
     (firm) => after(byStaffLink(firm), () => newPasscode(firm)),
     [],
   ],
-  ['a viewer', {}, (firm) => byStaffLink(firm, 'viewer'), ['read']],
+  ['a viewer', {}, (firm) => byStaffLink(firm, 'viewer'), TALK],
   [
     'a worker who became a viewer',
     {},
     (firm) => after(byStaffLink(firm), () => firm.change(firm.people.worker, { role: 'viewer' })),
-    ['read'],
+    TALK,
   ],
   ['a manager', {}, (firm) => loggedIn(firm, 'manager', '7310'), MONEY],
   [
@@ -280,4 +289,29 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
   const done = [];
   for (const [name, attempt] of Object.entries(DEEDS)) if (await attempt(client, firm)) done.push(name);
   expect(done).toEqual(allowed);
+});
+
+test('a viewer keeps private events of his own, and nobody else’s', async () => {
+  const firm = await aFirm();
+  const { code, people, founder } = firm;
+  const viewer = await byStaffLink(firm, 'viewer');
+  const day = '2026-12-01';
+  const event = (owner: { id: string }) => ({
+    ...{
+      workspace_id: code,
+      title: '병원',
+      start_date: day,
+      end_date: day,
+      scope: 'personal',
+      owner_id: owner.id,
+    },
+  });
+  expect((await viewer.from('tq_events').insert(event(people.viewer))).error).toBeNull();
+  expect((await viewer.from('tq_events').insert(event(people.owner))).error?.code).toBe('42501');
+  await viewer.from('tq_events').update({ title: '치과' }).eq('workspace_id', code).throwOnError();
+  const shared = viewer.from('tq_events').update({ scope: 'shared' }).eq('workspace_id', code);
+  expect((await shared).error?.code).toBe('42501');
+  expect((await founder.from('tq_events').select('title, scope')).data).toEqual([
+    { title: '치과', scope: 'personal' },
+  ]);
 });

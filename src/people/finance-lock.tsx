@@ -26,7 +26,6 @@ import {
   showModal,
   singleFlight,
   TextInput,
-  Toolbar,
   useObservable,
 } from '../ui';
 import { NEEDS_ADMIN_LOGIN } from './accounts';
@@ -194,7 +193,7 @@ function ChangeBox({ autofocus }: { autofocus?: boolean }) {
           {...field}
           {...draft.bind('newPin')}
           id="finance-new-pin"
-          placeholder={`새 PIN 번호 (4~${MAX_PIN_LENGTH}자리)`}
+          placeholder={`새 PIN 4~${MAX_PIN_LENGTH}자리`}
           aria-label={`새 PIN 번호 (4~${MAX_PIN_LENGTH}자리)`}
           autofocus={autofocus}
         />
@@ -257,12 +256,11 @@ function Prompt() {
             autofocus
           />
         </Field>
-        <Toolbar>
+        <ForgottenPin user={pinOwner()}>
           <Button variant="ghost" size="sm" onClick={() => draft.set({ isChanging: !isChanging })}>
             ⚙️ 대표 PIN 비밀번호 변경하기
           </Button>
-          <ForgottenPin user={pinOwner()} />
-        </Toolbar>
+        </ForgottenPin>
         {isChanging && <ChangeBox />}
       </Stack>
     </ModalContent>

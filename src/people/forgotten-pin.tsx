@@ -1,4 +1,5 @@
 /** The way back when a PIN is forgotten. An administrator's is replaced on the device that the firm was founded on. */
+import type { ComponentChildren } from 'preact';
 import { command } from '../core/command';
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
@@ -7,7 +8,7 @@ import { isFounderDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { formatDateTimeKR } from '../core/values/dates';
-import { Button, confirmAction, Notice, showAlert, showCustomInputModal, useRevision } from '../ui';
+import { Button, confirmAction, Notice, showAlert, showCustomInputModal, Toolbar, useRevision } from '../ui';
 import { hashPin } from './pin';
 import { canUnlockFinance, pinRefusal } from './pins';
 import { resetRequest } from './reset-request';
@@ -63,12 +64,19 @@ const helpWithPin = command('helpWithForgottenPin', async (userId: string): Prom
   void recordAudit('USER_CHANGE', 'user', user.id, `${user.name} (PIN 번호 초기화 신청)`);
 });
 
-/** Under the field that asks for this member's PIN. */
-export function ForgottenPin({ user }: { user: WorkspaceUser | undefined }) {
+/** Under the field that asks for this member's PIN, with what else can be done there. */
+export function ForgottenPin({
+  user,
+  children,
+}: {
+  user: WorkspaceUser | undefined;
+  children?: ComponentChildren;
+}) {
   const [, redraw] = useRevision();
   const dueAt = reset.dueAt();
   // An owner who has none is locked out as well, once a manager's PIN has locked the money.
-  if (!user?.pin_code && !(user?.role === 'admin' && canUnlockFinance())) return null;
+  const mayBeForgotten = user?.pin_code || (user?.role === 'admin' && canUnlockFinance());
+  if (!user || !mayBeForgotten) return children ? <Toolbar>{children}</Toolbar> : null;
   return (
     <>
       {dueAt && user.role === 'admin' && (
@@ -78,9 +86,12 @@ export function ForgottenPin({ user }: { user: WorkspaceUser | undefined }) {
             : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 새 PIN 번호를 정할 수 있습니다. 그 전에 대표 PIN 번호로 열면 취소됩니다.`}
         </Notice>
       )}
-      <Button variant="ghost" size="sm" onClick={() => helpWithPin(user.id).then(redraw)}>
-        PIN 번호를 잊으셨나요?
-      </Button>
+      <Toolbar>
+        <Button variant="ghost" size="sm" onClick={() => helpWithPin(user.id).then(redraw)}>
+          PIN 번호를 잊으셨나요?
+        </Button>
+        {children}
+      </Toolbar>
     </>
   );
 }

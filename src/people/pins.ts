@@ -117,7 +117,7 @@ const secretsAmong = (pins: readonly (string | null | undefined)[]) =>
 /** The stored PINs of the administrators and of whoever works on this device. */
 const pinsOfOwners = () =>
   secretsAmong([
-    readLocal(MASTER_PIN),
+    masterPin(),
     state.currentUser?.pin_code,
     ...administrators().map(({ pin_code }) => pin_code),
   ]);
