@@ -94,6 +94,9 @@ const studio = esbuild
     if (stateful.length) throw new Error(`The studio must not bundle ${stateful.join(' and ')}`);
   });
 
+/** `@media (--phone)` asks what `isPhoneLayout` asks. */
+const phone = readJson('src/ui/phone-layout.json').media;
+
 /** Puts each style sheet into its cascade layer, so that a feature's rule always beats the kit's. */
 const cssLayers = {
   name: 'css-layers',
@@ -102,7 +105,7 @@ const cssLayers = {
     if (!file.endsWith('.css')) return undefined;
     const [first, ...rest] = path.relative(path.join(root, 'src'), file).split(path.sep);
     const layer = rest.length === 0 ? 'base' : first === 'ui' ? 'ui' : 'feature';
-    return { code: `@layer base, ui, feature;\n@layer ${layer} {\n${css}\n}`, map: null };
+    return { code: `@layer base, ui, feature;\n@layer ${layer} {\n${css.replaceAll('(--phone)', phone)}\n}`, map: null };
   },
 };
 

@@ -1,10 +1,9 @@
 /** The weekday columns can be made wider and narrower; each keeps a share of the grid's width. */
 import { command } from '../core/command';
 import { readLocalJson, removeLocal, writeLocal } from '../core/device/local-storage';
-import { isDesktop } from '../core/host';
 import { showToast } from '../core/toast';
 import { clamp } from '../core/values/numbers';
-import { trackPointer } from '../ui';
+import { isPhoneLayout, trackPointer } from '../ui';
 
 const KEY = 'zodaz_cal_col_weights_v1';
 const LEAST = 0.45;
@@ -41,7 +40,7 @@ const fittingWeights = () =>
 
 /** Phones have no borders to drag. */
 export const initCalendarColumnResizer = command('initCalendarColumnResizer', () => {
-  const chosen = (isDesktop() || window.innerWidth > 768) && readLocalJson(KEY);
+  const chosen = !isPhoneLayout() && readLocalJson(KEY);
   show(chosen ? readWeights(chosen) : fittingWeights());
 });
 

@@ -4,6 +4,7 @@ import { afterPaint } from '../core/data/redraw';
 import { isDesktop } from '../core/host';
 import type { Subscribable } from '../core/observable';
 import type { SyncedTable } from '../core/types';
+import phone from './phone-layout.json';
 import { useLatest, useRevision } from './revision';
 
 export { useLatest, useRevision };
@@ -73,8 +74,11 @@ export function useIsPainted(): boolean {
   return isPainted;
 }
 
-/** The desktop app never gets the phone's layout, however narrow its window. */
-export const isPhoneLayout = () => globalThis.innerWidth <= 768 && !isDesktop();
+/**
+ * A narrow window, or a phone, which keeps its layout on its side: there it is wider, and lower than any other layout
+ * can be. The desktop app never gets it, however narrow its window.
+ */
+export const isPhoneLayout = () => Boolean(globalThis.matchMedia?.(phone.media).matches) && !isDesktop();
 
 export function usePhoneLayout(): boolean {
   const [isPhone, setPhone] = useState(isPhoneLayout);

@@ -10,7 +10,8 @@ import { derived } from '../../core/data/derived';
 import { eventsBy, eventsWhere, perInputs } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
-import { hyphenatedPhone } from '../../core/values/text';
+import { hasFinancePermission } from '../../core/user/rights';
+import { compareNames, hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
 /** The directory also changes overnight: what was planned for today is owed. */
@@ -62,16 +63,20 @@ const shownClients = () => Array.from(getClientDirectoryMap().values(), asShown)
 
 const isVip = (entry: ClientDirectoryEntry) => Number(entry.grade === 'vip');
 
+/** For whoever may not see money. An order by sums tells who owes the most, and one by days when somebody has paid. */
+const byName = (a: ClientDirectoryEntry, b: ClientDirectoryEntry) => compareNames(a.name, b.name);
+
 /** The order of the client select. */
 export const rankedClients = derived(
   DIRECTORY,
   () =>
-    shownClients().sort(
-      (a, b) =>
-        b.totalUnpaid - a.totalUnpaid ||
-        isVip(b) - isVip(a) ||
-        b.totalRevenue - a.totalRevenue ||
-        b.count - a.count,
+    shownClients().sort((a, b) =>
+      hasFinancePermission()
+        ? b.totalUnpaid - a.totalUnpaid ||
+          isVip(b) - isVip(a) ||
+          b.totalRevenue - a.totalRevenue ||
+          b.count - a.count
+        : byName(a, b),
     ),
   viewerKey,
 );
@@ -80,7 +85,11 @@ export const clientSearch = derived(
   DIRECTORY,
   () =>
     searchIn(
-      shownClients().sort((a, b) => b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue),
+      shownClients().sort((a, b) =>
+        hasFinancePermission()
+          ? b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue
+          : byName(a, b),
+      ),
       (entry) => [entry.name, entry.manager_name, entry.phone, entry.location, withoutMemoTags(entry.memo)],
     ),
   viewerKey,
