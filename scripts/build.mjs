@@ -105,7 +105,10 @@ const cssLayers = {
     if (!file.endsWith('.css')) return undefined;
     const [first, ...rest] = path.relative(path.join(root, 'src'), file).split(path.sep);
     const layer = rest.length === 0 ? 'base' : first === 'ui' ? 'ui' : 'feature';
-    return { code: `@layer base, ui, feature;\n@layer ${layer} {\n${css.replaceAll('(--phone)', phone)}\n}`, map: null };
+    return {
+      code: `@layer base, ui, feature;\n@layer ${layer} {\n${css.replaceAll('(--phone)', phone)}\n}`,
+      map: null,
+    };
   },
 };
 

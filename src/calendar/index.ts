@@ -24,6 +24,7 @@ import {
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
 import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
+import { CloudLine } from './phone/cloud-line';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
 import { leavePostits, PhoneNav } from './phone/nav';
@@ -43,7 +44,7 @@ for (const name of ['renderCalendarGrid', 'renderSelectedDayPanel', 'renderMobil
 export const calendar: Feature = {
   name: 'calendar',
   tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }, agendaTab],
-  layers: [EventModal, WorkItemsModal, RouteModal, TrashModal, BriefingModal, PhoneDay, PhoneNav],
+  layers: [EventModal, WorkItemsModal, RouteModal, TrashModal, BriefingModal, PhoneDay, PhoneNav, CloudLine],
   PhoneHeader,
   menu: {
     trash: () => openTrashModal(),

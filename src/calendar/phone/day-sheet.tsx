@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
 import { isBookedOn, WEEKDAYS } from '../../books/recurrence';
 import { isBookEntry, looksDone, remindsOfBill } from '../../books/rules/classify';
@@ -12,8 +12,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
 import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
-import { useFrame } from '../../shell/frame/use-frame';
-import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
+import { menuActionOf } from '../../shell/navigation';
 import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { Contacts } from '../contacts';
@@ -166,9 +165,15 @@ function Sheet() {
   const { selectedDate: date } = useCalendar();
   const [isHintClosed, setHintClosed] = useState(() => readLocal(HINT_CLOSED) === '1');
   const events = openFirst(wholeDayOf(date));
+  const header = useRef<HTMLElement>(null);
+  // A warning that stays until it is read stands below the buttons.
+  useLayoutEffect(() => {
+    const bottom = Math.round(header.current!.getBoundingClientRect().bottom);
+    document.body.style.setProperty('--day-header-bottom', `${bottom}px`);
+  });
   return (
     <>
-      <header>
+      <header ref={header}>
         <div class="m-row">
           <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
             ‹
@@ -215,26 +220,18 @@ function Sheet() {
   );
 }
 
-function addJob() {
+export function addJob() {
   openMobileDaySheet();
   focusQuickLine();
 }
 
-/** The day on a phone, above the month, and the button that opens it for a new job. */
+/** The day on a phone, above the month. */
 export function PhoneDay() {
-  useFrame();
   const isShown = useObservable(isOpen);
   useClosing(closeMobileDaySheet, isShown);
   return (
-    <>
-      {activeTabKey() === HOME_TAB && (
-        <button id="mobile-fab-add" type="button" aria-label="새 일정" onClick={addJob}>
-          +
-        </button>
-      )}
-      <div id="mobile-day-sheet" class={cx(!isShown && 'hidden')}>
-        {isShown && <Sheet />}
-      </div>
-    </>
+    <div id="mobile-day-sheet" class={cx(!isShown && 'hidden')}>
+      {isShown && <Sheet />}
+    </div>
   );
 }

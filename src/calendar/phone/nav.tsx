@@ -12,7 +12,7 @@ import {
   switchTab,
 } from '../../shell/navigation';
 import { cx, isPhoneLayout, observable, useBackButton, useObservable, usePhoneLayout } from '../../ui';
-import { closeMobileDaySheet } from './day-sheet';
+import { addJob, closeMobileDaySheet } from './day-sheet';
 
 const isPostitMode = observable(false);
 
@@ -75,6 +75,10 @@ function Nav() {
           <Label text={label} />
         </button>
       ))}
+      {/* In the menu, because above the month it would lie on the last days. */}
+      <button id="mobile-fab-add" type="button" aria-label="새 일정" onClick={addJob}>
+        +
+      </button>
     </nav>
   );
 }
