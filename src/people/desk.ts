@@ -86,6 +86,8 @@ function closeWindows(): void {
 
 let isBetweenUsers = false;
 
+const typedWindows = () => openModals.get().filter(isWrittenIn);
+
 /** While its owner is still the one who works here. */
 function store(desk: Desk): void {
   const { values, isWhole } = storableDesk();
@@ -96,10 +98,31 @@ function store(desk: Desk): void {
   });
 }
 
+/**
+ * A phone may end a page that it doesn't show, as while its camera is open. What is half-typed then waits on the disk for
+ * the next start. A page that comes to the front again still has it.
+ */
+export function outliveHiding(): void {
+  // The desktop app goes on while it is hidden, and asks before it ends.
+  if (hostBridge()) return;
+  let copy: ReturnType<typeof storeDesk> | undefined;
+  document.addEventListener('visibilitychange', () => {
+    void copy?.then((key) => (key ? forgetStoredDesk(key) : undefined));
+    copy = undefined;
+    if (document.visibilityState === 'visible' || isLoggedOut() || !hasOwnWork()) return;
+    const { values } = storableDesk();
+    copy = storeDesk(presentOwner(), { windows: typedWindows(), values, partyNames: presentNames() });
+  });
+}
+
 /** To be called while the user and the firm are still those who leave, and followed by `bringDeskBack`. */
 export function putDeskAway(): void {
-  const windows = openModals.get().filter(isWrittenIn);
-  const desk: Desk = { windows, isAtRisk: hasOwnWork(), bringBack: keepDesk(), tellRenames: watchRenames() };
+  const desk: Desk = {
+    windows: typedWindows(),
+    isAtRisk: hasOwnWork(),
+    bringBack: keepDesk(),
+    tellRenames: watchRenames(),
+  };
   if (!isLoggedOut() && desk.isAtRisk) store(desk);
   // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.
   drawNow(() => {

@@ -14,6 +14,7 @@ import {
   bringStoredDeskBack,
   forgetDesksOfRemoved,
   guardBillStudio,
+  outliveHiding,
   putDeskAway,
 } from './desk';
 import { followUsers, isLoggedOut, NOBODY, pinWanted, setCurrentUser, userRemoved } from './device-user';
@@ -101,6 +102,6 @@ export const people: Feature = {
     screenLockChanged.on(frameChanged.emit);
   },
   prepare: [showLockOverlay, restoreLogin],
-  start: [guardBillStudio, followOtherWindows, followStoredDesks],
+  start: [guardBillStudio, followOtherWindows, followStoredDesks, outliveHiding],
   afterConnect: [offerLogin],
 };

@@ -409,3 +409,29 @@ test('a forgotten PIN is replaced after a day on the founder’s device, unless 
   await staffDevice.getByRole('button', { name: 'PIN 번호를 잊으셨나요?' }).click();
   await staffDevice.getByText('회사 캘린더를 처음 만든 기기에서').waitFor();
 });
+
+test('a job that is half filled in outlives the page, for the same person', async () => {
+  const page = await openPage({ users, role: 'staff', phone: true });
+  const title = () => page.locator('#evt-title:visible');
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '어닝 교체');
+  await reload(page);
+  await title().waitFor();
+  expect(await title().inputValue()).toBe('어닝 교체');
+
+  await logIn(page, admin.id, '1111');
+  await reload(page);
+  await run(page, 'openEventModal');
+  expect(await title().inputValue()).toBe('');
+  await run(page, 'closeModal', 'event-modal');
+  await logIn(page, staff.id, '3333');
+  await title().waitFor();
+  expect(await title().inputValue()).toBe('어닝 교체');
+
+  // What was saved isn't typed any more.
+  await page.tap('#event-modal >> text=일정 저장');
+  await expect.poll(async () => (await rowsOn(page, 'events')).length).toBe(1);
+  await reload(page);
+  await run(page, 'openEventModal');
+  expect(await title().inputValue()).toBe('');
+});

@@ -128,6 +128,8 @@ export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>
 export const putValue = (key: string, value: unknown) =>
   transact('stores', 'readwrite', (store) => {
     store.put(value, key);
+    // The page may be ending, and wouldn't live to have it committed by itself.
+    store.transaction.commit();
   });
 
 /** Reads and deletes it in one step: only one window gets it. */
