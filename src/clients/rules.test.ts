@@ -9,9 +9,11 @@ import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../books/rules/settlement/booking';
 import { searchTest } from '../books/search';
+import { announceAllRows } from '../core/data/derived';
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
-import { eventSearchOf } from './history/search';
+import { collectErpPartyItems } from '../smartinput/history/parties';
+import { clientSearch, eventSearchOf, rankedClients } from './history/search';
 import { proofOf, toggleTaxInvoiceStatus } from './settlement/payments';
 import {
   getFilteredSettlementEvents,
@@ -359,4 +361,24 @@ test('an invoice over another sum than the sale is to be corrected in the settle
   expect(proof()).toBe('수정발행 필요');
   await toggleTaxInvoiceStatus('sign');
   expect(proof()).toBe('계산서발행완료');
+});
+
+test('to an employee, no list of clients is in an order of their money', () => {
+  const names = ['가나자재', '나래상사', '별도상사'];
+  state.clients = names.map((name) => aClient({ id: name, client_name: name }));
+  const lists = () => [
+    clientSearch()('').map(({ name }) => name),
+    rankedClients().map(({ name }) => name),
+    collectErpPartyItems('any').map(({ name }) => name),
+  ];
+  booksOf(
+    aDocument('sales', 500_000, { party: '별도상사' }),
+    aDocument('sales', 900_000, { party: '나래상사' }),
+  );
+  announceAllRows();
+  state.currentUser = USERS.admin;
+  expect(lists().map(([first]) => first)).toEqual(['나래상사', '나래상사', '나래상사']);
+  state.currentUser = USERS.staff;
+  expect(lists()).toEqual([names, names, names]);
+  state.currentUser = USERS.admin;
 });

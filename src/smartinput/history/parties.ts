@@ -12,6 +12,7 @@ import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/data/derived';
 import { perEvent, perInputs, perList, perRecord } from '../../core/data/event-views';
 import { state } from '../../core/state';
+import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compactName, compareNames } from '../../core/values/text';
@@ -173,18 +174,22 @@ function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {
   return { item, priority, unpaid, count };
 }
 
+type Ranked = ReturnType<typeof rankOf>;
+
+const byName = (a: Ranked, b: Ranked) => compareNames(a.item.name, b.item.name);
+const byOpenMoney = (a: Ranked, b: Ranked) =>
+  b.priority - a.priority || b.unpaid - a.unpaid || b.count - a.count || byName(a, b);
+
+/** Whoever may not see money gets an order that says nothing of it. */
 const orderedFor = (side: LedgerSide | 'any') =>
-  derived([partyNames, eventsOfParty.all], () =>
-    partyNames()
-      .map((name) => rankOf(partyItem(name), side))
-      .sort(
-        (a, b) =>
-          b.priority - a.priority ||
-          b.unpaid - a.unpaid ||
-          b.count - a.count ||
-          compareNames(a.item.name, b.item.name),
-      )
-      .map(({ item }) => item),
+  derived(
+    [partyNames, eventsOfParty.all],
+    () =>
+      partyNames()
+        .map((name) => rankOf(partyItem(name), side))
+        .sort(hasFinancePermission() ? byOpenMoney : byName)
+        .map(({ item }) => item),
+    () => String(hasFinancePermission()),
   );
 
 const ORDERS = { sales: orderedFor('sales'), purchase: orderedFor('purchase'), any: orderedFor('any') };
