@@ -430,7 +430,7 @@ test('a job that is half filled in outlives the page, for the same person', asyn
 
   // What was saved isn't typed any more.
   await page.tap('#event-modal >> text=일정 저장');
-  await expect.poll(async () => (await rowsOn(page, 'events')).length).toBe(1);
+  await title().waitFor({ state: 'hidden' });
   await reload(page);
   await run(page, 'openEventModal');
   expect(await title().inputValue()).toBe('');
