@@ -21,7 +21,10 @@ test.each(Object.entries(HELD))(
           .filter((button) => button.checkVisibility())
           .map((button) => {
             const { width, height } = button.getBoundingClientRect();
-            return { name: button.getAttribute('title') || button.textContent, isLarge: Math.min(width, height) > 43 };
+            return {
+              name: button.getAttribute('title') || button.textContent,
+              isLarge: Math.min(width, height) > 43,
+            };
           }),
       );
     const expectLarge = async (buttons: string, least: number) => {
