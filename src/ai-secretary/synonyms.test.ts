@@ -20,6 +20,8 @@ const TABLES = [
   'src/calendar/automatics/open-money',
   'src/books/titles/sale-of-title',
   'src/ai-secretary/language/rules',
+  'src/ai-secretary/language/ledger/orders',
+  'src/ai-secretary/language/ledger/told',
   'src/ai-secretary/dialogues',
   'src/ai-secretary/questions',
   'test/one-reading',
