@@ -21,12 +21,12 @@ export interface Correction {
   vatMode?: VatMode;
 }
 
-/** 아니면 offers a choice, and corrects nothing. */
+/** Words that correct: 아니 7만원, 20만원 말고. 아니면 offers a choice, and corrects nothing. */
 export const CORRECTS =
   /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+){0,3}\s?(?:말고|아니라|아니고)\s)/;
-/** 7만원으로 고쳐줘 */
+/** An order to put something else in its place: 7만원으로 고쳐줘. */
 const ORDERS_CHANGE = /\S로\s*(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?[\s.!~]*$/;
-/** 방금 거, 그거, 이건 */
+/** What points to the card: 방금 거, 그거, 이건. */
 const THAT = '(?:그|이|방금|아까|금방)\\s?(?:거|꺼|것|건)(?:[은는])?';
 const OH = '아|앗|어|참|잠깐만?|근데|그런데';
 /** Also 아 미소치과야 and 응 근데 현금으로, which mean nothing else when all of the rest is read as one fact. */
@@ -34,16 +34,16 @@ export const mayCorrect = (text: string) =>
   CORRECTS.test(text) ||
   ORDERS_CHANGE.test(text) ||
   new RegExp(`^(?:(?:응|네|예)[\\s,.]+)?(?:${OH}|${THAT})[\\s,.]`).test(text);
-/** 시간은 3시, 설치는 금요일 */
+/** The field that is corrected, named before its value: 시간은 3시, 설치는 금요일. */
 const FIELD = `(?:시간|시각|날짜|금액|가격|거래처|작업|${wordsFor('appointment')})[은는]`;
-/** 아니 그거 말고, 하늘카페 말고, 응 근데 */
+/** All that may stand before the right value: 아니 그거 말고, 하늘카페 말고, 응 근데. */
 const LEAD = new RegExp(
   `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?(?:\\S+(?:\\s\\S+){0,3}\\s?(?:말고|아니라|아니고)\\s+)?(?:${FIELD}\\s+)?`,
 );
 const END =
   /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었네|였네|이었다|였다|이?다|이네|[거꺼](?:야|네|다)|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
 
-/** 현금, 카드로 했어 */
+/** How it was paid, and nothing else: 현금, 카드로 했어. */
 const HOW_PAID = /^(현금|카드)(?:으?로\s*(?:했|긁|받|결제|계산|냈|줬)\S*)?$/;
 
 /** 5만원만 for "5만원만 받았어", 어제 for "어제 받은거야" */
@@ -64,7 +64,10 @@ interface Surroundings {
   isEach?: boolean;
 }
 
-/** 하늘카페 입금 20만원이 아니라 25만원이야, beside the card of another client or of another sum */
+/**
+ * Whether the words correct something other than the card: they name another client or sum than stands there, as in
+ * 하늘카페 입금 20만원이 아니라 25만원이야.
+ */
 export function isAboutOther(
   said: string,
   { party, sums }: { party: string; sums: readonly number[] },
@@ -92,7 +95,7 @@ export function readCorrection(
   if (vat) return { vatMode: vat.mode };
   const sum = findAmounts(text).find(isWhole);
   if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
-  // 김영호치과가 입금한 거야
+  // The name may keep its particle: 김영호치과가 입금한 거야.
   const isNamed = ({ start, end }: Span) => start === 0 && /^(?:[이가]|이?[다네])?$/.test(text.slice(end));
   // Whose 김영희(신대방) is, the user is asked then.
   const party = findParties(text, parties).find(
@@ -104,7 +107,7 @@ export function readCorrection(
   if (time) return { time: time.from };
   const day = findDays(text, { today }).find((span) => isWhole(span) && span.from === span.to);
   if (day) return { date: day.from };
-  // 아니 바다횟집이야, whom the books don't know yet
+  // Somebody whom the books don't know yet is a shop by its name: 아니 바다횟집이야.
   const isNewcomer = !/\s/.test(text) && (isShop(text) || isSupplyShop(text)) && !isAnyShop(text);
   return isNewcomer ? { party: text } : undefined;
 }

@@ -24,13 +24,13 @@ const SENSES = {
   advance: `${wordsFor('advanceIn')} 선입`,
   advanceOut: wordsFor('advanceOut'),
   part: wordsFor('deposit'),
-  /** 하늘카페 말고 한빛상사 */
+  /** The one before it isn't meant: 하늘카페 말고 한빛상사. */
   instead: '말고 아니라 아니고',
   just: '방금 아까 금방 방금거 방금꺼 방금것 아까거 아까꺼 아까것',
   all: '전액 전부 모두 다 전체 싹 몽땅',
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장 전기이월 이월미수 이월미수금 이월잔액 기초잔액',
   calendar: '달력 캘린더 일정 스케줄',
-  /** 일부 입금 */
+  /** A part of a sum that isn't named: 일부 입금. */
   partial: '반값 부분 일부 분할 분납 할부 반 반만 절반 절반만',
   /** Something that stands in the books already isn't as it should be. */
   mistake: '잘못 틀렸어 틀렸네 중복 중복으로',
@@ -206,7 +206,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   );
   const words = wordsBetween(text, spans);
   const amounts = read.filter((span) => span.kind === 'amount');
-  // 일당 25만원 2일 50만원
+  // The price of one is repeated in the sum of all, which counts: 일당 25만원 2일 50만원.
   const isSummedUp = isSaidTwice(text, [...read, ...worked], amounts);
   const vats = read.filter((span) => span.kind === 'vat');
   const labels = [...amounts, ...verbs].flatMap(({ start, end }) =>

@@ -1,19 +1,20 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
 import { wordsLeft } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
+import { namesOf } from './questions/things';
 import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 const SO = '(?:(?:그럼|그러면|그리고|근데)\\s+)?';
 /** What may stand around the one new word of a question. */
 const ONLY_ASKS = new RegExp(`^\\s*${SO}(?:은|는|도)?(?:요)?\\s*[?.!~]*$`);
-/** 거긴 얼마야, 거기서 130만원 보냈대 */
+/** The party spoken of last, as a word that points to it: 거긴 얼마야, 거기서 130만원 보냈대. */
 const THERE = new RegExp(
   `^${SO}(?:거긴|거기|(?:그|이)\\s?(?:집|쪽|업체|거래처|사람|사장님?))(에?서)?(?=\\S{0,2}\\s)`,
 );
-/** 미수는?, 매입은 얼마야, 외상 얼마 남았지 */
+/** A topic by itself, whose party or day was said before: 미수는?, 매입은 얼마야, 외상 얼마 남았지. */
 const TOPIC = new RegExp(
-  `^${SO}(?:(?:미수금?|외상값?|받을\\s?돈|줄\\s?돈|매출|매입|이익|비용|일정)[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?|(?:미수금?|외상값?|받을\\s?돈|줄\\s?돈)[은는이가]?\\s*(?:얼마나?\\s*)?남\\S*)[?.!~]*$`,
+  `^${SO}(?:${namesOf('jobs', 'owed', 'payable', 'sales', 'purchases', 'costs', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?|${namesOf('owed', 'payable')}[은는이가]?\\s*(?:얼마나?\\s*)?남\\S*)[?.!~]*$`,
 );
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
@@ -54,7 +55,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   return subject ? `${subject} ${said}` : said;
 }
 
-/** 그거 3시로, 그 일정 미뤄줘, 내일 말고 금요일로 옮겨줘 */
+/** What points to the last job, and is no part of the change: 그거 | 3시로, 내일 말고 | 금요일로 옮겨줘. */
 const THAT_JOB = new RegExp(
   `^${SO}(?:(?:그\\s?(?:거|건|것|일정)[은는을를]?|다시)\\s+)?(?:\\S+\\s?말고\\s+)?`,
 );
@@ -66,7 +67,7 @@ export function orderOfLastJob(
   around: Surroundings,
 ): ParsedIntent | undefined {
   if (!eventId) return undefined;
-  // 10시로 해줘
+  // 10시로 해줘 orders the same as 10시로.
   const order = said
     .replace(THAT_JOB, '')
     .replace(/^(?:시간|시각|날짜)[은는]\s+(.*[시분반일])(?:이?야)?[.!~]*$/, '$1로')

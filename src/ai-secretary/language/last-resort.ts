@@ -14,11 +14,11 @@ import { openStudioInstead } from './rules';
 import { PAST } from './words';
 import { asWork } from './work-done';
 
-/** Nothing waits for it. */
+/** A yes while no card waits for one. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
 export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.test(text);
-/** 지난주에 하늘카페 갔었지, but not 시트지 */
+/** Asks back behind a past form: 지난주에 하늘카페 갔었지, but not 시트지. */
 const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
 
 /** What the words themselves allow, where a model would find out more. */
@@ -55,7 +55,7 @@ function readVat(reading: Reading): ParsedIntent | undefined {
   return intent('query_monthly_summary', { startDate, endDate, isVat: true });
 }
 
-/** 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘 */
+/** Tells of an invoice, or orders one: 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘. */
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)(?!\S*야)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 
@@ -85,17 +85,17 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
       { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
       askFor(party.name),
     );
-  // What it is ordered to do, it can't.
+  // An order that no rule has read is none that the assistant could carry out.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
   if (hasCome || isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');
   const isAppointment =
     days.length === 1 && days[0]!.from >= reading.today && times.some(({ isRough }) => !isRough);
-  // 미소치과 간판 불이 안 들어온대
+  // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
   if ((isAppointment || (party.isCertain && hasProduct(rest))) && !TELLS.test(text))
     return newEventOf(reading);
-  // 갈바 5장 주문해야 돼, 박사장 010-1234-5678
+  // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 박사장 010-1234-5678.
   const isNote =
     party.isCertain ||
     hasProduct(text) ||

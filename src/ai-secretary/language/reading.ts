@@ -121,7 +121,7 @@ export const isToldOf = ({ verb, mood }: VerbSpan) =>
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
   const last = facts.verbs.at(-1);
   if (last?.mood === 'order' && last.verb !== 'show') return false;
-  // 등록 안 해도 돼
+  // A question by its form that calls something off: 등록 안 해도 돼.
   if (last?.mood === 'question' && last.isNegated) return false;
   return (
     last?.mood === 'question' ||
@@ -132,7 +132,7 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
   );
 }
 
-/** 해줘~ ㅋㅋ */
+/** What ends a message and says nothing: 해줘~ ㅋㅋ. */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
@@ -174,7 +174,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   // 하늘카페 대한아크릴 아크릴로 간판 50만원 매출: a sale is for who buys.
   const isSale = facts.senses.has('sale') && !facts.senses.has('purchase');
   const buyer = isSale && whole[1] && whole.findLast(({ name }) => surroundings.isVendor?.(name) !== true);
-  // 한빛상사 대신 하늘카페 매출
+  // Of several the last one is meant: 한빛상사 대신 하늘카페 매출.
   const named = buyer || seller || whole.findLast((one) => !isSite(one)) || whole.at(-1) || facts.parties[0];
   const party: NamedParty = {
     name: named?.name ?? '',
@@ -212,9 +212,9 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
 export function isShortAnswer({ facts, text }: Reading): boolean {
   const { spans, amounts, parties } = facts;
   const isSum = amounts.length === 1 && spans.every((span) => span.kind === 'amount' || isFiller(span));
-  // 래미안 101동 1203호
+  // Nothing but a known name: 래미안 101동 1203호.
   const isParty = parties.length === 1 && parties[0]!.isCertain && spans.every((span) => span === parties[0]);
-  // 365마트, 하늘카페 2호점
+  // A name that the books don't know, or know in part: 365마트, 하늘카페 2호점.
   const isOfName = (span: Span) =>
     span.kind === 'party' || span.kind === 'code' || (isWord(span) && !span.sense);
   return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);

@@ -88,7 +88,7 @@ const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'batch_email',
     reply: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
-    // 하늘카페 1월 명세서 메일로 보내줘
+    // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
     words:
       /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
     not: /예약|자동/,
@@ -140,7 +140,7 @@ const brief: Rule = ({ text }) =>
 const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   (/예약\s*발송|자동\s*발송|자동으로\s*보내/.test(text) ||
-    // A sky lift is booked with the same words.
+    // 예약해줘 alone may order a sky lift: 스카이차 예약해줘.
     (/예약\s*해/.test(text) && (name !== '' || /메일|명세|청구서|발송/.test(text)))) &&
   intent(
     'open_schedule',
@@ -151,16 +151,16 @@ const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =
   );
 
 const POSTIT = /포스트잇|메모/;
-/** 메모 갈바 5장 주문 */
+/** The word that makes a note of what follows: 메모 갈바 5장 주문. */
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
-/** 하늘카페 열쇠 1234 메모 */
+/** The same word behind the note: 하늘카페 열쇠 1234 메모. */
 const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
 /** 메모 전체 다 확인, 포스트잇에 갈바 주문 있어: of the notes that are there, and nothing to note. */
 const OF_NOTES =
   /^(?:(?:전체|전부|모두|다시?|좀|뭐|목록|리스트|적혀|확인|삭제|완료|어떻게|방법|사용법|쓰|써)\S*\s*)+$|(?:있\S*|\?)$/;
-/** 메모 갈바 주문 지워줘, 메모 보여줘 */
+/** Orders about the notes that are there: 메모 갈바 주문 지워줘, 메모 보여줘. */
 const isForNotes = ({ verb, mood }: VerbSpan) =>
   mood === 'order' && ['show', 'cancel', 'finish'].includes(verb);
 
@@ -241,7 +241,7 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
   return undefined;
 }
 
-/** 타일 120만원 조명 80만원으로 견적서 만들어줘 */
+/** The order to write a quote, behind what is to stand in it: 타일 120만원 조명 80만원 | 으로 견적서 만들어줘. */
 const QUOTE_ORDER = /(?:으?로)?\s+견적서?[을를]?\s*(?:좀\s*)?\S+(?:\s?(?:줘|주세요))?[.!~]*$/;
 
 /** What was named with its price stands in the quote; the rest a model would do in a conversation, and the user by hand. */

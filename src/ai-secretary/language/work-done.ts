@@ -52,7 +52,7 @@ export function mayBeFor(title: string, { thing, product = '' }: PaidWork): bool
   return (
     ANY_JOB.test(product) ||
     (SIGN.test(product) && SIGN.test(title)) ||
-    // 행사 현수막 and 현수막값
+    // The end of a word names the thing: the 현수막 of 행사 현수막 and 현수막값.
     product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
   );
 }

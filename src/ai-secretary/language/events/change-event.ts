@@ -23,7 +23,7 @@ import {
   targetOf,
 } from './which-event';
 
-/** 하늘카페 실측 안 한대 */
+/** Somebody has called the job off: 하늘카페 실측 안 한대. */
 const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
@@ -40,7 +40,7 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
   // 55만원 카드 취소했어 is about a payment.
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
-  // 완료 취소
+  // 완료 취소 takes back a mark, and deletes no job.
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const [sum] = facts.amounts;
   const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
@@ -53,7 +53,10 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
     : undefined;
 }
 
-/** 간판 다 달았어. Other things that were 달았다 stand in the books, and with its price it is a job of its own. */
+/**
+ * A job is done when its sign hangs: 간판 다 달았어. 장부에 달았어 is about the books, and with a price it tells of a job that
+ * isn't in the calendar.
+ */
 const isHung = ({ text, facts }: Reading, { mood, start, isNegated }: VerbSpan) =>
   !facts.amounts.length &&
   mood === 'done' &&
@@ -79,7 +82,7 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     return undefined;
   const target = targetOf(reading, facts, order);
   // 오늘 거 다 했어: everything; 간판 다 했어: all of that job.
-  // Who has been there may have to go again.
+  // 하늘카페 갔다왔어 tells of a visit, after which the job may go on: the user is asked.
   const isVisit = /^(?:갔다|다녀)/.test(reading.text.slice(finished.start));
   const isAll = !target.keyword && !target.isLastCreated && reading.text.startsWith('다', finished.start);
   return intent('update_event', {
@@ -93,10 +96,10 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
 
 // ---- its day, its time, its title or its price
 
-/** 제목 하늘카페 간판 교체로 바꿔줘 */
+/** The new title of a job: 제목 하늘카페 간판 교체로 바꿔줘. */
 const NEW_TITLE = /(?:제목|이름)[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
 
-/** 한 시간만 늦춰줘, 1시간 30분 당겨줘 */
+/** By how much a job's time is moved: 한 시간만 늦춰줘, 1시간 30분 당겨줘. */
 const TIME_SHIFT =
   /(?:(\d{1,2}|[한두세네])\s?시간\s?(반)?)?\s?(?:(\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
 function minutesIn(said: string): { start: number; minutes: number } | undefined {
@@ -163,7 +166,7 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
   return text.slice(day.end, until).trim() ? undefined : day;
 }
 
-/** Without its week */
+/** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
 const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
 const POSTPONES = /^(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
 
@@ -203,7 +206,7 @@ function readMove(reading: Reading): ParsedIntent | undefined {
 
 function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent | undefined {
   const { text } = reading;
-  // 하늘카페 모레로 미루고 미소치과 내일로 당겨
+  // Two changes in one sentence: 하늘카페 모레로 미루고 미소치과 내일로 당겨.
   if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb)))
     return ONE_EVENT_AT_A_TIME;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
@@ -244,7 +247,7 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   const isWhich = lastTime?.isRough && newDay && lastTime.end <= newDay.start;
   const newTime = isWhich ? '' : (lastTime?.from ?? '');
   if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
-  // 다음주로
+  // A week is no day to move to: 다음주로.
   if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
   const before = {
     ...facts,

@@ -23,7 +23,7 @@ import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } f
 function factsOfJob(reading: Reading): Facts {
   const { factsFor, text } = reading;
   const facts = factsFor(lookingOf(reading));
-  // 12시 하늘카페 사장님이랑 점심: that is what they meet for.
+  // Beside an exact time, a part of the day names the occasion: the 점심 of "12시 하늘카페 사장님이랑 점심".
   const exact = facts.times.filter(({ isRough }) => !isRough);
   const times = exact.length ? exact : facts.times;
   const isPerDay = facts.amounts.some(({ per }) => per);
@@ -35,16 +35,16 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   const { text } = reading;
   if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
   if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
-  // 하늘카페 시공 사진 올려줘
+  // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
-  // 하늘카페 지난달 미수금 80만원 등록해줘
+  // A debt of earlier days belongs into the books: 하늘카페 지난달 미수금 80만원 등록해줘.
   const isOldDebt = senses.has('debt') && reading.facts.days.some(({ to }) => to < reading.today);
   if (isOldDebt && reading.facts.amounts.length) return false;
   const last = verbs.at(-1);
   // 어제 하늘카페 30만원 넣었더라 tells of money.
   const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
   if (adds && (verbs.some(isWork) || days.length || times.some(({ isRough }) => !isRough))) return true;
-  // 하늘카페 금요일 3시 미팅
+  // Work behind its day and time needs no order: 하늘카페 금요일 3시 미팅.
   const end = spans.at(-1);
   const isJob = end !== undefined && isVerb(end) && isWork(end);
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
@@ -61,7 +61,7 @@ const RECURRENCES: Record<string, string> = {
 const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
-  // "저녁 7시 도배" is no dinner.
+  // Without the times, so that "저녁 7시 도배" is no dinner.
   const words = withoutSpans(text, [
     ...facts.amounts.filter(({ role }) => role === 'deposit'),
     ...facts.times.filter(({ isRough }) => !isRough),
@@ -71,7 +71,7 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
-/** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
+/** What multiplies a price, and has to stay beside it: 5만원*2, 2장 5만원 씩. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
 /** What the job is called; with `isPrice`, also what its price is counted by. */
@@ -89,14 +89,14 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
-  // The title is printed as the item.
+  // The title is printed as the item, so work that is told gets its noun: 간판 고쳐줬어 is 간판 수리.
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
     .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를])(?!\S)|(?<!\S)@/g, ' ')
     .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
-    // 간판 하기로 했어, 어닝 달기로 함, 메뉴판 하나 더 해달래
+    // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 메뉴판 하나 더 해달래.
     .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라])\S*(?:\s[했함됐하정확]\S*)?$/, '')
     .trim();
   return title || (party.name ? `${party.name} 업무` : '새 일정');
@@ -124,7 +124,7 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
   return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
 }
 
-/** 공사 480만원이야, 480만원입니다 */
+/** The price of a job that was spoken of before: 공사 480만원이야, 480만원입니다. */
 const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
 
 /** The job that the words name, whether they order it or not. `price`: what a note's money is. */
@@ -144,7 +144,7 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
   const [time] = times;
   const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
-  // 취소하고 다시 잡아줘; 16일 철거하고 17일 시공
+  // Several steps, which no one card holds: 취소하고 다시 잡아줘; 16일 철거하고 17일 시공.
   const isSeveralSteps = facts.verbs.some(
     (verb) =>
       isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),

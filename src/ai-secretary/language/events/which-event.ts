@@ -12,7 +12,7 @@ export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
 
 export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
-/** 취소하고, but not 수정해서, which only says how. */
+/** Whether another order follows: 취소하고 …, but not 수정해서 …, which only says how. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
   mood === 'link' && text.slice(start, end).endsWith('고');
 export const ONE_EVENT_AT_A_TIME = intent(
@@ -53,7 +53,7 @@ export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: Ve
   return spans.filter(isName).map(nameOf).join(' ');
 }
 
-/** 넣은 거, 등록한 일정 */
+/** What says that the event was entered then, and isn't on that day: 어제 넣은 거, 어제 등록한 일정. */
 export const enteredIn = ({ verbs }: Facts) =>
   verbs.find(({ verb, mood }) => verb === 'add' && mood === 'modifier');
 
@@ -83,7 +83,7 @@ export function isAboutEvent(
 ): boolean {
   const names = (...wanted: readonly Sense[]) => wanted.some((sense) => senses.has(sense));
   if (isLedgerOnlyRequest || names(...OF_BOOKS, 'order', 'instead')) return false;
-  // 메모 전부 지워줘
+  // Notes, memories and scheduled mails are no events: 메모 전부 지워줘.
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
   const isOfDay = days.length > 0 || times.length > 0;
   return (

@@ -32,7 +32,7 @@ const MOST_AT_ONCE = 100_000_000;
 
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
-  // 부가세 410만원 납부했어
+  // A VAT beside a price is no sum of its own; alone it is one: 부가세 410만원 납부했어.
   const prices = amounts.filter(({ role }) => role !== 'vat');
   const [sum, other] = prices[0] ? prices : amounts;
   if (!sum || other || sum.value <= 0) return undefined;
@@ -40,7 +40,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
   // 박반장 일당 18만원 is for one day.
   const isOneDay = sum.per === '일' && !quantities.length;
-  // 일당 25만원 3일
+  // The days multiply a day's wage: 일당 25만원 3일.
   const isPerDay = sum.per === '일' && quantities.length === 1 && quantities[0]!.measure === '일';
   // 인부 2명 일당 36만원: for each of them, or for both?
   const isOfMen =
@@ -56,7 +56,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
     counted: qty > 1 ? counted[0] : undefined,
     isPlain:
       !sum.per &&
-      // 1 50만원, and 3천, which may be 3천만
+      // A slip of the hand, as 1 50만원, or a short sum, as 3천, which may be 3천만.
       !/\d\s+\d|^[^만억]*천$/.test(text.slice(sum.start, sum.end).trim()) &&
       !sum.isBare &&
       counted.length <= 1 &&
@@ -143,7 +143,7 @@ interface ReadEntry {
   unread: string[];
 }
 
-/** 200은, 130만 */
+/** A number that may be a second sum: 200은, 130만. */
 const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
 
 /** Whether one clear order stands there, with nothing beside it that might change its meaning. */

@@ -18,7 +18,7 @@ import { type Facts, isWord } from '../facts';
 
 // ---- what for
 
-/** 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum */
+/** The particle of whoever was paid or has paid: 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum. */
 export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
 
 /** 윤반장, 박씨: who works is named by his trade, known or not. */
@@ -47,13 +47,13 @@ export function isThing(word: string): boolean {
 }
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
-/** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
+/** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
   (isWord(span) && !span.sense) ||
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
-/** 매입, 매출, 구매, 추가 */
+/** Words that book the goods, and may stand between them and their price: 아크릴판 매입 44만원. */
 const isBooking = (span: Span) =>
   isWord(span)
     ? span.sense === 'purchase' || span.sense === 'sale'
@@ -117,7 +117,7 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     .flat()
     // The 3 of "5만원*3" is no name.
     .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
-  // It was read as a part of its sum.
+  // The 일당 of "일당 18만원" was read as a part of the sum, and still says what was paid for.
   const isWage = (span: Span) => span.kind === 'amount' && slice(span).startsWith('일당');
   const wage = spans.some(isWage) ? ['일당'] : [];
   const [start] = all;

@@ -102,7 +102,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isByParty = !isBare && BY_PARTY.test(party.said);
   const hasCome = has('came') || (did('receive') && ARRIVES.test(text));
   const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
-  // 하늘카페에서 현수막을 주문했어
+  // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.
   if (has('purchase') || did('buy'))
     return isByParty && !isSeller && !isNew ? told('open', 'spent', 'billed') : told('word', 'spent');
   if (has('sale') || did('sell')) {
@@ -136,7 +136,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   if (isDeposit) return told('word', isVendor || isForUs || has('advanceOut') ? 'repaid' : 'received');
   if (isForUs && has('credit', 'debt', 'book')) return told('open', 'spent', 'billed');
   if (isSeller || isBill(text)) return told(isVendor || isCost ? 'move' : 'open', 'spent');
-  // 지난달 미수금 30만원
+  // An old debt may be in the books already, or not: 지난달 미수금 30만원.
   if (has('debt') && facts.days.some(({ from, to }) => from !== to)) return told('open', 'carried', 'billed');
   if (has('debt') || (has('book') && !isNew)) return told('move', 'billed', 'carried');
   if (has('credit', 'book')) return told('open', 'billed', 'spent');

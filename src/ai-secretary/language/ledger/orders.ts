@@ -200,7 +200,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;
   if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
-  // 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원
+  // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원.
   const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   const hasRest =
     (hasMoved || facts.senses.has('part')) &&
@@ -226,7 +226,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const question = isMoved && reading.newName && whichOf(vendorName, said.parties);
   if (question) return missing('party', '', question);
   if (!facts.amounts.length) {
-    // 하늘카페 간판 62, 도배 250에 해주고 다 받았어
+    // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
     const figures = /\d/.test(text) && !facts.days.some(({ to }) => to > today);
     const found = figures ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
     return found ?? (isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined);

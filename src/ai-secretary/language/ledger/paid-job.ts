@@ -52,7 +52,7 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
   );
 }
 
-/** 간판 20만원 미수 */
+/** A price that is said to be open: 간판 20만원 미수. */
 const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$`);
 const OTHERWISE: readonly Sense[] = [
   'sale',
@@ -76,7 +76,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { verbs, senses, parties } = facts;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
   const isOther = isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense));
-  // 메뉴판 5만원인데 안 받기로 했어
+  // Money that nobody will pay: 메뉴판 5만원인데 안 받기로 했어.
   const isCalledOff = verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming');
   if (isOther || isCalledOff || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
@@ -86,7 +86,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     IS_OWED.test(text) ||
     isDueLater(reading, today) ||
     paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') ||
-    // 현수막 5만원 월말 결제
+    // Payment on a day to come: 현수막 5만원 월말 결제.
     (facts.days.some(({ to }) => to > today) &&
       verbs.some(({ verb }) => verb === 'receive' || verb === 'pay'));
   const isInParts = payment.receipt !== undefined || read.isPart || (party.name !== '' && isToCome);

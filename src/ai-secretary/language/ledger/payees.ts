@@ -29,9 +29,9 @@ import { ARRIVES, PAID_IN_SHOP } from './kinds';
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
 export const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
-/** 간식비, 대여료, 야간수당; but 대성설비 is a firm. */
+/** Words that name a cost by their end, and nobody: 간식비, 대여료, 야간수당. 대성설비 is a firm. */
 const NAMES_COST = new RegExp(`[가-힣]{2}(?:(?<!설)비|값|료|수당)$|^${wordsFor('labour', 'hired')}$`);
-/** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
+/** Words for somebody whose name isn't said: 옆집 미용실, 아는 형님, 누군지 모르겠어. */
 const DESCRIBES =
   /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님이?|고객이?|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
 const isNoName = (word: string) =>
@@ -105,7 +105,7 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
 }
 
 const SHORTEST_FIRM = 4;
-/** 대박철물, but not 하이패스 or 방진마스크랑 */
+/** Whether a word may be a shop's name: 대박철물, but not 하이패스 or 방진마스크랑. */
 const mayBeShop = (word: string) =>
   isSupplyShop(word) || (word.length >= SHORTEST_FIRM && !/랑$/.test(word) && !isOwnCost(word));
 

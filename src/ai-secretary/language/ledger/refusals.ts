@@ -35,7 +35,7 @@ const SAYS_NO_MORE = /^(?:했|하셨|있|남|(?:[가-힣]{1,3})?[왔갔옴감]|[
 export const endsUnread = ({ spans }: Facts) => {
   const last = spans.at(-1);
   const isUnread = last !== undefined && isWord(last) && !last.sense && !isTradeWord(last.text);
-  // 30만원에 해주기로 했어
+  // What was agreed isn't done yet: 30만원에 해주기로 했어.
   const isPromised = spans.some((span) => isWord(span) && span.text.endsWith('기로'));
   return isUnread && (isPromised || /^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
 };
@@ -91,7 +91,7 @@ const SET_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/
 const KEPT_BACK = new RegExp(
   String.raw`(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|${wordsFor('came')}|보[냈냄])`,
 );
-/** 20만원이 아니라 25만원, 20만원 말고 25만원 */
+/** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
 const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
   one !== undefined &&
   other !== undefined &&

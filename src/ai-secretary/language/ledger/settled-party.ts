@@ -10,14 +10,14 @@ import { openMoney } from './orders';
 import { MOVES_MONEY, withoutShortSum } from './refusals';
 
 const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest')}|전액|나머지|남은`);
-/** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어 */
+/** What stands for all that is open: 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어. */
 const REST = new RegExp(
   `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
 );
 
 const OF_MONEY: readonly (Sense | undefined)[] = ['partial', 'debt', 'credit', 'paid', 'payable'];
 
-/** The 50 of "50 입금" */
+/** A sum without its unit: the 50 of "50 입금". */
 const isShortSum = (span: Span) => isWord(span) && /^\d{1,4}$/.test(span.text);
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
@@ -47,7 +47,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 이번 달 대금 다 보냈어: more may be open than that.
   const month = facts.days.length === 1 && !day ? facts.days[0] : undefined;
   const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
-  // 현수막 값 받았어, 간판값 받음
+  // What the money was for changes nothing: 현수막 값 받았어, 간판값 받음.
   const isPaidFor = (span: Span) =>
     isWord(span) && (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) && isTradeWord(span.text);
   const isOfMoney = (span: Span) =>
@@ -58,7 +58,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     isOfMoney(span) ||
     hasBeen(span) ||
     span === month ||
-    // 그거 오늘 다 받았어
+    // A word that points to the last job: 그거 오늘 다 받았어.
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
     isShortSum(span) ||
     (isWord(span) && ['filler', 'all'].includes(span.sense ?? ''));

@@ -26,11 +26,11 @@ export const partyPapers: Rule = (reading) => {
   const isTold = facts.verbs.some(
     ({ verb, mood }) => verb === 'add' || (mood !== 'order' && mood !== 'noun'),
   );
-  // 하늘카페 명세서 챙기기, 명세서 팩스로 보내달래
+  // A paper to be seen to is a task: 하늘카페 명세서 챙기기, 명세서 팩스로 보내달래.
   const isTask = isToDo(reading) || /(?:기|달래)[.!~]*$/.test(rest);
   if (!party.name || !PAPERS.test(rest) || isTold || isTask) return undefined;
   const isOfAllMonths = OF_ALL_MONTHS.test(rest);
-  // 하늘카페 인테리어 350만원 세금계산서
+  // With a sum it tells of one deal: 하늘카페 인테리어 350만원 세금계산서.
   if (facts.amounts.length && isOfAllMonths) return undefined;
   const isOfSeveralMonths = facts.days.length > 0 && !monthAsked(facts);
   return isVendor?.(party.name) || isOfAllMonths || isOfSeveralMonths

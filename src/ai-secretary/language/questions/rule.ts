@@ -21,7 +21,7 @@ export const wantsAnswer = (reading: Reading) =>
 /** An answer to a question would look as if the order had been carried out. */
 export const isChange = ({ facts, text }: Reading) =>
   facts.senses.has('order') ||
-  // 현판 언제 달아
+  // 달아 orders to hang it, but not behind 언제: 현판 언제 달아.
   (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&
     facts.verbs.some(
       ({ verb, mood }) =>
@@ -30,7 +30,7 @@ export const isChange = ({ facts, text }: Reading) =>
         (['receive', 'pay'].includes(verb) && mood === 'order'),
     ));
 
-/** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
+/** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
 const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
 
 /** The days that a question asks about; nothing when it names none. */

@@ -30,7 +30,7 @@ const NO_JOB = new RegExp(
   `돈|${wordsFor('receive', 'transfer')}|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]`,
 );
 const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
-/** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
+/** Questions of the books, though they name a day: 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
 const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
   amounts.length > 0 ||
   MONEY.test(rest) ||
@@ -39,7 +39,7 @@ const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
 export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
-/** But not 은혜교회 치수 4200x900 */
+/** Asks for notes by naming them last, where "은혜교회 치수 4200x900" tells them. */
 const ENDS_IN_NOTES = new RegExp(`${NOTED.source}[은는]?[?.!~]*$`);
 
 /** 하늘카페 내일 4시 미팅 있어, 내일 하늘카페 시공: where there is none yet, it tells of one. */
@@ -81,7 +81,7 @@ export const schedule: Rule = (reading) => {
   const person = people?.find((one) => one.length > 1 && text.includes(one));
   const jobs = jobsOf(reading, range, party.name || person);
   const job = range && jobTold(reading, isAsked);
-  // 16일 철거하고 17일 시공
+  // Two jobs in one sentence are told back as such: 16일 철거하고 17일 시공.
   if (job?.action === 'none') return job;
   return intent(
     'query_schedule',

@@ -35,7 +35,7 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
   ['장부|거래장부|거래내역|거래처 장부|거래처', OPENS, ledger, ledgerOfParty, ledger],
   ['매출원장|매출 장부', OPENS, ledger, ledgerOfParty, ledger],
   ['매입원장|매입 장부', OPENS, ['open_modal', { modalKey: 'purchase' }]],
-  ['미수금|미수|외상값|받을 돈|못 받은 돈|미수금액', SUMS, ['query_top_unpaid', {}], standing, sumsThen],
+  ['미수금|미수|외상|외상값|받을 돈|못 받은 돈|미수금액', SUMS, ['query_top_unpaid', {}], standing, sumsThen],
   ['잔금|잔액', SUMS, ['query_top_unpaid', {}], standing],
   ['미지급금|미지급|줄 돈|갚을 돈', SUMS, ['query_top_unpaid', { isPayable: true }], standing],
   ['매출|매출액', SUMS, sums, standing, sumsThen],

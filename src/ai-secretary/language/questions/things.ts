@@ -13,7 +13,7 @@ const NAMES = {
   ledger: '(?:거래처별? |거래 |외상 )?장부|거래 내역|거래처(?: 목록| 명단)?',
   salesLedger: '매출처? (?:원장|장부)',
   purchaseLedger: '매입처? (?:원장|장부)',
-  owed: `${wordsFor('owed')}|미수금액|미수 잔액|(?:받을|못 받은|안 들어온|밀린) 돈`,
+  owed: `${wordsFor('owed', 'credit')}|미수금액|미수 잔액|(?:받을|못 받은|안 들어온|밀린) 돈`,
   rest: wordsFor('rest'),
   payable: `${wordsFor('owedByUs')}|미지급금액|외상 매입금|(?:줄|갚을|줘야 할|내야 할) 돈`,
   sales: '매출액?|판매액',
