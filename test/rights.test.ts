@@ -69,11 +69,17 @@ const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
     await run(page, 'toggleUserFinancePermissionQuick', USERS.staff.id);
     return (await userOn(page, USERS.staff.name)).role !== role;
   },
-  async backups(page) {
+  async 'restore backup'(page) {
     await run(page, 'switchTab', 'audit');
     const isOpen = await page.isVisible('#btn-export-json');
     await run(page, 'switchTab', 'calendar');
-    return isOpen;
+    await run(page, 'saveBrowserDailyBackupSnapshot', 'today');
+    const restoring = run(page, 'restoreFromBrowserBackup', 'today');
+    const question = page.locator('#app-confirm-ok');
+    const asked = question.waitFor().then(() => question.click().then(() => true));
+    const isRestored = await Promise.race([asked.catch(() => false), restoring.then(() => false)]);
+    await restoring;
+    return isOpen || isRestored;
   },
   async 'read password'(page) {
     await run(page, 'openWorkspaceModal');
@@ -156,7 +162,7 @@ test('a removed administrator is out, whatever name he types', async () => {
     'private things',
     ...WORK,
     'give rights',
-    'backups',
+    'restore backup',
     'read password',
   ]);
   await remove(owner, '공동대표');
