@@ -1,10 +1,10 @@
-/** A phone's keyboard, which a headless browser doesn't have. It takes the lower half of the screen. */
+/** A phone's keyboard, which a headless browser doesn't have. It takes up to half of the screen. */
 import type { BrowserContext, Page } from 'playwright-core';
 
 /** Android's leaves the page less room. An iPhone's covers it, and only the visual viewport says so. */
 export type KeyboardKind = 'resizes' | 'covers';
 
-const KEYBOARD = 336;
+const heightOn = ({ width, height }: { width: number; height: number }) => (width < height ? 336 : 200);
 
 /** `setUp` of a page on which the keyboard is to cover something. */
 export const canBeCovered = (context: BrowserContext) =>
@@ -20,8 +20,9 @@ export const canBeCovered = (context: BrowserContext) =>
     });
   });
 
-async function setKeyboard(page: Page, kind: KeyboardKind, change: number): Promise<void> {
+async function setKeyboard(page: Page, kind: KeyboardKind, isOpen: boolean): Promise<void> {
   const { width, height } = page.viewportSize()!;
+  const change = heightOn({ width, height }) * (isOpen ? 1 : -1);
   if (kind === 'resizes') return page.setViewportSize({ width, height: height - change });
   await page.evaluate(
     (detail) => void dispatchEvent(new CustomEvent('keyboard', { detail })),
@@ -29,5 +30,5 @@ async function setKeyboard(page: Page, kind: KeyboardKind, change: number): Prom
   );
 }
 
-export const openKeyboard = (page: Page, kind: KeyboardKind) => setKeyboard(page, kind, KEYBOARD);
-export const closeKeyboard = (page: Page, kind: KeyboardKind) => setKeyboard(page, kind, -KEYBOARD);
+export const openKeyboard = (page: Page, kind: KeyboardKind) => setKeyboard(page, kind, true);
+export const closeKeyboard = (page: Page, kind: KeyboardKind) => setKeyboard(page, kind, false);

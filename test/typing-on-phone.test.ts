@@ -90,18 +90,18 @@ test('the first tap beside every line reaches its button while a keyboard covers
 });
 
 /** Lines at the bottom of a screen, with what is tapped beside them one after the other. */
-test.each<{
+const PLACES: {
   open: Parameters<typeof openScreen>[1];
   line: string;
   text: string;
   taps: string[];
   done: string;
-}>([
+}[] = [
   {
     open: [['openMobileDaySheet']],
     line: '#m-quick-evt-input',
     text: '금강건설 3만원 통장 입금',
-    taps: ['#m-quick-money >> text=밀린 돈 받음', '#m-btn-quick-save'],
+    taps: ['#m-quick-money >> text=/밀린.*받음/', '#m-btn-quick-save'],
     done: '#m-sheet-checklist li:has-text("금강건설"):has-text("수금")',
   },
   {
@@ -132,17 +132,27 @@ test.each<{
     taps: ['#ais-send-btn'],
     done: 'text=내일 (2026-12-17',
   },
-])('"$text" is typed and tapped with the keyboard open', async ({ open, line, text, taps, done }) => {
-  const page = await openPage({ ...demoFirm(), phone: true });
+];
+
+test.each(
+  PLACES.flatMap((place) => [
+    { ...place, viewport: { width: 390, height: 844 } },
+    { ...place, viewport: { width: 844, height: 390 } },
+  ]),
+)('"$text" is typed and tapped beside the keyboard, $viewport.width px wide', async (place) => {
+  const { open, line, text, taps, done, viewport } = place;
+  const page = await openPage({ ...demoFirm(), phone: true, viewport });
   await openScreen(page, open);
   await page.tap(line);
   await openKeyboard(page, 'resizes');
   await page.keyboard.insertText(text);
   for (const button of taps) {
     await page.focus(line);
+    await page.locator(button).scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await page.locator(button).boundingBox())!;
     // Not the locator's own tap, which waits until nothing moves.
     await page.touchscreen.tap(x + width / 2, y + height / 2);
   }
+  await closeKeyboard(page, 'resizes');
   await page.waitForSelector(done);
 });
