@@ -212,26 +212,19 @@ function toldOfPeriod(party: string, startDate: string, endDate: string): Record
   const lastDay = `${Number(endDate.slice(5, 7))}월 ${Number(endDate.slice(8))}일 잔액`;
   const balanceIn = (text: string, label: string) =>
     sumBehind(text, text.includes(lastDay) ? lastDay : label);
-  const ledgerPaper = (kind: string): PeriodFigures => {
-    const [text, label] = [paper(kind), '최종 미수\\(청구\\) 잔액'];
+  const figuresIn = (kind: string, received: string, balance: string): PeriodFigures => {
+    const text = paper(kind);
     return {
-      billed: sumBehind(text, '당기 발생 합계 \\(VAT 포함\\)'),
-      received: sumBehind(text, '당기 수금\\(입금\\) 합계'),
+      billed: sumBehind(text, '당기 발생 합계 \\(VAT ?포함\\)'),
+      received: sumBehind(text, received),
       closed: closedIn(text),
-      balance: balanceIn(text, label),
-      owed: sumBehind(text, label),
+      balance: balanceIn(text, balance),
+      owed: sumBehind(text, balance),
     };
   };
-  const itemPaper = (kind: string): PeriodFigures => {
-    const [text, label] = [paper(kind), '최종 청구\\(미수\\) 잔액'];
-    return {
-      billed: sumBehind(text, '당기 발생 합계 \\(VAT포함\\)'),
-      received: sumBehind(text, '당기 입금 / 결제액'),
-      closed: closedIn(text),
-      balance: balanceIn(text, label),
-      owed: sumBehind(text, label),
-    };
-  };
+  const ledgerPaper = (kind: string) =>
+    figuresIn(kind, '당기 수금\\(입금\\) 합계', '최종 미수\\(청구\\) 잔액');
+  const itemPaper = (kind: string) => figuresIn(kind, '당기 입금 / 결제액', '최종 청구\\(미수\\) 잔액');
   const window = { startDate, endDate, monthOnly: '' };
   const listed = sumRows(filterStatements(getDatedLedger(party, true), { window }));
   const overview = sumUpBalances(

@@ -389,10 +389,11 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const { total: owed } = claimOn(party, isSales);
       openErpVoucherModal('', { direction, party });
       openModals.set(['erp-voucher-modal']);
-      const paid = pick([owed || amount(), amount(), owed + 11_000]);
+      const typed = pick([owed || amount(), amount(), owed + 11_000]);
+      // What will never come in is written off like this, and no more than that.
+      const isWrittenOff = direction === 'collection' && owed > 0 && !random(5);
+      const paid = isWrittenOff ? Math.min(typed, owed) : typed;
       onErpVoucherPaidAmountInput(paid);
-      // What will never come in is written off like this.
-      const isWrittenOff = direction === 'collection' && !random(5);
       if (isWrittenOff) voucherDraft.set({ ledgerBook: '대손' });
       log.push(`  ${direction} ${party} ${paid} of ${owed}`);
       await making(saveErpVoucher, () => {
@@ -431,7 +432,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       expect(back, where()).toBe(paid);
     },
     async 'payment corrected'() {
-      const id = pickLine(({ isMoney }) => Boolean(isMoney));
+      const id = pickLine(({ isMoney, isWrittenOff }) => Boolean(isMoney && !isWrittenOff));
       if (!id) return;
       openErpVoucherModal(id);
       openModals.set(['erp-voucher-modal']);
@@ -508,7 +509,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     },
     async 'last step taken back in the history'() {
       const [entry, ...more] = state.auditLogs.slice(0, state.auditLogs.length - previous.audits);
-      if (!entry?.before_data || more.length || !previous.book.length) return;
+      // The history takes back changes of events alone.
+      if (!entry?.before_data || entry.target_type !== 'event') return;
+      if (more.length || !previous.book.length) return;
       log.push(`  ${entry.target_title}`);
       await revertAuditChange(entry.id);
       book.clear();

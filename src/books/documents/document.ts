@@ -20,7 +20,7 @@ import {
   withLedgerData,
 } from '../rules/classify';
 import { fitted } from '../rules/ledger/dated-payments';
-import { findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
+import { claimOn, findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
 import type { DatedSum, LedgerData } from '../rules/types';
@@ -92,6 +92,20 @@ function whyCarriedAlready({ party, direction, date, total }: VoucherForm): stri
     : undefined;
 }
 
+/** What is closed without money above the debt would pay the next one, as if money had come in. */
+function whyTooMuchIsClosed({ id, direction, ledgerBook, party, paid }: VoucherForm): string | undefined {
+  const closing = !isAdvance(direction) && bookWithoutMoney(ledgerBook);
+  if (!closing) return undefined;
+  const isSales = isSalesDirection(direction);
+  const { total, planned } = claimOn(party, isSales);
+  const edited = findLedgerRow(id);
+  const own = edited?.vendorName === party ? edited._chronoDeductAmt : 0;
+  const open = total + planned + own;
+  return paid > open
+    ? `[${party}]의 남은 ${isSales ? '미수금' : '미지급금'} ${formatAmount(open)}원보다 많습니다. ${closing} 금액을 고쳐 주세요.`
+    : undefined;
+}
+
 /** Why a completed form can't be booked, and the field to correct. */
 export function findProblem(
   form: VoucherForm,
@@ -99,7 +113,9 @@ export function findProblem(
   if (!form.party) return { message: '🏢 장부명 / 거래처명을 입력해 주세요!', field: 'party' };
   if (isSettlement(form.direction)) {
     const message = `💵 ${SETTLEMENT_KINDS[form.direction].askedAs} 금액을 [결제액] 칸에 입력해 주세요!`;
-    return form.paid ? undefined : { message, field: 'paid' };
+    if (!form.paid) return { message, field: 'paid' };
+    const tooMuch = whyTooMuchIsClosed(form);
+    return tooMuch ? { message: tooMuch, field: 'paid' } : undefined;
   }
   // Older books and imports hold returns as documents of their own, which can still be corrected.
   if (form.total < 0 && !(Number(findLedgerRow(form.id)?.totalAmount) < 0)) {

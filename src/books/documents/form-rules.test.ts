@@ -123,6 +123,9 @@ test('a collection opens with the open balance, an advance with 0; only automati
   });
   const setOff = { ...collection, ledgerBook: '상계' };
   expect(buildDocument(completeForm(setOff), undefined).title).toContain('외상매출 대금 상계');
+  // No money came, so nothing of it can be left for the next sale.
+  const problems = [330_000, 340_000].map((paid) => findProblem(completeForm({ ...setOff, paid }))?.field);
+  expect(problems).toEqual([undefined, 'paid']);
   expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
   // Money that was entered as a sale: what will be booked stands in the field, and isn't booked once that is emptied.
   const meantAsPayment = withDirection(withTypedAmount(form, 'total', 220_000), 'collection');

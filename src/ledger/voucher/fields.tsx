@@ -212,7 +212,8 @@ function OpenBalance({ form }: FormProps) {
     );
   }
   // A stored payment is in the balance already, and an advance waits for the next sale with its whole sum.
-  const paysDebts = !form.id && isSettlement(form.direction) && !isAdvance(form.direction);
+  const isMoney = !bookWithoutMoney(form.ledgerBook);
+  const paysDebts = !form.id && isSettlement(form.direction) && !isAdvance(form.direction) && isMoney;
   const tooMuch = paysDebts ? form.paid - balance : 0;
   return (
     <>
