@@ -11,7 +11,7 @@ import {
   type EventChange,
   type MonthChange,
 } from '../../books/rules/ledger/booked-months';
-import { extendedTo } from '../../books/rules/unfinished';
+import { continuedOn } from '../../books/rules/unfinished';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -113,8 +113,8 @@ const lastDayAfter = ({ event, change }: Move) => lastDayOfWork({ ...event, ...c
 const mayExtend = (move: Move) => !isRecurring(move.event) && lastDayAfter(move) > lastDayOfWork(move.event);
 
 function extended({ event, change }: Move): Partial<CalendarEvent> {
-  const { start_date, end_date, excluded_dates, ...others } = change;
-  return { ...others, ...extendedTo(event, lastDayAfter({ event, change })) };
+  const { start_date = event.start_date, end_date, excluded_dates, ...others } = change;
+  return { ...others, ...continuedOn(event, start_date, lastDayAfter({ event, change })) };
 }
 
 /**
@@ -132,11 +132,11 @@ export async function withMoneyInPlace<M extends Move>(
   const answer = await askWhichWay({
     title: '금액이 다른 달로 넘어갑니다',
     text: isFinancePermitted
-      ? `날짜를 옮기면 장부도 바뀝니다.\n${textOf(changesOfMonths(changes))}\n\n일만 계속하는 것이면 기간을 늘려 주세요. 금액은 원래 날짜에 그대로 있습니다.`
-      : '장부에 금액이 적힌 일정입니다. 기간을 늘리면 금액은 원래 날짜에 그대로 있습니다.',
+      ? `날짜를 옮기면 장부도 바뀝니다.\n${textOf(changesOfMonths(changes))}\n\n일만 그날 이어서 하면 [일만 옮기기]를 눌러 주세요. 금액은 원래 날짜에 그대로 있습니다.`
+      : '장부에 금액이 적힌 일정입니다. 일만 옮기면 금액은 원래 날짜에 그대로 있습니다.',
     choices: [
       ...(isFinancePermitted ? [{ value: 'move', label: '금액도 옮기기' } as const] : []),
-      { value: 'extend', label: '기간 늘리기' } as const,
+      { value: 'extend', label: '일만 옮기기' } as const,
     ],
   });
   if (!answer) return undefined;

@@ -43,7 +43,7 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
 /** Its money is where it was, which the user may not expect of a day that has changed. */
 export const sayExtended = (event: CalendarEvent) =>
   showToast(
-    `📅 '${readable(event).title}' 일정을 ${event.end_date}까지 늘렸습니다.${carriesMoney(event) ? ` 금액은 ${event.start_date} 그대로입니다.` : ''}`,
+    `📅 '${readable(event).title}' 일정을 ${event.end_date}에 이어서 하도록 넣었습니다.${carriesMoney(event) ? ` 금액은 ${event.start_date} 그대로입니다.` : ''}`,
     'success',
   );
 

@@ -2,9 +2,11 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { applyRows, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
+import { fallsOn } from '../../books/recurrence';
 import { changesOfMonths } from '../../books/rules/ledger/booked-months';
 import { changeRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
+import { addDays } from '../../core/values/dates';
 import {
   carryOverAllOverdueToToday,
   carryOverEventToToday,
@@ -32,6 +34,11 @@ const daysOf = (id: string) => {
   return `${start_date}~${end_date}`;
 };
 const ids = (events: readonly CalendarEvent[]) => events.map(({ id }) => id).sort();
+
+const shownDays = (id: string) =>
+  Array.from({ length: 20 }, (_, at) => addDays('2026-12-20', at)).filter((day) =>
+    fallsOn(findRow('cal_events', id)!, day),
+  );
 
 const MOVED = `${TODAY}~${TODAY}`;
 const EXTENDED = `${LAST_YEAR}~${TODAY}`;
@@ -66,6 +73,12 @@ test('what is carried over is work; what was billed, paid or spent stays on its 
   expect(ids(getOverdueIncompleteEvents())).toEqual(WORK.map(([id]) => id).sort());
   await carryOverAllOverdueToToday();
   expect(WORK.map(([id]) => [id, daysOf(id)])).toEqual(WORK.map(([id, , days]) => [id, days]));
+  // Nobody worked on it on the days between, nor when it is carried over once more.
+  expect(shownDays('sale')).toEqual([LAST_YEAR, TODAY]);
+  vi.setSystemTime(new Date('2027-01-07T09:00:00+09:00'));
+  await carryOverEventToToday('sale');
+  expect(shownDays('sale')).toEqual([LAST_YEAR, '2027-01-07']);
+  await undoCarryOver();
   const changes = jobs.map((before) => ({ before, after: findRow('cal_events', before.id) }));
   expect(changesOfMonths(changes)).toEqual([]);
   await undoCarryOver();

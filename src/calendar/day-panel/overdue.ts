@@ -89,7 +89,7 @@ export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', 
     ({ id, start_date }) => findRow('cal_events', id)?.start_date === start_date,
   ).length;
   const note = extended
-    ? ` 금액이 있거나 오래 걸리는 ${extended}건은 오늘까지 늘려, 금액은 원래 날짜 그대로입니다.`
+    ? ` 금액이 있거나 오래 걸리는 ${extended}건은 원래 날짜에도 남고, 금액은 그 날짜 그대로입니다.`
     : '';
   if (count) showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${today()})로 이월했습니다!${note}`, 'success');
   if (staying.size) {

@@ -93,7 +93,7 @@ async function applyUpdateToEv({
   jumpToDate(isExtended ? changed.end_date! : changed.start_date);
   // Its first day stays, and the money there.
   const done = isExtended
-    ? [`📅 ${changed.end_date}까지 기간 연장`, ...told.filter((text) => !text.startsWith('📅'))]
+    ? [`📅 ${changed.end_date}에 이어서 진행`, ...told.filter((text) => !text.startsWith('📅'))]
     : told;
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!'), noteOnBilledOffer(event, { ...event, ...change })]),
