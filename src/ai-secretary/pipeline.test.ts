@@ -387,6 +387,14 @@ test('a question about a sum or a party is answered by it alone', async () => {
   expect(textOf(last())).toContain('[동양조명]');
 });
 
+test('a card that would take money from a month that is over says how much', async () => {
+  const day = addDays(today(), -40);
+  const sheet = { title: `${PARTY} 추가 시트`, client_name: PARTY, start_date: day, end_date: day };
+  applyRows(saveWithSettlement(anEvent({ ...sheet, amount: 150_000, payment_status: 'unpaid' })));
+  await handleUserCommand(`${PARTY} 추가 시트 취소됐어`);
+  expect(textOf(last())).toMatch(/지난 달 장부가 바뀝니다.*150,000원 줄어듦/);
+});
+
 test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {
   const created_at = new Date(Date.now() - 24 * 3_600_000).toISOString();
   const entered = anEvent({ title: '갈바 간판', start_date: addDays(today(), 5), created_at });

@@ -11,7 +11,7 @@ import { renamedEvents } from './party/rename';
 import { getLedgerData, withLedgerData } from './rules/classify';
 import { withCostAnswer } from './rules/job-costs';
 import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/settlement/booking';
-import { boughtFor, boughtForClient, boughtForJob, sharedCostsOf } from './site-costs';
+import { boughtFor, boughtForClient, boughtForJob, sharedCostsOf, sitesNamedIn } from './site-costs';
 
 const CHURCH = '안양교회';
 const open = () => {
@@ -123,4 +123,28 @@ test('of two jobs of one name, a purchase counts with the one that the user has 
   applyRows([withLedgerData(findRow('cal_events', 'bought')!, { projectMemo: '안양식당' })]);
   expect(costs()).toEqual([0, 0]);
   close();
+});
+
+test.each([
+  ['푸른빌라 타일', '푸른빌라', false],
+  // By the title of the job that goes on there.
+  ['현대아파트 석고보드랑 목재', '최민호 현대아파트', false],
+  ['302호', '빛나빌라 302호, 한빛빌라 302호', true],
+  ['김영희 타일', '김영희(신대방), 김영희(망원)', true],
+  ['시멘트 10포', '', false],
+  ['대신타일 타일', '', false],
+])('"%s" was bought for: %s', (text, sites, isOpen) => {
+  const names = [
+    '푸른빌라',
+    '빛나빌라 302호',
+    '한빛빌라 302호',
+    '김영희(신대방)',
+    '김영희(망원)',
+    '대신타일',
+  ];
+  openFirm(names.map((client_name) => aClient({ client_name })));
+  booksOf(job({ title: '망원 현대아파트 인테리어', client_name: '최민호' }));
+  const named = sitesNamedIn(text, '대신타일', '2026-03-12');
+  vi.useRealTimers();
+  expect([named.sites.join(', '), named.isOpen]).toEqual([sites, isOpen]);
 });

@@ -7,9 +7,11 @@ import { eventsBy } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { daysBetween } from '../core/values/dates';
+import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
 import { withSite } from './party/rename';
 import { isSameParty, partyNames } from './party/vendors';
+import { whoseName } from './party/whose';
 import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
@@ -111,6 +113,42 @@ function siteOf(purchase: CalendarEvent): Site {
   const jobs = wordsOf(siteIn(purchase)).flatMap((word) => jobsCalled(word, purchase.start_date));
   const job = likelyJobs(purchase, jobs)[0]?.job;
   return { client: job?.client_name ?? '', job };
+}
+
+export interface NamedSites {
+  /** The customers, each with what the words say besides of the site. */
+  sites: readonly string[];
+  /** Only the user can tell whether it was for one of them. */
+  isOpen: boolean;
+  /** The word that may mean them, while it is open. */
+  said?: string;
+}
+
+/**
+ * For whose job it was bought, as a purchase's words tell that is being entered: "푸른빌라 타일" for the customer of that name, or
+ * whose job has it in its title. A 302호 or 김영희 may be several.
+ */
+export function sitesNamedIn(text: string, supplier: string, day: string): NamedSites {
+  const isOther = (name: string) => name !== '' && !isSameParty(name, supplier);
+  const customers = new Set(clientsIn(text).map(({ name }) => name));
+  const sites = [...customers].filter(isOther);
+  if (sites[0]) return { sites, isOpen: sites.length > 1 };
+  const words = wordsOf(text).filter((word) => /\d호$/.test(word) || !isOfTrade(word));
+  const jobs = new Map<string, string>();
+  for (const word of words)
+    for (const job of jobsAt(word)) {
+      const client = job.client_name ?? '';
+      if (isOther(client) && daysFrom(job, day) <= DAYS_AROUND)
+        jobs.set(client, client.includes(word) ? client : `${client} ${word}`);
+    }
+  if (jobs.size) return { sites: [...jobs.values()], isOpen: jobs.size > 1 };
+  for (const said of words) {
+    const called = whoseName(said).choices.flatMap(({ name, isNew }) =>
+      isNew || !isOther(name) ? [] : name,
+    );
+    if (called[0]) return { sites: called, isOpen: true, said };
+  }
+  return { sites: [], isOpen: false };
 }
 
 /** It names other customers, or a job of one. */

@@ -41,6 +41,17 @@ const customersAt = (home: string): string[] =>
 const whoEndWith = (name: string): string[] =>
   name.length > 1 ? partyNames().filter((known) => known.endsWith(name)) : [];
 
+/** Who builds there or sends the job, and who owns no house of that name: "대림건축 302호". */
+const SENDS_JOBS = /(?:건축|건설|종합건설|인테리어|디자인|부동산|관리소|관리실)$/;
+
+/** "한빛 302호" is how somebody calls 한빛빌라 302호, and "대림건축 302호" may be any 302호 that is known. */
+function whoLiveBehind(name: string): readonly string[] {
+  const [house = '', ...door] = homeIn(name) === name ? name.split(' ') : [];
+  const residents = door[0] ? whoShare(door.join(' '), partyNames()) : [];
+  const isSender = SENDS_JOBS.test(house) || resolveParty(house).exists;
+  return isSender ? residents : residents.filter((resident) => resident.startsWith(house));
+}
+
 /** `written`: a name alone, without particles, as in a field or on a paper. */
 export function whoseName(written: string): Whose {
   const { name, exists } = resolveParty(written);
@@ -50,6 +61,7 @@ export function whoseName(written: string): Whose {
     () => partiesAlike(name, partyNames()),
     () => whoShare(name, partyNames()),
     () => customersAt(name),
+    () => whoLiveBehind(name),
     () => whoEndWith(name),
   ];
   for (const find of possible) {

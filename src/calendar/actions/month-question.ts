@@ -41,9 +41,9 @@ const lineOf = (change: MonthChange) => `• ${sumOfMonth(change)} ${change.sum 
 const textOf = (changes: readonly MonthChange[]): string =>
   hasFinancePermission() ? changes.map(lineOf).join('\n') : '지난 달 장부에 적힌 금액이 바뀝니다.';
 
-/** What deleting the event takes from months that are over; empty when nothing. */
-export function textOfDeleting(event: CalendarEvent): string {
-  const changes = changesOfMonths([{ before: event }]);
+/** What deleting the events takes from months that are over; empty when nothing. */
+export function textOfDeleting(...events: readonly CalendarEvent[]): string {
+  const changes = changesOfMonths(events.map((before) => ({ before })));
   return changes.length ? `지난 달 장부가 바뀝니다.\n${textOf(changes)}` : '';
 }
 

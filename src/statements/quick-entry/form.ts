@@ -23,6 +23,7 @@ import {
   markInvoiced,
 } from '../../calendar/actions/invoice-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
+import { siteOfPurchase } from '../../calendar/actions/site-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -173,6 +174,12 @@ export const submitQuickPurchaseStatement = command(
       if (!party) return undefined;
       quickDraft.set({ party });
       entry.party = party;
+    }
+
+    if (!isSales) {
+      const site = await siteOfPurchase(entry);
+      if (site === undefined) return undefined;
+      entry.memo = site;
     }
 
     const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);

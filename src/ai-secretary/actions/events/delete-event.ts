@@ -3,6 +3,7 @@
 import { isRecurring } from '../../../books/recurrence';
 import { isLedgerDocument } from '../../../books/rules/classify';
 import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
+import { textOfDeleting } from '../../../calendar/actions/month-question';
 import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../../calendar/date-index';
 import { findRow } from '../../../core/data/rows';
@@ -22,6 +23,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   if (!event) return undefined;
   const isEntry = isLedgerDocument(event);
   const { title } = toldEvent(event);
+  const ofMonths = textOfDeleting(event);
   const { id: messageId } = say('cal', [
     paragraph([
       bold(
@@ -32,6 +34,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
       ['• 날짜: ', bold(isEntry ? event.start_date : `${event.start_date} (${timeOf(event)})`)],
       ['• 제목: ', bold(title)],
       isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
+      ofMonths !== '' && [toned('danger', `📒 ${ofMonths}`)],
     ),
     buttons(
       { label: isEntry ? '🗑️ 거래 삭제' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
@@ -60,7 +63,9 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
     return '삭제할 일정 없음';
   }
   if (params.isAll) {
-    return askAll(found, `🗑️ 아래 일정 ${found.length}건을 모두 삭제(휴지통 이동)할까요?`, {
+    const ofMonths = textOfDeleting(...found);
+    const question = `🗑️ 아래 일정 ${found.length}건을 모두 삭제(휴지통 이동)할까요?`;
+    return askAll(found, ofMonths ? `${question}\n📒 ${ofMonths}` : question, {
       label: `🗑️ ${found.length}건 모두 삭제`,
       look: 'danger',
       action: 'deleteEvents',

@@ -1,5 +1,7 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
 
+import { sitesNamedIn } from '../../../books/site-costs';
+import { siteOfPurchase } from '../../../calendar/actions/site-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { sameValue } from '../../../core/sync/merge/values';
 import { showToast } from '../../../core/toast';
@@ -19,6 +21,22 @@ const BOOKED = '✅ 거래내역 반영 완료!';
 
 const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
 
+/** A purchase, with the job for which it was made. Nothing when the user doesn't go on. */
+async function forItsSite(entry: AiLedgerSpec): Promise<AiLedgerSpec | undefined> {
+  const { entryType, vendorName: party, memo, date } = entry;
+  if (entryType !== 'purchase' || entry.editedId || !memo) return entry;
+  const site = await siteOfPurchase({ party, items: '', memo, date });
+  return site === undefined ? undefined : { ...entry, memo: site };
+}
+
+/** With the site that its goods name, for the card to show. */
+function withNamedSite<E extends AiLedgerSpec>(entry: E): E {
+  const { entryType, vendorName, itemName, memo, date } = entry;
+  if (entryType !== 'purchase' || memo || entry.editedId) return entry;
+  const { sites, isOpen, said } = sitesNamedIn(itemName, vendorName, date);
+  return { ...entry, memo: (isOpen ? said : sites[0]) ?? '' };
+}
+
 /** Whether the sale is to be booked, though a quote on the calendar may be billed for the same work when it is done. */
 async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
   const { entryType, editedId, vendorName: party, itemName: text } = entry;
@@ -30,9 +48,9 @@ async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const { missing, options } = params;
   if (options) return askKind(params.ledgerEntry, options);
-  const entry = checkEntry(params.ledgerEntry);
-  const problem = missing ?? (entry ? entry.problem : 'party');
-  if (!entry || problem) {
+  const checked = checkEntry(params.ledgerEntry);
+  const problem = missing ?? (checked ? checked.problem : 'party');
+  if (!checked || problem) {
     const question =
       problem === 'amount'
         ? '추가할 금액을 함께 말씀해 주세요! 예: '
@@ -41,7 +59,8 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
     return LACKS_DETAILS;
   }
   const draft = conversation.get().ledgerDraft;
-  const isDraft = draft !== null && sameValue(draft, entry);
+  const isDraft = draft !== null && sameValue(draft, checked);
+  const entry = isDraft ? checked : withNamedSite(checked);
   const { entryType, vendorName, itemName, amount } = entry;
   const contract = entryType === 'sales' && !isDraft && noteOnContract(vendorName, itemName, amount);
   if (contract) return askFirst(entry, contract);
@@ -51,8 +70,10 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   if (!typed) return '거래내역 추가 확인 대기';
   if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
   if (!(await isBilledOnce(typed))) return '거래내역 추가 취소';
+  const withSite = await forItsSite(typed);
+  if (!withSite) return '거래내역 추가 취소';
   conversation.patch({ ledgerDraft: null });
-  const booked = await createErpLedgerEntryFromAi(typed);
+  const booked = await createErpLedgerEntryFromAi(withSite);
   if (booked.ok) {
     // Its card would book it a second time.
     if (isDraft) closeCardOf(draft, BOOKED);
@@ -90,8 +111,10 @@ export async function bookFromCard(way: ButtonActions['bookEntry'], message: Mes
   }
   const typed = await asSettled(entry, findMessage(id));
   if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
+  const withSite = await forItsSite(typed);
+  if (!withSite) return;
   forgetDraft(draft);
-  const booked = await createErpLedgerEntryFromAi(typed);
+  const booked = await createErpLedgerEntryFromAi(withSite);
   if (!booked.ok) {
     showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
     return;

@@ -281,6 +281,8 @@ export const BROUGHT_ALONG = '전기이월';
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
 
+const DOOR = /(?:\d{2,4}동\s?)?\d{3,4}호(?![점선])/;
+
 /**
  * 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, if money was spent. The books take it off what that
  * customer's job earns.
@@ -290,7 +292,10 @@ export function siteOf(reading: Reading, vendorName: string): string {
   const other = facts.parties.find(
     ({ name, isCertain }) => isCertain && name !== vendorName && isCustomer?.(name) === true,
   );
-  return other?.name ?? (isForClient(reading, vendorName) && reading.party.isCertain ? vendorName : '');
+  if (other) return other.name;
+  if (isForClient(reading, vendorName) && reading.party.isCertain) return vendorName;
+  // 302호 타일: whose house it is, the user is asked when it is booked.
+  return DOOR.exec(reading.rest)?.[0] ?? '';
 }
 
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */

@@ -1,0 +1,34 @@
+/** For whose job something was bought: a cost without its site would leave that job's profit too high. */
+import { sitesNamedIn } from '../../books/site-costs';
+import { inBrackets } from '../../core/values/text';
+import { askWhichWay } from '../../ui';
+
+interface Purchase {
+  /** The supplier. */
+  party: string;
+  items: string;
+  /** The field 연결 현장. */
+  memo: string;
+  date: string;
+}
+
+const MOST_OFFERED = 4;
+
+/** The text for the field 연결 현장; nothing when the user goes back. Asks where several may be meant. */
+export async function siteOfPurchase({ party, items, memo, date }: Purchase): Promise<string | undefined> {
+  const text = memo || items;
+  const { sites, isOpen } = sitesNamedIn(text, party, date);
+  if (!sites[0]) return memo;
+  if (!isOpen) return memo || sites[0];
+  const site = await askWhichWay({
+    title: '어느 현장에 쓴 것인가요?',
+    text: `${inBrackets(text)}(으)로는 누구의 현장인지 알 수 없습니다. 고르면 그 현장의 순수익에서 뺍니다.`,
+    choices: [
+      ...sites.slice(0, MOST_OFFERED).map((name) => ({ value: name, label: name })),
+      { value: '', label: '현장 없음' },
+    ],
+    isEven: true,
+  });
+  if (!site) return site === undefined ? undefined : memo;
+  return memo && !site.includes(memo) ? `${site} ${memo}` : site;
+}
