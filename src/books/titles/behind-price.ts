@@ -61,6 +61,9 @@ const isWhoOrWhere = (word: string): boolean =>
   [PERSON, HIRED_PERSON, /[가-힣]{2}[동역점]$/, /\d[동호층]$/].some((kind) => kind.test(word));
 const isKnownWord = (word: string): boolean => isOfTrade(word) || isWhoOrWhere(word);
 
+/** Known words that leave open whether anything is owed: "50만원?", "3만원 서비스", "안 받기로 함", "지출". */
+const LEAVES_OPEN = /\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|안\s?받기로)/;
+
 /** The words that nobody understands. `understood` is what was read there before: sizes, VAT, names, payments. */
 export function unreadBehind(
   text: string,
@@ -68,6 +71,8 @@ export function unreadBehind(
   understood: readonly Span[],
   client: string,
 ): string[] {
+  const open = LEAVES_OPEN.exec(text.slice(price.end));
+  if (open) return [open[0]];
   const seen = withoutSpans(text, [...understood, ...findDays(text, { today: today() }), ...findTimes(text)]);
   const done = findVerbs(seen).filter(({ verb, mood }) => ABOUT_JOB.includes(verb) && mood !== 'question');
   return withoutSpans(seen, done)

@@ -2,7 +2,7 @@
 import type { Amount } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
 import type { Found } from '../../korean/read';
-import { UNDERSTOOD, wordsLeft } from '../../korean/text';
+import { wordsLeft } from '../../korean/text';
 import {
   isAct,
   isGoodsWord,
@@ -13,7 +13,7 @@ import {
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { isShop, soundsLikeCustomer } from './new-client';
+import { isShop } from './new-client';
 import { unpaidNotesIn } from './payment-note';
 import type { PricedPart } from './title-items';
 
@@ -114,12 +114,6 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
     !hasProduct(words));
 
 const MAX_PRICE = 50_000_000_000;
-const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
-/** Neither an agreed price nor a debt: "100만원 10% 할인". */
-const PERCENT_OFF = new RegExp(
-  String.raw`${PERCENT}\s*(?:${wordsFor('discount')}|깎|빼|세일)|${wordsFor('discount')}\s*\d*${PERCENT}|반값|반액|(?:DC|디씨)\d`,
-  'i',
-);
 /**
  * What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. "100만원 (무상 A/S
  * 1년)" says something else.
@@ -127,24 +121,15 @@ const PERCENT_OFF = new RegExp(
 const OPEN_BEFORE =
   /(?<![가-힣])(?:약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
-const OPEN_AFTER =
-  /^[\s(]*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|들어[감갔]|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|(?:안\s?)?넘[는지게]|상당|디씨|절삭|공짜|무료(?!배송)|무상(?!\s?A\/?S[^()]*\))|서비스(?:로)?\s*(?:$|\)|무료|제공|줌|해\s?줌|드림)|[입투]찰|제안(?!서)|문의|불렀|부름|가능|되[냐나]|(?:해\s?달(?:래|라고)\S*\s?)?(?:고민|검토|생각(?!대로))|보류|미정|미확정|(?:가격\s?)?(?:협의|상의|조율)\s?(?:중|예정|필요)|상담|이?었음|취소|반품|중에?\s?(?:택|선택|하나|고르)|면제|안\s?(?:받기로|하(?:기로|겠|신[다대])|한[다대]|함)|포기|비싸|(?:변경|조정|인상|인하)(?![가-힣])|(?:다른|딴)\s?[데곳]에?서\s?한|받지\s?않기로|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])[가-힣]{1,3}(?<![식성서본])당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>
   !per && value < 10_000 && /[천백]$/.test(said);
-/** "7만 하늘카페 서비스": whose job it is may be named first, known or not. */
-function behindName(said: string): string {
-  const behind = said.replaceAll(UNDERSTOOD, ' ').trim();
-  const [name = ''] = behind.split(' ');
-  return soundsLikeCustomer(name) ? behind.slice(name.length) : behind;
-}
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||
-  OPEN_WITHIN.test(title.slice(start, end)) ||
-  OPEN_AFTER.test(behindName(title.slice(end)));
+  OPEN_WITHIN.test(title.slice(start, end));
 const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
 /** "현수막 '점심특선 8천원'" names what is printed. */
 const isPrinted = (title: string, { start, end }: Amount) =>
@@ -154,10 +139,6 @@ const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\
 /** A figure without any sign of money that is as large as a price, and the 3천 of "1억2천 계약금 3천". */
 const isUnclear = (title: string, amount: Amount) =>
   (amount.isBare && amount.value >= 10_000) || isShortened(title.slice(amount.start, amount.end), amount);
-/** "2,3만원" and "50~60만" are money, but no sum. */
-// GS25 원당점 is a shop.
-const UNREAD_MONEY = /\d\s?[만억]|\d천?원(?!형)|\d\s천?원(?![가-힣])/;
-
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
 const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
 
@@ -220,14 +201,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
   const isOfWork = isWork || isDeal || hasGoods || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
-  if (
-    isNoSale(words, spans, isOfWork) ||
-    namesOffer(words) ||
-    isOldDebt(title) ||
-    UNREAD_MONEY.test(wordsLeft(title, spans))
-  )
-    return [];
-  if (PERCENT_OFF.test(title)) return [];
+  if (isNoSale(words, spans, isOfWork) || namesOffer(words) || isOldDebt(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const [total, ...others] = amounts.filter(({ role }) => role === 'total');

@@ -271,8 +271,6 @@ export const parseScheduleSmartTitle = command(
       isSent: HAS_SENT.test(nameless),
     };
     if (isSpentByFirm(priced)) return { hasPrice: false };
-    // "하늘카페 300만원 물려있음" and "300만원이면 하겠대" name nothing that was done.
-    if (priced.goods === behind && !hasProduct(behind) && TELLS.test(behind)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const before = wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start);
@@ -347,9 +345,6 @@ const SETTLES = new RegExp(
 export const settlesContract = (text: string) => SETTLES.test(text);
 
 const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
-
-/** A clause, as notes end. */
-const TELLS = /[가-힣](?:[음함됨힘짐심줌]|[겠한란던]대|네요?|[어았었했]다|어요?)$/;
 
 /** "입금 완료" says so of a payment, and "설치 완료" of the job. */
 const IS_WHOLE = new RegExp(String.raw`${wordsFor('receiveAll')}|전액|(?<![금체제재산]\s?)완료`);
