@@ -187,9 +187,9 @@ $$;
 create or replace function private.editable_workspaces() returns setof text
 language sql stable security definer set search_path = '' as $$
   select m.workspace_id from public.tq_members m
-  where m.device_id = (select auth.uid()) and m.workspace_id in (select private.present_workspaces())
-    and not exists (select from public.tq_users u
-      where u.workspace_id = m.workspace_id and u.id = m.user_id and u.role = 'viewer')
+  where m.device_id = (select auth.uid()) and m.ended_at is null and (m.user_id is null
+    or exists (select from public.tq_users u where u.workspace_id = m.workspace_id and u.id = m.user_id
+      and u.is_active is not false and u.role <> 'viewer'))
   union
   select private.owned_workspaces()
 $$;

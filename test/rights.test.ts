@@ -140,6 +140,8 @@ test('staff work, viewers and removed members change nothing', async () => {
   const [staff, viewer] = [await invited('rights-1', '박기사'), await invited('rights-1', USERS.viewer.name)];
   expect(await deedsOf(viewer)).toEqual([]);
   expect(await deedsOf(staff)).toEqual(WORK);
+  // The cloud has taken all that these pages write by themselves.
+  for (const page of [viewer, staff]) await page.waitForSelector('#sync-badge.online');
   await remove(owner, '박기사');
   await shows(staff, '로그인 필요', 'VIEWER');
   expect(await deedsOf(staff)).toEqual([]);
