@@ -1,5 +1,5 @@
 import { formatWon } from '../../core/values/money';
-import { Button, Notice, useObservable } from '../../ui';
+import { Button, Notice, Toolbar, useObservable } from '../../ui';
 import { published } from '../database/published';
 import type { DocType } from '../readers/extraction';
 import { sayWhosePrices, type UndecidedFile, undecidedFiles } from './undecided';
@@ -10,13 +10,14 @@ const ANSWERS: readonly [DocType, string][] = [
 ];
 
 const Answers = ({ files, prefix = '' }: { files: readonly UndecidedFile[]; prefix?: string }) => (
-  <>
+  // Side by side also where they have a line of their own, on a phone.
+  <Toolbar>
     {ANSWERS.map(([docType, label]) => (
       <Button key={docType} size="sm" onClick={() => sayWhosePrices(files, docType)}>
         {prefix + label}
       </Button>
     ))}
-  </>
+  </Toolbar>
 );
 
 function contentOf({ quote: { items } }: UndecidedFile): string {
