@@ -1,4 +1,5 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
+
 import {
   isAdvance,
   isSalesDirection,
@@ -21,6 +22,7 @@ import type { EnrichedStatement } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
+import { siteOfPurchase } from '../../calendar/actions/site-question';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
 
@@ -177,6 +179,19 @@ export async function withPaymentOfBoth(
   return paid === undefined ? undefined : { ...form, paid, payStatus: payStatusOf({ ...form, paid }) };
 }
 
+async function withPurchaseAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
+  const ask = restQuestion(billOf(form), false);
+  if (ask && !(await ask())) return undefined;
+  const { party, memo, date } = form;
+  const memoWithSite = await siteOfPurchase({
+    party,
+    memo,
+    date,
+    items: form.items.map(({ name }) => name).join(' '),
+  });
+  return memoWithSite === undefined ? undefined : { ...form, memo: memoWithSite };
+}
+
 /**
  * The form to book; nothing when the user goes back to it. A stored document has been answered for, and so is whether the
  * books hold this work already when the user has called it new.
@@ -186,6 +201,5 @@ export async function withAnswers(form: VoucherForm, isNewWork: boolean): Promis
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form);
   if (form.direction === 'collection') return withCollectionAnswer(form);
-  const ask = form.direction === 'purchase' ? restQuestion(billOf(form), false) : undefined;
-  return !ask || (await ask()) ? form : undefined;
+  return form.direction === 'purchase' ? withPurchaseAnswers(form) : form;
 }
