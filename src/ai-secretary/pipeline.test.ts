@@ -568,7 +568,7 @@ test('right after a job was entered or changed, the next words can correct it or
 });
 
 test('what was entered last goes, also when it was entered on the phone after a job was moved here', async () => {
-  vi.stubGlobal('innerWidth', 390);
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
   state.selectedDate = today();
   state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
   announceAllRows();
@@ -583,7 +583,7 @@ test('what was entered last goes, also when it was entered on the phone after a 
     { start_date: addDays(today(), 2), is_deleted: false },
     { title: '박씨 변기', is_deleted: true },
   ]);
-  vi.stubGlobal('innerWidth', 1180);
+  vi.stubGlobal('matchMedia', () => ({ matches: false }));
 });
 
 test('a model that only claims to have done it leaves the card that the words allow', async () => {

@@ -2,11 +2,14 @@
 
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
+import { isSupply } from '../../korean/trade-words';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
+import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
+import { shareCentre } from './questions/answers';
 import { VAT } from './questions/money';
 import { readInvoice } from './questions/papers';
 import { isAsking, type Reading, readSentence } from './reading';
@@ -26,6 +29,7 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readMoney(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
+  invoiceTold(reading) ??
   openMoney(reading) ??
   readLastResort(reading);
 
@@ -59,12 +63,36 @@ function readVat(reading: Reading): ParsedIntent | undefined {
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)(?!\S*야)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 
+/** 하늘카페 세금계산서 50만원 발행했어: no money has moved. With the goods beside it, it tells of a sale. */
+const invoiceTold = (reading: Reading) =>
+  IS_INVOICE.test(reading.text) &&
+  (!reading.facts.amounts.length ||
+    (reading.party.isCertain && /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest)))
+    ? readInvoice(reading)
+    : undefined;
+
+/** 하늘카페에 정중하게 독촉 문구 써줘: the share centre has such texts ready. */
+const WANTS_MESSAGE = /(?:문자|문구|메시지|독촉)\S*\s+(?:\S+\s+)?(?:써|작성|만들어|보내)\S*/;
+/** 하늘카페 이름 하늘베이커리로 바꿔줘 */
+const RENAMES = /^\s*(?:이름|상호)[을를은]?\s+\S+로\s*(?:바꿔|변경|수정|고쳐)\S*/;
+
+function askedOfParty({ rest, party, facts }: Reading): ParsedIntent | undefined {
+  // 실측 끝나면 문자 보내줘 is for later.
+  if (!party.isCertain || facts.verbs.some(({ mood }) => mood === 'condition')) return undefined;
+  if (WANTS_MESSAGE.test(rest)) return shareCentre({ party });
+  const reply = '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요.';
+  return RENAMES.test(rest)
+    ? intent('explain_ledger', { vendorName: party.name, isPurchase: false }, reply)
+    : undefined;
+}
+
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
-  const tax = IS_INVOICE.test(text) ? readInvoice(reading) : readVat(reading);
-  if (tax) return tax;
+  const other =
+    invoiceTold(reading) ?? readVat(reading) ?? (seesMoney === false ? undefined : askedOfParty(reading));
+  if (other) return other;
   const isClient = party.isCertain && !isVendor?.(party.name);
   if (isAsking(reading) || ASKS_BACK.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
@@ -95,10 +123,11 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
   if ((isAppointment || (party.isCertain && hasProduct(rest))) && !TELLS.test(text))
     return newEventOf(reading);
-  // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 박사장 010-1234-5678.
+  // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 사다리차 예약, 박사장 010-1234-5678.
   const isNote =
     party.isCertain ||
     hasProduct(text) ||
+    facts.spans.some((span) => isWord(span) && isSupply(span.text)) ||
     facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||
     facts.spans.some(({ kind }) => kind === 'code');
   return isNote

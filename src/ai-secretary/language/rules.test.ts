@@ -422,3 +422,14 @@ test.each([
     params: { quoteDraft: { client, items: items.map(([name, unitPrice]) => ({ name, unitPrice })) } },
   });
 });
+
+test.each([
+  ['하늘카페에 정중하게 미수 독촉 문구 써줘', 'kakao_center'],
+  ['하늘카페 이름 하늘베이커리로 바꿔줘', 'explain_ledger'],
+  ['하늘카페 세금계산서 50만원 발행했어', 'explain_ledger'],
+  ['하늘카페 간판 50만원 세금계산서 발행했어', 'create_ledger_entry'],
+  ['금요일 하늘카페 중도금 200만원 받기', 'create_event'],
+  ['사다리차 예약', 'create_memo'],
+])('without a model, "%s" gives %s', (text, action) => {
+  expect(readWithoutModel(readSentence(text, { today, parties }))?.action).toBe(action);
+});

@@ -225,9 +225,10 @@ export const TELLS = new RegExp(
 );
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
-const isPlan = ({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean =>
+const isPlan = ({ today, text }: Reading, { senses, verbs, days, amounts }: Facts): boolean =>
   days.some(({ from, isRough }) => from > today && !isRough) &&
-  !amounts.length &&
+  // 금요일 중도금 200만원 받기 is one, and 금요일 간판 200만원 a price.
+  (!amounts.length || /기[.!~]*$/.test(text)) &&
   !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
   verbs.every(({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood));
 

@@ -315,7 +315,7 @@ test.each([
   ['하늘카페 세금계산서 발행했어', 'explain_ledger'],
   ['하늘카페 세금계산서 50만원 발행했어', undefined],
   ['하늘카페 간판 50만원 세금계산서 발행했어', undefined],
-  ['하늘카페에 정중하게 미수 독촉 문구 써줘', undefined],
+  ['하늘카페에 정중하게 미수 독촉 문구 써줘', 'kakao_center'],
   ['하늘카페 세금계산서 발행해줘', 'open_modal'],
   ['하늘카페 현금영수증 발행했어', 'explain_ledger'],
   ['드릴 어디 뒀지', undefined],
