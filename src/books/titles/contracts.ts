@@ -35,7 +35,7 @@ export const contractOf = (bill: NewBill) =>
       )
     : undefined;
 
-/** Where a contract goes on, people write about its money as freely as about new work. */
+/** Where a contract goes on, people write about its money as freely as about new work: "마루 변경으로 30만원". */
 const UNDER_WAY = { total: 3_000_000, days: 120 };
 const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 /** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */

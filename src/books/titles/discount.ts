@@ -33,7 +33,7 @@ export function withDiscount(title: string): Discounted | undefined {
   if (!isDiscount && !LOWERED_TO.test(title.slice(0, lower.start))) return undefined;
   // "120만 네고 110만": nobody takes off that much.
   const isOff = isDiscount && lower.value <= price.value / 2;
-  // The total may be what is left already.
+  // "총 100만원 할인 5만": the total may be what is left already.
   if (isOff && price.role) return undefined;
   const value = isOff ? price.value - lower.value : lower.value;
   // "총 50만원인데 45만원": the label stays.

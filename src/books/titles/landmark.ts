@@ -21,7 +21,7 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
   const { name, start, end } = party;
   const behind = text.slice(end);
   const more = (written: string, length: number, from = start): PartySpan => {
-    // The user may have said that it is the same one.
+    // The user may have said that "하늘카페 2층 학원" is 하늘카페 itself.
     if (!written || written === name || spellings?.get(written) === name) return party;
     const particle = ENDS_NAME.exec(behind.slice(length))?.[0] ?? '';
     return { ...party, start: from, end: end + length + particle.length, isCertain: false, written };

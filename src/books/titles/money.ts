@@ -194,7 +194,7 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
-  // What a job takes is a cost, whatever its client owes.
+  // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   if (isOfBooks && (!isSpent || isSupplier(party))) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }

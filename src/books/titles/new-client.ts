@@ -110,7 +110,7 @@ const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
-/** Whoever is called so pays for what is done in all of its houses. */
+/** 한솔주택관리 pays for what is done in all of its houses: the 302호 behind it is no customer of its own. */
 const isFirm = (word: string) =>
   (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word);
 

@@ -17,11 +17,11 @@ function ownCosts(title: string): Amount[] {
   return sums.some(isPrice) ? sums.filter(({ role }) => role === 'cost') : [];
 }
 
-/** Each with the comma before it. */
+/** Where they stand, each with the comma before it: "간판 165만원, 재료비 60만원" keeps none. */
 export const ownCostsIn = (title: string): Span[] =>
   ownCosts(title).map((cost) => ({ ...cost, start: title.slice(0, cost.start).search(/[\s,/+]*$/) }));
 
-/** What the firm earns on a job is no cost. */
+/** Of "간판 110만원 마진 20만원" nothing: that is what the firm earns. */
 export const sumOfOwnCosts = (title: string) =>
   sumOf(
     ownCosts(title).filter(({ start }) => !title.startsWith('마진', start)),

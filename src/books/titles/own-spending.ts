@@ -131,7 +131,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   const [first = '', ...others] = wordsIn(words);
   if (isBoughtAt(client || first, others.join(' ')) || isBoughtAt(behind, words)) return true;
   if (mayHaveSold(client, withoutClient(work, client))) return true;
-  // A name of several words was found by its address or its branch.
+  // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
   if (client.includes(' ') || soundsLikeCustomer(client)) return false;
   // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
   if (!work) return client !== '';

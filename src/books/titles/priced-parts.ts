@@ -39,7 +39,7 @@ const OF_LAST_YEAR = String.raw`${LAST_YEAR}(?:에\s한)?\s?[가-힣]*(?=\s*(?:\
 const OLD_DEBT = new RegExp(`${OF_LAST_YEAR}|(?<![가-힣])(?:지난\\s?[달번주]|저번|예?전에).*${STILL_OWED}`);
 /** "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌": it was billed then. */
 export const isOldDebt = (title: string) => OLD_DEBT.test(title);
-/** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
+/** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
 export const NO_SALE = new RegExp(
   [
     `${wordsFor('deposit', 'rest', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
@@ -58,7 +58,7 @@ export const NO_SALE = new RegExp(
     '빌(?:려|린|림)|(?<![가-힣])꿔',
     // 주차비 안내판 is a sign.
     `(?:${BILLS})(?!.*(?:판|현수막|배너|시트지?|스티커|포스터|전단지)(?![가-힣]))`,
-    // What the firm itself has broken
+    // What the firm has broken: "유리 깨먹음 변상 15만원"
     '(?:변상|배상|손해)(?![가-힣])',
   ].join('|'),
 );
@@ -105,7 +105,7 @@ const IS_ABOUT_MONEY = new RegExp(
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   findVerbs(words).some((verb) => isGiven(words, verb)) ||
-  // What comes in for a stage was billed before.
+  // "2차 기성 2000만원 입금": what comes in for a stage was billed before.
   (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
   ((IS_ABOUT_MONEY.test(words) ||
     findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
@@ -197,7 +197,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  // What came in is the deposit then.
+  // "인테리어 3000만원 계약금 900만원 입금": what came in is the deposit then.
   const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
   const isOfWork = isWork || isDeal || hasGoods || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);

@@ -199,7 +199,7 @@ function vatHintOf(
   const vat = spans.find(({ kind }) => kind === 'vat');
   // "간판 275만원(250+VAT)"
   if (vat && /\(\s*\d+\s*$/.test(title.slice(0, vat.start))) return undefined;
-  // A total is what is to be paid.
+  // "현수막 총 55,000원" is what is to be paid, with its VAT.
   return mode || (isTotal ? 'inclusive' : '');
 }
 
@@ -315,7 +315,7 @@ export const parseScheduleSmartTitle = command(
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
       ...(vendor.open && { openClient: vendor.open }),
-      // What is paid is the whole, with its VAT.
+      // "현판 60만원 입금": what was paid is the whole price, with its VAT.
       vatHint: vatHint || ((said.length > 0 || isSettled) && !isPart && !parts[1] ? 'inclusive' : ''),
       rawSupplySum,
       items,

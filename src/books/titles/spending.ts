@@ -54,7 +54,7 @@ export function seemsSpent(text: string, client: string): boolean {
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);
-  // Of a sheet of acrylic only the client tells whether it is bought or sold.
+  // "아크릴 5장 9만원": only the client tells whether it is bought or sold.
   const isBought = (word: string) =>
     HIRED_PERSON.test(word) ||
     isMaterial(word) ||

@@ -180,7 +180,7 @@ export function itemOf(
   if (value % qty === 0) {
     return { ...line, spec: spec || unit, qty, unitPrice: value / qty, lineSupply: value };
   }
-  // A rounded unit price would change the total, so the lot becomes one line.
+  // "현수막 3장 10만원": a rounded unit price would change the total, so the lot becomes one line.
   const lot = [...specs, `${qty}${unit}`].join(' · ');
   return { ...line, spec: lot, qty: 1, unitPrice: value, lineSupply: value };
 }
