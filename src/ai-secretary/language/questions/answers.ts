@@ -178,6 +178,7 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   receipts: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
   costs,
   profit: (reading) => (reading.party.name ? PROFIT_OF_JOB : sumsOfFirm(reading)),
+  settlement: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
   message: shareCentre,
   statement: paper('consolidated_statement'),
   bill: paper('payment_request'),
