@@ -7,7 +7,7 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, NOTES, shareCentre } from './questions/answers';
+import { askedByName, NOTES, SCREEN_REPLIES, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
 import { partyPapers, readInvoice, savedQuotes } from './questions/papers';
@@ -22,7 +22,6 @@ const MESSENGER = /카톡|카카오톡/;
 
 interface ScreenRule {
   screen: ScreenKey;
-  reply: string;
   words: RegExp;
   /** None of these. */
   not?: RegExp;
@@ -34,7 +33,7 @@ interface ScreenRule {
 
 /** A sum opens no screen, whatever else is named. */
 const screenRule =
-  ({ screen, reply, words, not, always, forParty }: ScreenRule): Rule =>
+  ({ screen, words, not, always, forParty }: ScreenRule): Rule =>
   ({ text, party, facts, isAnalyticalOrCreative }) =>
     (always || !(isAnalyticalOrCreative || facts.amounts.length)) &&
     words.test(text) &&
@@ -46,7 +45,7 @@ const screenRule =
         ...(forParty && party.isCertain && { vendorName: party.name }),
         ...(monthAsked(facts) && { month: monthAsked(facts)! }),
       },
-      reply,
+      SCREEN_REPLIES[screen],
     );
 
 const openShareCentre: Rule = (reading) => {
@@ -74,20 +73,17 @@ const shareSchedule: Rule = (reading) => {
 const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'hometax',
-    reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
     words: /홈택스|세금계산서\s*엑셀/,
   }),
   (reading) => !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading),
   screenRule({
     screen: 'email_history',
-    reply: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
     words: /발송\s*내역|보낸\s*메일/,
   }),
   shareSchedule,
   openShareCentre,
   screenRule({
     screen: 'batch_email',
-    reply: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
     // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
     words:
       /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
@@ -96,31 +92,25 @@ const SCREENS: readonly Rule[] = [
   }),
   screenRule({
     screen: 'new_event',
-    reply: '➕ 새 일정 등록 창을 바로 열어드립니다.',
     words: EVENT_WINDOW,
     always: true,
   }),
   screenRule({
     screen: 'ocr',
-    reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
     words: /영수증|ocr|사진\s*스캔|명세표\s*스캔/i,
     not: /현금\s*영수증/,
   }),
   screenRule({
     screen: 'quote',
-    reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
     words: /견적서.*(?:열어|띄워|관리)/,
     not: /목록|리스트|알려|조회|최근|작성|만들|뽑아/,
   }),
   screenRule({
     screen: 'giro',
-    reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
     words: /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/,
   }),
   screenRule({
     screen: 'users',
-    reply:
-      '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
     // But not 직원 내일 어디 가
     words: /(?:직원|권한|수신\s*이메일).*(?:열어|추가|변경|수정|어디(?:에?서|야|\s?있))/,
     always: true,

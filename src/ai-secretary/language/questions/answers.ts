@@ -97,21 +97,34 @@ const costs: Answer = (reading) => {
 
 // ---- windows and papers
 
-const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
-const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
+export const SCREEN_REPLIES: Partial<Record<ScreenKey, string>> = {
+  hometax: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
+  email_history: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
+  batch_email: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
+  new_event: '➕ 새 일정 등록 창을 바로 열어드립니다.',
+  ocr: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
+  quote: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
+  giro: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
+  users:
+    '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
+  sales: '📒 매출 · 미수 거래처 원장을 열어드립니다.',
+  purchase: '📦 매입 · 미지급 거래처 원장을 열어드립니다.',
+  photo_report: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
+  settings: '⚙️ 설정 화면을 열어드립니다.',
+};
 
 const screen =
-  (modalKey: ScreenKey, reply: string): Answer =>
+  (modalKey: ScreenKey): Answer =>
   ({ facts, party }) => {
     const month = monthAsked(facts);
     return intent(
       'open_modal',
       { modalKey, ...(party.name && { vendorName: party.name }), ...(month && { month }) },
-      reply,
+      SCREEN_REPLIES[modalKey],
     );
   };
-const salesLedger = screen('sales', SALES_LEDGER);
-const purchaseLedger = screen('purchase', PURCHASE_LEDGER);
+const salesLedger = screen('sales');
+const purchaseLedger = screen('purchase');
 export const ledgerOf: Answer = (reading) =>
   reading.isVendor?.(reading.party.name) ? purchaseLedger(reading) : salesLedger(reading);
 
@@ -184,15 +197,12 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   bill: paper('payment_request'),
   quotes,
   notes: ({ party, facts }) => (party.name || facts.days.length ? undefined : NOTES),
-  taxInvoices: screen('hometax', '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.'),
-  sentMails: screen('email_history', '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.'),
-  bills: screen('giro', '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.'),
-  photoReport: screen('photo_report', '📸 시공 사진대지 보고서 작성 창을 열어드립니다.'),
-  staff: screen(
-    'users',
-    '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
-  ),
-  settings: screen('settings', '⚙️ 설정 화면을 열어드립니다.'),
+  taxInvoices: screen('hometax'),
+  sentMails: screen('email_history'),
+  bills: screen('giro'),
+  photoReport: screen('photo_report'),
+  staff: screen('users'),
+  settings: screen('settings'),
 };
 
 const MOVES: readonly Verb[] = ['receive', 'pay'];
