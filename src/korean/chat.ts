@@ -1,3 +1,6 @@
+import { isFullName } from './names/residents';
+import { PERSON } from './trade-words';
+
 /** One message of a chat, as a PC copies it and as phones export it. */
 export interface ChatMessage {
   /** Only a phone writes it on every line. */
@@ -36,16 +39,25 @@ const WHO_WRITES =
   /^([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
 /** 부탁드려요, 해주세요, 가능할까요, 주문할게요; but "입금 부탁드립니다" says that nothing has been paid yet. */
 const ASKS =
-  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
+  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
 
-/** 금요일까지 부탁드려요: nobody asks the assistant so. */
-const DUE = /까지\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*[.,!?~^ㅎㅋㅠ]*$/;
+/** 금요일까지 부탁드려요, 금요일까지요: nobody asks the assistant so. */
+const DUE = /까지(?:요|\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*)[.,!?~^ㅎㅋㅠ]*$/;
+
+/** 명가갈비: 안녕하세요 */
+const LABELLED = new RegExp(`^([^\\s:][^:\\n]{1,20}?)\\s*:\\s*(?=${ADDRESS}${GREETS})`);
+/** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
+const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 
 /** What a customer orders in a message, without its greeting and its please; any other text as it is. */
 export function orderInMessage(text: string): string {
-  const message = readChatMessage(text)?.text ?? text;
+  const copied = readChatMessage(text);
+  const [label = '', name = ''] = LABELLED.exec(text) ?? [];
+  const sender = copied?.sender ?? name;
+  const message = copied?.text ?? text.slice(label.length);
   const said = message.replace(GREETING, '');
-  if (said === message && !DUE.test(message)) return text;
+  if (!sender && said === message && !DUE.test(message)) return text;
   const order = said === message ? said : said.replace(WHO_WRITES, '$1');
-  return order.replace(ASKS, '').replace(/\s+/g, ' ').trim() || text;
+  const client = order === said && isClient(sender) ? `${sender} ` : '';
+  return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
 }

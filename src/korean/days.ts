@@ -269,7 +269,7 @@ const RELATIVE: [words: string, shift: number][] = [
   ['글피', 3],
 ];
 
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이|가|도|만|의|쯤|경)?`;
 
 const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 

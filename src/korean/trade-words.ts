@@ -36,8 +36,11 @@ export const isWorkWord = (word: string) => WORK.test(word) && !CALLED_BY_TRADE.
 const ACT = new RegExp(`^(?:재|추가)?${wordsFor('act')}비?$`);
 export const isAct = (word: string) => ACT.test(word);
 
+const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점';
+/** Nobody buys there on credit. */
+export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점)|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
 /** 을지로조명, but not 조명 */
 export const isSupplyShop = (word: string) =>
@@ -48,8 +51,8 @@ export const isGoodsWord = isWordFor('goods');
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);
 
-const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|실사|채널|잔넬|${wordsFor('craft')})$`);
-/** 대한출력 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */
+const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|실사|현수막|채널|잔넬|${wordsFor('craft')})$`);
+/** 대한출력, 대한현수막 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */
 export function mayNameMaker(word: string): boolean {
   const name = MAKER.exec(word)?.[1];
   return name !== undefined && !isPlace(name) && !isOfTrade(name);

@@ -2,7 +2,7 @@ import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
-import { readCompleteOrder, readDeleteOrder, readMoveOrder } from './events/change-event';
+import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
 import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
@@ -199,6 +199,7 @@ const RULES: readonly Rule[] = [
   askedByName,
   hearsay,
   listMemories,
+  readCorrectedPrice,
   readLedgerOrder,
   readSettledParty,
   ...BESIDE_CALENDAR,

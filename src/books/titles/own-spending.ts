@@ -133,6 +133,8 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (mayHaveSold(client, withoutClient(work, client))) return true;
   // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
   if (client.includes(' ') || soundsLikeCustomer(client)) return false;
+  // "대한현수막 출력비 4만원 외상": a printer's bill, or a price for a customer who isn't named?
+  if (!client && /출력비/.test(words)) return true;
   // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
   if (!work) return client !== '';
   if (namesOnlyCosts(words) && (isSupply(first) || isGoodsWord(first))) return true;

@@ -9,6 +9,7 @@ import {
   HIRED_PERSON,
   isMaterial,
   isProductOrSpecWord,
+  isRetailer,
   isStock,
   isSupply,
   isSupplyShop,
@@ -22,7 +23,7 @@ import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { isCost, isSold, mayHaveSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
-import { isBill, PRESENT } from './priced-parts';
+import { isBill, isMeal, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
 
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
@@ -89,16 +90,22 @@ export function payeeIn(title: string): string {
   if (/외상|송금|이체/.test(title) && (mayNameShop(first) || mayNameMaker(first))) return first;
   const { name } = clientOfTitle(rest, '');
   const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
-  const isSeller = particle !== undefined || isShop(name) || isProductOrSpecWord(goods) || isSupply(goods);
+  // "점심 김밥 12000" names what was bought, and "대성 12만" who sold it.
+  const namesGoods = goods ? isProductOrSpecWord(goods) || isSupply(goods) : !name.includes(' ');
+  const isSeller = particle !== undefined || isShop(name) || namesGoods;
   return isSeller && !isHome(name) ? name : '';
 }
 
-/** Who was paid for what the firm has spent, or is owed for it. "박씨 일당 15만원" is paid on the day. */
+/** "박씨 일당 15만원", "대성식당 점심 2만원", "편의점 생수 3천원" */
+const isPaidOnTheDay = (text: string, payee: string) =>
+  isWages(text) || HIRED_PERSON.test(payee) || isMeal(text) || isRetailer(payee);
+
+/** Who was paid for what the firm has spent, or is owed for it. */
 export function paidFor(text: string, client: string): string {
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
   const seller = saysOwedByUs(text) ? payeeIn(text) : '';
   if (seller) return seller;
   const payee = client || payeeIn(text);
-  const isPaidAtOnce = (isWages(text) || HIRED_PERSON.test(payee)) && !saysOwedByUs(text);
+  const isPaidAtOnce = isPaidOnTheDay(text, payee) && !saysOwedByUs(text);
   return client || (isPaidAtOnce ? '' : payee);
 }

@@ -7,6 +7,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
+import { isAboutLedger, isInstead } from '../ledger/refusals';
 import { type Reading, readSentence } from '../reading';
 import { readTitledJob } from './new-event';
 import {
@@ -141,6 +142,18 @@ function impliedMove({ text, factsFor }: Reading): { order: string; job: string 
   const day = days.find((one) => isInstead && one.start >= from.start && one.end <= from.end);
   const former = day ? `${text.slice(day.start, day.end)} ` : '';
   return { order: `${former}${event} ${goal}로 옮겨줘`, job: `${goal} ${event}` };
+}
+
+/** 청춘포차 8만원 아니고 9만원이야: the price of a job that stands in the calendar. */
+export function readCorrectedPrice(said: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = said;
+  const [from, to] = facts.amounts;
+  if (!party.isCertain || isAboutLedger(facts) || !isInstead(text, facts.amounts)) return undefined;
+  const job = text.slice(0, from!.start).replace(/^(?:(?:아까|방금|금방|참|아)[\s,]+)+/, '');
+  const change = readMove(readSentence(`${job}${to!.value}원으로 고쳐줘`, said));
+  return change?.action === 'update_event'
+    ? { ...change, params: { ...change.params, sum: from!.value } }
+    : undefined;
 }
 
 const ASKS_WHERE_TO = intent(

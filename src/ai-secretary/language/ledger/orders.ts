@@ -7,6 +7,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
+import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -70,6 +71,18 @@ const notesOf = ({ party, lastVendor, newName }: Reading, name: string, unread: 
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
+/** 금요일까지: when it is to be done, and no day on which something was sold. */
+const isDeadline = (text: string, { start, end }: Span) => /까지요?$/.test(text.slice(start, end));
+
+/** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */
+const WAS_ORDERED =
+  /\s(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
+/** What a customer has just ordered is a job, and wasn't delivered on last Thursday. */
+const readCustomersOrder = (said: Reading): ParsedIntent | undefined =>
+  WAS_ORDERED.test(said.text) && said.facts.amounts.length && said.isVendor?.(said.party.name) !== true
+    ? readTitledJob(readSentence(said.text.replace(WAS_ORDERED, ''), said))
+    : undefined;
+
 /** Only the user knows what the money is, or which of several sums: the card has a button for each. */
 function openCard(
   reading: Reading,
@@ -80,7 +93,7 @@ function openCard(
   const { name, unread } = goodsOf(text, facts);
   const paymentMethod = methodOf(text, facts);
   const ledgerEntry = {
-    date: facts.days.find(({ to }) => to <= today)?.to ?? today,
+    date: facts.days.find((day) => day.to <= today && !isDeadline(text, day))?.to ?? today,
     itemName: withoutSum(
       name || unread.join(' '),
       options.map(({ sum }) => sum),
@@ -176,6 +189,8 @@ const isTold = ({ verbs, senses }: Facts) =>
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
+  const ordered = readCustomersOrder(said);
+  if (ordered) return ordered;
   const reading = withNewPayee(said);
   const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))

@@ -92,7 +92,7 @@ const KEPT_BACK = new RegExp(
   String.raw`(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|${wordsFor('came')}|보[냈냄])`,
 );
 /** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
-const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
+export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
   one !== undefined &&
   other !== undefined &&
   !more &&
@@ -155,7 +155,11 @@ const REFUSALS: readonly Refusal[] = [
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
   const isOther = facts.senses.has('calendar') || facts.senses.has('order');
-  const isMeant = isAboutLedger(facts) || facts.senses.has('mistake') || changesContract(reading);
+  const isMeant =
+    isAboutLedger(facts) ||
+    facts.senses.has('mistake') ||
+    isInstead(text, facts.amounts) ||
+    changesContract(reading);
   if (!SET_OFF.test(text) && (!isMeant || isOther)) return undefined;
   if (isAsking(reading)) return undefined;
   // 을지타일 미지급 asks how much it is.
