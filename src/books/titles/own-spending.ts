@@ -6,6 +6,7 @@ import {
   isByTradesman,
   isGoodsWord,
   isMaterial,
+  isPlace,
   isProductOrSpecWord,
   isStock,
   isSupply,
@@ -107,7 +108,8 @@ const TRADER = new RegExp(`${wordsFor('trader')}$`);
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
  */
 export function mayHaveSold(name: string, goods: string): boolean {
-  if (!name || !namesOnlyCosts(goods)) return false;
+  // "한빛상사 유리창 시트" says where it hangs, and so for whom it is done.
+  if (!name || !namesOnlyCosts(goods) || wordsIn(goods).some(isPlace)) return false;
   if (TRADER.test(name) || PERSON.test(name)) return true;
   return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
 }
