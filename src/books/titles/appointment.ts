@@ -114,6 +114,13 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
   };
 }
 
+/** The 주말에 of "주말에 신라약국 간판": about when it is. But a "3월 메뉴판" is called so. */
+export function aboutWhenIn(title: string, said = today()): DaySpan[] {
+  const [day] = findDays(title, { today: said });
+  const [next = ''] = title.slice(day?.end).trim().split(' ');
+  return day?.isRough && !title.slice(0, day.start).trim() && !isProductOrSpecWord(next) ? [day] : [];
+}
+
 export interface Appointment {
   /** What the job is called without them; the whole title when it is nothing else. */
   title: string;

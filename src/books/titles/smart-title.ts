@@ -16,7 +16,7 @@ import { isNoParty } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
-import { appointmentIn } from './appointment';
+import { aboutWhenIn, appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
@@ -219,7 +219,7 @@ export const parseScheduleSmartTitle = command(
     // "점심 3만원" is a meal.
     const isMeal = ({ start, end }: Span) =>
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
-    const job = wordsLeft(typed, [...days, ...times.filter((time) => !isMeal(time))]);
+    const job = wordsLeft(typed, [...days, ...aboutWhenIn(typed), ...times.filter((time) => !isMeal(time))]);
     const portions = portionsIn(withoutNames(job));
     const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
