@@ -387,6 +387,14 @@ test('a question about a sum or a party is answered by it alone', async () => {
   expect(textOf(last())).toContain('[동양조명]');
 });
 
+test('a purchase whose kind was asked for counts with the site that its words name', async () => {
+  const client = '푸른빌라 302호 김영희';
+  applyRows(saveWithSettlement(anEvent({ title: '욕실', client_name: client, amount: 8_500_000 })));
+  await handleUserCommand('한성타일에서 푸른빌라 욕실타일 120만원 외상으로 가져옴');
+  await pressButton(last().id, buttonOf(last(), 'bookEntry'));
+  expect(boughtForClient(client)).toBe(1_200_000);
+});
+
 test('a card that would take money from a month that is over says how much', async () => {
   const day = addDays(today(), -40);
   const sheet = { title: `${PARTY} 추가 시트`, client_name: PARTY, start_date: day, end_date: day };

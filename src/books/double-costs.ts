@@ -23,7 +23,7 @@ import {
 } from './rules/job-costs';
 import { titleWithoutTag } from './rules/ledger/details';
 import { isBoughtForOthers } from './site-costs';
-import { isCostNote } from './titles/spending';
+import { namesItsCost } from './titles/spending';
 
 function memoOf(purchase: CalendarEvent): string {
   const { projectMemo = '', items } = getLedgerData(purchase);
@@ -51,9 +51,9 @@ function purchasesNaming(job: CalendarEvent): readonly CalendarEvent[] {
   return [...new Set([...ofClient, ...sites.flatMap(purchasesWith)])];
 }
 
-/** What a note of a cost was paid for. Any other cost may be the sum of several purchases. */
+/** What a cost was paid for that the title names. Any other cost may be the sum of several purchases. */
 function paidFor(job: CalendarEvent): string[] | undefined {
-  if (!isCostNote(job)) return undefined;
+  if (!namesItsCost(job)) return undefined;
   const client = new Set<string>(wordsOf(job.client_name ?? ''));
   return wordsOf(titleWithoutTag(job.title)).filter(
     (word) => !/^\d/.test(word) && !isBookWord(word) && !client.has(word),
@@ -104,14 +104,16 @@ export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDo
         !taken.has(event.id) &&
         !known.has(event.id) &&
         isIncluded(event);
-      const named = naming.filter(isCandidate);
+      // "인부 2명 일당" of two sites is two days' wages.
+      const isOfOther = (event: CalendarEvent) => isBoughtForOthers(event, job.client_name ?? '');
+      const named = naming.filter((event) => isCandidate(event) && !(job.client_name && isOfOther(event)));
       const goods = paidFor(job);
       // The same sum alone is no reason to ask about what belongs to another job, or is something else.
       const alike = sameSum.filter(
         (event) =>
           isCandidate(event) &&
           !answered.has(event.id) &&
-          !isBoughtForOthers(event, job.client_name ?? '') &&
+          !isOfOther(event) &&
           (!goods || isBought(event, goods)),
       );
       const exact = [...named, ...alike].find((event) => sums.includes(toWon(event.expense_amount)));

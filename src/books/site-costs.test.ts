@@ -101,6 +101,20 @@ test('a purchase that was typed into the calendar names its site in the title', 
   close();
 });
 
+test('of two customers of one name, a purchase counts with the one whose door it names', () => {
+  const close = open();
+  const [first, second] = ['한솔빌라 1103호 이정호', '래미안 502호 이정호'];
+  const spent = { client_name: '대성건재', expense_amount: 100_000, payment_status: 'expense' };
+  booksOf(
+    job({ client_name: first, title: '이정호 도배' }),
+    job({ client_name: second, title: '이정호 욕실' }),
+    anEvent({ start_date: '2026-03-12', title: '대성건재 본드 10만 이정호 502호 현금', ...spent }),
+    anEvent({ start_date: '2026-03-12', title: '대성건재 본드 10만 이정호 현금', ...spent }),
+  );
+  expect([first!, second!].map((client) => boughtForClient(client))).toEqual([0, 100_000]);
+  close();
+});
+
 test('of two jobs of one name, a purchase counts with the one that the user has chosen, until another site is written', () => {
   const close = open();
   booksOf(
@@ -131,6 +145,8 @@ test.each([
   ['현대아파트 석고보드랑 목재', '최민호 현대아파트', false],
   ['302호', '빛나빌라 302호, 한빛빌라 302호', true],
   ['김영희 타일', '김영희(신대방), 김영희(망원)', true],
+  ['1103호 이정호 도배지', '한솔빌라 1103호 이정호', false],
+  ['이정호 도배지', '한솔빌라 1103호 이정호, 래미안 502호 이정호', true],
   ['시멘트 10포', '', false],
   ['대신타일 타일', '', false],
 ])('"%s" was bought for: %s', (text, sites, isOpen) => {
@@ -143,7 +159,11 @@ test.each([
     '대신타일',
   ];
   openFirm(names.map((client_name) => aClient({ client_name })));
-  booksOf(job({ title: '망원 현대아파트 인테리어', client_name: '최민호' }));
+  booksOf(
+    job({ title: '망원 현대아파트 인테리어', client_name: '최민호' }),
+    job({ title: '이정호 도배', client_name: '한솔빌라 1103호 이정호' }),
+    job({ title: '이정호 욕실', client_name: '래미안 502호 이정호' }),
+  );
   const named = sitesNamedIn(text, '대신타일', '2026-03-12');
   vi.useRealTimers();
   expect([named.sites.join(', '), named.isOpen]).toEqual([sites, isOpen]);

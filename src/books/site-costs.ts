@@ -44,10 +44,29 @@ function daysFrom(job: CalendarEvent, day: string): number {
   return day > lastDay ? daysBetween(lastDay, day) : 0;
 }
 
-/** The jobs that go on around that day and are called by this word, unless several customers have one. */
-function jobsCalled(word: string, day: string): readonly CalendarEvent[] {
-  const jobs = jobsAt(word).filter((job) => daysFrom(job, day) <= DAYS_AROUND);
-  return jobs.every(({ client_name }) => client_name === jobs[0]!.client_name) ? jobs : [];
+/** The jobs that go on around that day and are called by this word. */
+const jobsCalled = (word: string, day: string): readonly CalendarEvent[] =>
+  jobsAt(word).filter((job) => daysFrom(job, day) <= DAYS_AROUND);
+
+/** "302호 김영희 타일", where two customers are called 김영희: those whose names hold most of the words. */
+function closestTo(words: readonly string[], clients: Iterable<string>): string[] {
+  const rated = [...new Set(clients)].map((client) => ({
+    client,
+    hits: words.filter((word) => client.includes(word)).length,
+  }));
+  const most = Math.max(...rated.map(({ hits }) => hits));
+  return rated.flatMap(({ client, hits }) => (hits === most ? client : []));
+}
+
+const clientOf = ({ client_name }: CalendarEvent) => client_name ?? '';
+
+/** The jobs that these words name, unless they may be those of several customers. */
+function jobsNamedBy(words: readonly string[], day: string): readonly CalendarEvent[] {
+  const called = words.map((word) => jobsCalled(word, day));
+  const certain = called.filter((jobs) => new Set(jobs.map(clientOf)).size === 1).flat();
+  if (certain.length) return certain;
+  const [client, ...others] = closestTo(words, called.flat().map(clientOf));
+  return others.length ? [] : called.flat().filter((job) => clientOf(job) === client);
 }
 
 const jobsOf = (client: string) =>
@@ -110,7 +129,7 @@ function siteOf(purchase: CalendarEvent): Site {
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
   if (client) return { client, job: likelyJobs(purchase, jobsOf(client))[0]?.job };
-  const jobs = wordsOf(siteIn(purchase)).flatMap((word) => jobsCalled(word, purchase.start_date));
+  const jobs = jobsNamedBy(wordsOf(siteIn(purchase)), purchase.start_date);
   const job = likelyJobs(purchase, jobs)[0]?.job;
   return { client: job?.client_name ?? '', job };
 }
@@ -136,12 +155,10 @@ export function sitesNamedIn(text: string, supplier: string, day: string): Named
   const words = wordsOf(text).filter((word) => /\d호$/.test(word) || !isOfTrade(word));
   const jobs = new Map<string, string>();
   for (const word of words)
-    for (const job of jobsAt(word)) {
-      const client = job.client_name ?? '';
-      if (isOther(client) && daysFrom(job, day) <= DAYS_AROUND)
-        jobs.set(client, client.includes(word) ? client : `${client} ${word}`);
-    }
-  if (jobs.size) return { sites: [...jobs.values()], isOpen: jobs.size > 1 };
+    for (const client of jobsCalled(word, day).map(clientOf))
+      if (isOther(client)) jobs.set(client, client.includes(word) ? client : `${client} ${word}`);
+  const closest = closestTo(words, jobs.keys());
+  if (closest[0]) return { sites: closest.map((client) => jobs.get(client)!), isOpen: closest.length > 1 };
   for (const said of words) {
     const called = whoseName(said).choices.flatMap(({ name, isNew }) =>
       isNew || !isOther(name) ? [] : name,
@@ -150,6 +167,9 @@ export function sitesNamedIn(text: string, supplier: string, day: string): Named
   }
   return { sites: [], isOpen: false };
 }
+
+/** Whether the purchase already counts with a customer. */
+export const hasSite = (purchase: CalendarEvent): boolean => siteOf(purchase).client !== '';
 
 /** It names other customers, or a job of one. */
 export function isBoughtForOthers(purchase: CalendarEvent, client: string): boolean {

@@ -220,16 +220,19 @@ test('a cost is not taken for what was bought for another site, nor for somethin
     bought(132_000, '성원아크릴', '아크릴', '미소치과 채널간판'),
     bought(250_000, '김목수', '일당'),
     bought(330_000, '스카이렌탈', '사다리차'),
+    bought(1_080_000, '미지정 매입처', '인부 2명 3일 일당', '바다횟집'),
   ];
   booksOf(
     note('바다횟집', '크레인 12만 지출', 120_000),
     // Its client has bought something smaller, too.
     note('미소치과', '폐기물차 25만원', 250_000),
+    note('미소치과', '전기공사 하청 250만원', 2_500_000),
+    note('미소치과', '인부 2명 일당 18만 3일', 1_080_000),
     note('한솔', '사다리차 30만', 300_000),
     ...purchases,
   );
   const asked = purchases.map((event) => likelyDoublesOf(event).map(({ job }) => job.client_name));
-  expect(asked).toEqual([[], [], ['한솔']]);
+  expect(asked).toEqual([[], [], ['한솔'], []]);
 });
 
 test("material that comes after the month of its job counts in the job's month alone", () => {

@@ -41,6 +41,13 @@ const customersAt = (home: string): string[] =>
 const whoEndWith = (name: string): string[] =>
   name.length > 1 ? partyNames().filter((known) => known.endsWith(name)) : [];
 
+/** "김영희 302호" for "푸른빌라 302호 김영희". */
+function whoHaveWords(name: string): string[] {
+  const words = name.split(' ');
+  const has = (known: readonly string[]) => words.every((word) => known.includes(word));
+  return words.length > 1 ? partyNames().filter((known) => has(known.split(' '))) : [];
+}
+
 /** Who builds there or sends the job, and who owns no house of that name: "대림건축 302호". */
 const SENDS_JOBS = /(?:건축|건설|종합건설|인테리어|디자인|부동산|관리소|관리실)$/;
 
@@ -60,6 +67,7 @@ export function whoseName(written: string): Whose {
   const possible = [
     () => partiesAlike(name, partyNames()),
     () => whoShare(name, partyNames()),
+    () => whoHaveWords(name),
     () => customersAt(name),
     () => whoLiveBehind(name),
     () => whoEndWith(name),

@@ -30,14 +30,21 @@ import { clientOfTitle, clientsIn, withoutNames } from './title-client';
 export const isCostOfJob = ({ client }: { client: string }) => client !== '' && !isSupplier(client);
 
 /**
+ * "전기공사 하청 250만원", "인부 2명 일당 18만원 3일": the title says for what the cost was paid. With a price, the cost is all
+ * that the job took.
+ */
+export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): boolean {
+  const cost = toWon(expense_amount);
+  if (!cost || toWon(amount)) return false;
+  return isWages(title) || findAmounts(title).some(({ value }) => value === cost);
+}
+
+/**
  * "바다횟집 사다리차 12만 지출" only notes what was paid for a customer. With a price, or with work that may still be done, it is a
  * job that has costs.
  */
-export function isCostNote({ title, amount, expense_amount }: CalendarEvent): boolean {
-  const cost = toWon(expense_amount);
-  if (!cost || toWon(amount) || !findAmounts(title).some(({ value }) => value === cost)) return false;
-  return isWages(title) || !withoutNames(title).split(' ').some(isWorkWord);
-}
+export const isCostNote = (event: CalendarEvent): boolean =>
+  namesItsCost(event) && (isWages(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
 export const isOneDay = (title: string, sum: Amount) =>

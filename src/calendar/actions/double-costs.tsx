@@ -11,6 +11,7 @@ import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
+import { askForSite } from './site-question';
 
 const Question = ({ job, purchases }: LikelyDouble) => (
   <>
@@ -55,7 +56,17 @@ export async function askAboutDoubleCosts(doubles: readonly LikelyDouble[]): Pro
   for (const double of doubles) if (!(await ask(double))) return;
 }
 
-/** Call it once a purchase, or the cost of a job, is booked: the other one may have been booked before. */
+/**
+ * Call it once a purchase, or the cost of a job, is booked: nobody may have said for whose job it was, and the other one of
+ * the two may have been booked before.
+ */
+export async function askAboutCost(event: CalendarEvent): Promise<void> {
+  if (!toWon(event.expense_amount) || !hasFinancePermission()) return;
+  await askForSite(event);
+  await askIfBookedTwice(event);
+}
+
+/** The same for a purchase whose site was asked for before it was booked. */
 export async function askIfBookedTwice(event: CalendarEvent): Promise<void> {
   if (toWon(event.expense_amount) && hasFinancePermission())
     await askAboutDoubleCosts(likelyDoublesOf(event));

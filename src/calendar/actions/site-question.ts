@@ -1,5 +1,9 @@
 /** For whose job something was bought: a cost without its site would leave that job's profit too high. */
-import { sitesNamedIn } from '../../books/site-costs';
+import { withSite } from '../../books/party/rename';
+import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
+import { hasSite, sitesNamedIn } from '../../books/site-costs';
+import { commitRows, findRow } from '../../core/data/rows';
+import type { CalendarEvent } from '../../core/types';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
 
@@ -31,4 +35,16 @@ export async function siteOfPurchase({ party, items, memo, date }: Purchase): Pr
   });
   if (!site) return site === undefined ? undefined : memo;
   return memo && !site.includes(memo) ? `${site} ${memo}` : site;
+}
+
+/** Call it once a purchase is booked by a form that hasn't asked before: "김영희 타일", where two customers are called so. */
+export async function askForSite({ id }: CalendarEvent): Promise<void> {
+  const booked = findRow('cal_events', id);
+  if (!booked || ledgerSideOf(booked) !== 'purchase' || hasSite(booked)) return;
+  const { projectMemo: memo = '' } = getLedgerData(booked);
+  const { client_name: party, title: items, start_date: date } = booked;
+  const site = await siteOfPurchase({ party: party ?? '', items, memo, date });
+  const present = findRow('cal_events', id);
+  if (site && site !== memo && present)
+    await commitRows({ cal_events: [withSite(present, site)] }, { audit: present.title });
 }

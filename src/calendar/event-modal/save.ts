@@ -50,7 +50,7 @@ import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
-import { askIfBookedTwice } from '../actions/double-costs';
+import { askAboutCost } from '../actions/double-costs';
 import { monthQuestion, noteOnFormerMonth, noteOnRepeats, textOfDeleting } from '../actions/month-question';
 import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
@@ -402,7 +402,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const outcome = await saving;
   if (outcome === 'failed') return;
   void answersInForm.keep(draft.title, event.client_name ?? '');
-  if (event.expense_amount !== stored?.expense_amount) void askIfBookedTwice(event);
+  if (event.expense_amount !== stored?.expense_amount) void askAboutCost(event);
   const waits = noteOnWaiting(outcome);
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)

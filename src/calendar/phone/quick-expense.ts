@@ -9,7 +9,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import type { CalendarEvent } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
-import { askIfBookedTwice } from '../actions/double-costs';
+import { askAboutCost } from '../actions/double-costs';
 
 const isOwed = ({ payment_status, expense_amount, paid_amount }: CalendarEvent) =>
   payment_status === 'expense' && Number(paid_amount) < Number(expense_amount);
@@ -34,6 +34,6 @@ export function bookExpense(expense: CalendarEvent): boolean {
   void toastWhenSaved(
     outcome,
     `✓ '${expense.title}' ${formatWon(Number(expense.expense_amount))}을 ${kind} 장부에 적었습니다.${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
-  ).then(() => askIfBookedTwice(expense));
+  ).then(() => askAboutCost(expense));
   return true;
 }

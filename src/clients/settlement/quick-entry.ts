@@ -18,7 +18,7 @@ import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { askIfBookedTwice } from '../../calendar/actions/double-costs';
+import { askAboutCost } from '../../calendar/actions/double-costs';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
@@ -200,5 +200,5 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     saved,
     `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`,
   );
-  await askIfBookedTwice(event);
+  await askAboutCost(event);
 });

@@ -8,7 +8,7 @@ import { fromTotal, sumOf } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { mayWriteInScope } from '../../books/visibility';
-import { askIfBookedTwice } from '../../calendar/actions/double-costs';
+import { askAboutCost } from '../../calendar/actions/double-costs';
 import { markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
@@ -193,7 +193,7 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
   // Whether it is the paper of a booked bill has been asked.
   const note = noteOnRepeatedPayment(undefined, booked.event);
   await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + note);
-  await askIfBookedTwice(booked.event);
+  await askAboutCost(booked.event);
   return true;
 });
 

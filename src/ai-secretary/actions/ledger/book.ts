@@ -1,7 +1,5 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
 
-import { sitesNamedIn } from '../../../books/site-costs';
-import { siteOfPurchase } from '../../../calendar/actions/site-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { sameValue } from '../../../core/sync/merge/values';
 import { showToast } from '../../../core/toast';
@@ -16,26 +14,11 @@ import { askFirst, asSettled, cardOf, closeCardOf, forgetDraft, wasBookedMeanwhi
 import { isUnusual } from './entry-facts';
 import { noteOnContract } from './hints';
 import { askKind, LACKS_DETAILS } from './open-questions';
+import { forItsSite, withNamedSite } from './site';
 
 const BOOKED = '✅ 거래내역 반영 완료!';
 
 const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
-
-/** A purchase, with the job for which it was made. Nothing when the user doesn't go on. */
-async function forItsSite(entry: AiLedgerSpec): Promise<AiLedgerSpec | undefined> {
-  const { entryType, vendorName: party, memo, date } = entry;
-  if (entryType !== 'purchase' || entry.editedId || !memo) return entry;
-  const site = await siteOfPurchase({ party, items: '', memo, date });
-  return site === undefined ? undefined : { ...entry, memo: site };
-}
-
-/** With the site that its goods name, for the card to show. */
-function withNamedSite<E extends AiLedgerSpec>(entry: E): E {
-  const { entryType, vendorName, itemName, memo, date } = entry;
-  if (entryType !== 'purchase' || memo || entry.editedId) return entry;
-  const { sites, isOpen, said } = sitesNamedIn(itemName, vendorName, date);
-  return { ...entry, memo: (isOpen ? said : sites[0]) ?? '' };
-}
 
 /** Whether the sale is to be booked, though a quote on the calendar may be billed for the same work when it is done. */
 async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {

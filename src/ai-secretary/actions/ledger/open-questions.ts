@@ -16,6 +16,7 @@ import type { AiLedgerSpec } from '../../types';
 import { askFirst, askWhatMoney } from './entry-card';
 import { KINDS } from './entry-facts';
 import { noteOnContract } from './hints';
+import { withNamedSite } from './site';
 
 /** A question was asked: the next words may be its answer. */
 export const LACKS_DETAILS = '거래내역 추가 정보 부족';
@@ -70,7 +71,7 @@ function entryFor(
   const isOwed =
     ['billed', 'offered', 'carried'].includes(kind) || (isSpent && !isForJob && paymentStatus === 'unpaid');
   const isOfCarried = kind === 'carried';
-  return checkEntry({
+  const entry = checkEntry({
     ...request,
     entryType: isOfCarried && isSupplier(party) ? 'purchase' : ENTRY_TYPES[kind],
     vendorName: party || (isSpent ? NO_SUPPLIER : '미지정 매출처'),
@@ -83,6 +84,7 @@ function entryFor(
     paymentMethod: isOwed ? '외상' : request.paymentMethod,
     autoExecute: false,
   });
+  return entry && withNamedSite(entry);
 }
 
 export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]) =>

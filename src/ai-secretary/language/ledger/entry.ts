@@ -47,9 +47,12 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
     sum.per === '일' && counted.some(({ measure }) => measure === '명') && !/씩/.test(text.slice(sum.start));
   // "2명 이틀 25만원씩": the price of what, and how often?
   const isUnclear = (!counted[0] && !isOneDay) || isOfMen || LENGTH.test(text);
-  if (sum.per && !isPerDay && isUnclear) return undefined;
-  const count = counted[0]?.value ?? 1;
-  const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
+  // 인부 2명 일당 18만원씩 3일: each of them, every day.
+  const [men, days] = ['명', '일'].map((unit) => quantities.find(({ measure }) => measure === unit)?.value);
+  const isOfEach = /일당\s*\d.*씩/.test(text) && quantities.length === 2 && men && days;
+  if (sum.per && !isPerDay && !isOfEach && isUnclear) return undefined;
+  const count = isOfEach ? men * days : (counted[0]?.value ?? 1);
+  const qty = !isOfEach && Number.isInteger(count) && count <= 9999 ? count : 1;
   return {
     amount: sum.per ? Math.round(sum.value * count) : sum.value,
     qty,

@@ -57,6 +57,7 @@ test.each([
   ['사다리차 15만원 줬어', { vendorName: '미지정 매입처', itemName: '사다리차', paymentStatus: 'paid' }],
   ['목수 2명 일당 25만원씩 줬어', { vendorName: '미지정 매입처', amount: 500_000, vatMode: 'none' }],
   ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
+  ['목수 2명 일당 25만원씩 3일 줬어', { vendorName: '미지정 매입처', amount: 1_500_000, vatMode: 'none' }],
   ['목수 2명 일당 25만원씩 50만원 줬어', { itemName: '목수 2명 일당', amount: 500_000 }],
   ['윤반장 일당 22만원 3일 66만원 이체', { vendorName: '윤반장', amount: 660_000 }],
   ['윤반장 3일치 일당 22만원씩 줬어', { vendorName: '윤반장', amount: 660_000 }],
