@@ -22,7 +22,7 @@ import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
-import { askAboutCost } from '../../calendar/actions/double-costs';
+import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { monthQuestion, otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion, payerOf } from '../../calendar/actions/party-question';
@@ -236,7 +236,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   remindOfIssuedPapers(before, event);
   if (event && before && openedAs?.id === id)
     tellOfOverwritten({ own: event, theirs: before, before: openedAs, merged: event });
-  if (event) await askAboutCost(event);
+  if (event) await askIfBookedTwice(event);
 }
 
 /** `keepOpen` starts the next document with the same direction, party and book. */

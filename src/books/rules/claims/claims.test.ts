@@ -121,7 +121,9 @@ test.each([
   ['계약금 1000만 잔금 2000만', {}, 0, '계약금', 22_000_000],
   // The rest goes without saying, and is asked for once the work is over.
   ['선급금 70%', { end_date: '2026-03-20' }, 0, '선급금', 9_900_000],
-  ['선급금 70%', { end_date: '2026-03-20' }, 23_100_000, '', 0],
+  ['선급금 70%', { end_date: '2026-03-20' }, 23_100_000, '', 9_900_000],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { end_date: '2026-03-20' }, 20_000_000, '', 13_000_000],
+  ['계약금 1000만(3/2) 중도금 1000만(3/9) 잔금 1300만(4/20)', {}, 20_000_000, '', 13_000_000],
   ['선급금 70%', {}, 0, '', 0],
   ['계약금 1000만 중도금 1000만 잔금 1000만', {}, 11_000_000, '중도금', 11_000_000],
   ['계약금 1000만 중도금 1000만 잔금 1000만', {}, 10_000_000, '중도금', 13_000_000],
@@ -150,6 +152,7 @@ test.each([
     expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name, later });
     // What is owed besides is asked for along with it.
     applyRows(bookDocument(aDocument('sales', 440_000, { date: '2026-03-06' })).rows);
-    expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name: name && `미수금·${name}`, later });
+    const names = later ? ['미수금', name].filter(Boolean).join('·') : '';
+    expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name: names, later });
   },
 );

@@ -133,11 +133,15 @@ function turnOf({ row, amount }: Share, day: string): ShareTurn {
   const names: string[] = [];
   let reached = 0;
   for (const [at, part] of parts.entries()) {
-    const isDue = !names.length || (part.day ? part.day <= day : isOver);
-    const isLast = at === parts.length - 1;
-    if (!isDue) return { names, later: row.totalAmount - reached, day: part.day || (isLast ? lastDay : '') };
+    const before = reached;
     reached += part.sum;
-    if (reached > received) names.push(part.name);
+    if (reached <= received) continue;
+    // The last part is for the finished work, also when it alone is left.
+    const isOfEnd = at === parts.length - 1 && lastDay !== '';
+    const isDue = part.day ? part.day <= day : isOver || (!names.length && !isOfEnd);
+    const later = row.totalAmount - Math.max(before, received);
+    if (!isDue) return { names, later, day: part.day || (isOfEnd ? lastDay : '') };
+    names.push(part.name);
   }
   return ALL_NOW;
 }
