@@ -75,7 +75,10 @@ test('every kind of file is learned, and one that comes later by itself', async 
   await models.redirectPage(page.context());
   await page.evaluate(`multiAiProviders.verifyAndSaveAnyKey('AIza${'c'.repeat(35)}')`);
   models.script('gemini', {
-    json: { is_quote: true, client: '한솔문구', items: [{ name: 'LED 채널', unit_price: 1_000_000 }] },
+    json: {
+      ...{ is_quote: true, doc_type: 'customer_quote', client: '한솔문구' },
+      items: [{ name: 'LED 채널', unit_price: 1_000_000 }],
+    },
   });
   await page.evaluate('openQuoteStatementManagerModal()');
   await page.getByRole('button', { name: 'AI 견적학습' }).click();

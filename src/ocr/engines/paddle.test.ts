@@ -91,11 +91,15 @@ test('the desktop program reads a turned page, with models that are downloaded o
 });
 
 test('on a phone, a log-in page in place of a model is not kept', async () => {
-  const page = await openPage({ phone: true, now: 'real', setUp: serveModels([]) });
+  const downloads: string[] = [];
+  const page = await openPage({ phone: true, now: 'real', setUp: serveModels(downloads) });
   await page.route('**/rec.onnx', (route) => route.fulfill({ body: '<html>Log in</html>', headers: CORS }), {
     times: 1,
   });
-  expect(await readPage(page)).not.toBe(TEXT);
+  await readPage(page);
+  expect(downloads).not.toContain('rec.onnx');
+  // Another engine may read the same text meanwhile.
+  await expect.poll(() => readPage(page).then(() => downloads)).toContain('rec.onnx');
   await expectToRead(page);
 });
 
