@@ -554,12 +554,13 @@ test.each([
 });
 
 test.each([
-  ['간판', 'sales'],
-  ['간판 수리', 'collection'],
-])('while "%s" is open, what was received for a repair is a %s', async (name, entryType) => {
+  ['간판', '간판 수리 5만원 받았어', 'sales'],
+  ['간판 수리', '간판 수리 5만원 받았어', 'collection'],
+  ['돌출간판', '간판 설치 끝났고 5만원 먼저 들어옴', 'collection'],
+])('while "%s" is open, "%s" tells of a %s', async (name, said, entryType) => {
   booksOf(aDocument('sales', 300_000, { items: [{ ...BLANK_ROW, name }] }));
   announceAllRows();
-  await handleUserCommand(`${PARTY} 간판 수리 5만원 받았어`);
+  await handleUserCommand(`${PARTY} ${said}`);
   expect(conversation.get().ledgerDraft?.entryType).toBe(entryType);
 });
 

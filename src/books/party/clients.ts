@@ -5,9 +5,10 @@ import { state } from '../../core/state';
 import type { ClientColumn, ClientRecord } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
+import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
 import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig } from './master';
-import { memoTagsOf, withoutMemoTags, writeMemoTags } from './memo-tags';
+import { memoTagsOf, ROLE_MARKERS, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
 import { isNoParty } from './vendors';
 
@@ -63,10 +64,18 @@ export const clientRecordsNamed = (name: string) =>
 const memoOfNewParty = (isSales: boolean) =>
   isSales ? writeMemoTags({}, 'sales') : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
 
-/** It says no more than the record that a party's first document makes. */
+/** A job's form also writes the party's number and its usual book. */
+const withoutUsualTags = (memo: string) =>
+  [true, false].reduce(
+    (left, isSales) => left.replace(`[결제장부:${creditBook(isSales)}]`, ''),
+    memo.replace(/\[장부번호:[^\]]*\]/, ''),
+  );
+
+/** It says no more than the record that a party's first document or job makes. */
 export function isBlankCard(record: ClientRecord): boolean {
   const { name: _name, grade: _grade, memo, ...details } = readClient(record);
-  return [true, false].map(memoOfNewParty).includes(memo) && !Object.values(details).some(Boolean);
+  const blank = [memoOfNewParty(true), memoOfNewParty(false), ROLE_MARKERS.purchase];
+  return blank.includes(withoutUsualTags(memo).trim()) && !Object.values(details).some(Boolean);
 }
 
 /** The record for a party that is booked for the first time, to commit with its document; none for a known party. */

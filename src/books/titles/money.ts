@@ -111,8 +111,11 @@ export function withoutSum(work: string, totals: readonly number[]): string {
     .join(' ');
 }
 
-/** "100만원 할인 5만", "100만원 네고 95만" */
-const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
+/** "100만원 할인 5만", "100만원 네고 95만", "6만원 5만원에 해줌" */
+const LOWERS = new RegExp(
+  `${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->|[원만천]에\\s?(?:해|하기|맞춰|드[리렸림])`,
+  'i',
+);
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const REST = new RegExp(wordsFor('rest'));
@@ -278,6 +281,9 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   ];
 }
 
+/** "10만원만 받음 나머지 다음달": it says itself that more is owed. */
+const IS_PART = /원만\s?(?:받|입금|들어|보내|주[셨심]|줌|줬)|\d.*\s나머지/;
+
 /**
  * "서울식당 잔금 70만원 받음" while just that is owed: the words and the books say the same, so nobody is asked. `options` are
  * those of the text.
@@ -290,7 +296,8 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   const claim = claimOn(party, isReceived);
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
-  if (amounts.some(({ role }) => role === 'balance')) return sum <= claim.total ? likeliest : undefined;
+  if (amounts.some(({ role }) => role === 'balance') || (!amounts[1] && IS_PART.test(text)))
+    return sum <= claim.total ? likeliest : undefined;
   const isOfGoods = namesGoods(withoutNames(wordsLeft(text, amounts)));
   return !isOfGoods && isOwed(claim, sum) ? likeliest : undefined;
 }

@@ -4,13 +4,17 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
+import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
-import { claimOn } from '../rules/ledger/ledgers';
+import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { paymentNotesIn } from './payment-note';
 import { namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
+
+/** "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come. */
+const COMES_FIRST = new RegExp(`(?:먼저|우선|일단)\\s?${wordsFor('came')}`);
 
 /** Just as much is owed, in all or for one job or purchase. */
 export const isOwed = ({ total, open }: Claim, sum: number) =>
@@ -27,7 +31,9 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isRest = amounts.some(({ role }) => role === 'balance' || role === 'deposit');
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
-  return isOpen && (isRest || isSame || !namesGoods(withoutNames(wordsLeft(text, amounts))));
+  const words = withoutNames(wordsLeft(text, amounts));
+  const isPart = COMES_FIRST.test(text) && amounts.every(({ value }) => value < claim.total);
+  return isOpen && (isRest || isSame || isPart || !namesGoods(words));
 }
 
 const TAKEN_OFF = new RegExp(
@@ -36,13 +42,29 @@ const TAKEN_OFF = new RegExp(
 );
 const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*[\s)\]]*$`);
 
+/** "시트 반품 4만원 돌려줌", but not "환불받음" */
+const gaveBack = (text: string) =>
+  findVerbs(text).some(
+    ({ verb, mood, isNegated, start, end }) =>
+      verb === 'refund' &&
+      (mood === 'done' || (mood === 'noun' && !text.slice(end).trim())) &&
+      !isNegated &&
+      !/받/.test(text.slice(start, end)),
+  );
+
+/** The sales of which so much may have been given back, the latest last. */
+export const salesOf = (client: string, sum: number) =>
+  client ? getPartyLedger(client, true).filter(({ totalAmount }) => totalAmount >= sum) : [];
+
 /**
- * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes: nothing new was sold and no money came. The bill becomes
- * smaller, or is written off.
+ * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
+ * The bill becomes smaller, or is written off.
  */
-export function lessOwedIn(text: string, client: string): 'taken-off' | 'lost' | undefined {
+export function lessOwedIn(text: string, client: string): 'taken-off' | 'lost' | 'returned' | undefined {
   const [sum, other] = findAmounts(text);
-  if (!sum || other || isSupplier(client) || claimOn(client).total <= 0) return undefined;
+  if (!sum || other || isSupplier(client)) return undefined;
+  if (gaveBack(text)) return salesOf(client, sum.value)[0] && 'returned';
+  if (claimOn(client).total <= 0) return undefined;
   const behind = text.slice(sum.end);
   if (LOST.test(behind)) return 'lost';
   return TAKEN_OFF.test(behind) ? 'taken-off' : undefined;

@@ -1,7 +1,7 @@
 /** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
 
 import { claimOn } from '../../books/rules/ledger/ledgers';
-import { lessOwedIn } from '../../books/titles/settled-debt';
+import { lessOwedIn, salesOf } from '../../books/titles/settled-debt';
 import { knownClientIn } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -37,13 +37,15 @@ export function LessOwed() {
         </Button>
       </Choices>
     );
-  const bills = claimOn(party).open.filter(({ row }) => row.totalAmount >= sum);
+  const isReturned = less === 'returned';
+  const open = claimOn(party).open.map(({ row }) => row);
+  const bills = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
   return (
     <Choices
       id="evt-title-less-owed"
-      question={`깎아 준 돈이면 [${party}]에 청구한 거래를 열어 금액을 ${formatWon(sum)} 줄여 주세요.`}
+      question={`${isReturned ? '돌려준' : '깎아 준'} 돈이면 [${party}]에 청구한 거래를 열어 금액을 ${formatWon(sum)} 줄여 주세요.`}
     >
-      {bills.slice(-MOST_BILLS).map(({ row }) => (
+      {bills.slice(-MOST_BILLS).map((row) => (
         <Button
           key={row.id}
           size="sm"

@@ -51,14 +51,16 @@ export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. �
  */
 export function noteOnLessMoney(title: string, client = knownClientIn(title)): string | undefined {
   if (!hasSum(title)) return undefined;
-  if (title.includes('환불'))
-    return '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.';
   const less = lessOwedIn(title, client);
-  return less && (less === 'lost' ? NOT_WRITTEN_OFF : NOT_TAKEN_OFF);
+  if (!less && title.includes('환불'))
+    return '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.';
+  return less && NOT_BOOKED[less];
 }
-const NOT_WRITTEN_OFF =
-  '못 받게 된 돈은 장부에 적지 않았습니다. 매출 원장의 [수금 등록]에 적고 결제장부에 "대손"을 골라 주세요.';
-const NOT_TAKEN_OFF = '깎아 준 돈은 장부에 적지 않았습니다. 원장에서 청구한 거래를 열어 금액을 고쳐 주세요.';
+const NOT_BOOKED = {
+  lost: '못 받게 된 돈은 장부에 적지 않았습니다. 매출 원장의 [수금 등록]에 적고 결제장부에 "대손"을 골라 주세요.',
+  'taken-off': '깎아 준 돈은 장부에 적지 않았습니다. 원장에서 청구한 거래를 열어 금액을 고쳐 주세요.',
+  returned: '돌려준 돈은 장부에 적지 않았습니다. 원래 일정을 열어 청구액과 받은 금액을 그만큼 줄여 주세요.',
+};
 
 /** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
 export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';

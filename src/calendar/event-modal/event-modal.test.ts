@@ -596,6 +596,18 @@ test('a job that moves to another client leaves that one its card, and its site 
   expect(await cardOf('미소약국')).toMatchObject(typed);
 });
 
+test('a client whose name was misspelt leaves no card behind', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '행복카페 메뉴판 7만원');
+  const [job] = await save(page);
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-client', '행복한카페');
+  await save(page);
+  const names = async () => (await rowsOn(page, 'clients')).map(({ client_name }) => client_name);
+  await expect.poll(names).toEqual(['행복한카페']);
+});
+
 test('a job that is given to another client says when its price has the VAT of the former one', async () => {
   const clients = [aClient({ biz_number: '111-11-11111' }), aClient({ client_name: '미소약국' })];
   const page = await openPage({ clients });
@@ -1010,6 +1022,13 @@ test('a payment that the words and the books agree on is booked without a questi
   await page.click('#evt-title-unpriced >> text=밀린 40만원 받음');
   await run(page, 'saveErpVoucher');
   await page.waitForSelector('#event-modal', { state: 'hidden' });
+  await enter('해동상회 10만원만 받음 나머지 다음달');
+  await page.waitForSelector('#evt-title-unpriced >> text=저장하면: 해동상회 수금 100,000원');
+  await save(page);
+  await enter('서울식당 간판 반품 10만원 돌려줌');
+  await page.click('#evt-title-less-owed >> text=간판 700,000원');
+  expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['서울식당', '700,000']);
+  await run(page, 'closeModal', 'erp-voucher-modal');
   // What was taken off a bill is neither money that came nor a sale.
   await enter('해동상회 5만원 깎아줌');
   expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
@@ -1021,6 +1040,7 @@ test('a payment that the words and the books agree on is booked without a questi
   expect(added).toMatchObject([
     { client_name: '서울식당', paid_amount: 700_000, quote_data: { isCollectionVoucher: true } },
     { client_name: '해동상회', paid_amount: 400_000, quote_data: { isCollectionVoucher: true } },
+    { client_name: '해동상회', paid_amount: 100_000, quote_data: { isCollectionVoucher: true } },
   ]);
 });
 

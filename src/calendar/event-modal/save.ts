@@ -1,5 +1,6 @@
 import { isImageAttachment } from '../../books/attachment';
 import { withJobMoney } from '../../books/jobs';
+import { removePartyOfSlip } from '../../books/party/clients';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import {
@@ -402,6 +403,8 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const outcome = await saving;
   if (outcome === 'failed') return;
   void answersInForm.keep(draft.title, event.client_name ?? '');
+  const former = stored?.client_name?.trim();
+  if (former && former !== event.client_name) void removePartyOfSlip(former);
   if (event.expense_amount !== stored?.expense_amount) void askAboutCost(event);
   const waits = noteOnWaiting(outcome);
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');

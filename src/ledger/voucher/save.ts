@@ -14,6 +14,7 @@ import { toWon } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
+import { noteOnSurplus } from '../../books/rules/settlement/surplus';
 import { findRow, type SaveOutcome } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -52,6 +53,8 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
     direction === 'sales' ? [edited?.amount, '받은 돈'] : [edited?.expense_amount, '준 돈'];
   if (after < before && form.total === price)
     return `✏️ [${party}] ${moved} ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
+  const received = form.paid + form.coveredAmount;
+  const surplus = edited && direction === 'sales' ? noteOnSurplus(edited, booked.event, received) : '';
   const [kind, credit, advance, settled] =
     direction === 'sales'
       ? ['출고·매출', '선입금', '선입', '선입/수금']
@@ -63,11 +66,11 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
     const used = form.coveredAmount
       ? `${settled} ${formatWon(appliedCredit)} 반영`
       : `기존 ${credit} ${formatWon(appliedCredit)} 자동 차감!`;
-    return `✅ [${party}] ${kind} 전표(${total}) 저장 · ${used} (${outcome})${note}`;
+    return `✅ [${party}] ${kind} 전표(${total}) 저장 · ${used} (${outcome})${surplus || note}`;
   }
   return form.payStatus === 'prepaid'
     ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!${note}`
-    : `✅ [${party}] ${kind} 전표(${total})가 저장되었습니다!${note}`;
+    : `✅ [${party}] ${kind} 전표(${total})가 저장되었습니다!${surplus || note}`;
 }
 
 export interface SavedVoucher {
