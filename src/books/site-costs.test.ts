@@ -39,6 +39,7 @@ test.each([
   ['안양교회 십자가간판 자재', CHURCH, 'sign'],
   ['십자가간판', CHURCH, 'sign'],
   ['안양식당', '안양식당', 'meal'],
+  ['안양식당꺼', '안양식당', 'meal'],
   ['사무실 비품', '', ''],
   ['안양교회, 안양식당', '', ''],
 ])('what was bought with "%s" as its site counts once, whatever was typed first', (memo, client, id) => {

@@ -23,12 +23,17 @@ import { clientsIn } from './titles/title-client';
 const siteIn = (purchase: CalendarEvent) =>
   getLedgerData(purchase).projectMemo ?? (isBookEntry(purchase) ? '' : (purchase.title ?? ''));
 
+/** 태양헬스꺼, 태양헬스에: what is written right behind a name */
+const BEHIND_NAME = /[꺼거것에의네쪽]$/;
+const wordsAt = (purchase: CalendarEvent) =>
+  new Set(wordsOf(siteIn(purchase)).flatMap((word) => [word, word.replace(BEHIND_NAME, '')]));
+
 /** By the words of the field, and by the job that the user has chosen. */
 const purchasesAt = eventsBy((event) => {
   if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || toWon(event.expense_amount) <= 0)
     return undefined;
   const { siteJob } = getLedgerData(event);
-  return [...wordsOf(siteIn(event)), ...(siteJob ? [siteJob.id] : [])];
+  return [...wordsAt(event), ...(siteJob ? [siteJob.id] : [])];
 });
 
 const isPricedJob = (event: CalendarEvent) =>

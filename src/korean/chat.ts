@@ -46,6 +46,8 @@ const DUE = /까지(?:요|\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*)[.,!
 
 /** 명가갈비: 안녕하세요 */
 const LABELLED = new RegExp(`^([^\\s:][^:\\n]{1,20}?)\\s*:\\s*(?=${ADDRESS}${GREETS})`);
+/** "사장님 태양헬스인데요 안내판 3개 더 해주세요": the message alone, without its sender or a greeting */
+const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)\\s)`);
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 
@@ -55,9 +57,10 @@ export function orderInMessage(text: string): string {
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = copied?.sender ?? name;
   const message = copied?.text ?? text.slice(label.length);
-  const said = message.replace(GREETING, '');
-  if (!sender && said === message && !DUE.test(message)) return text;
-  const order = said === message ? said : said.replace(WHO_WRITES, '$1');
+  const isOrder = INTRODUCES.test(message) && message.replace(ASKS, '') !== message;
+  const said = message.replace(isOrder ? INTRODUCES : GREETING, '');
+  if (!sender && !isOrder && said === message && !DUE.test(message)) return text;
+  const order = said === message && !isOrder ? said : said.replace(WHO_WRITES, '$1');
   const client = order === said && isClient(sender) ? `${sender} ` : '';
   return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
 }

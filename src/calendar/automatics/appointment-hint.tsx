@@ -1,13 +1,13 @@
 import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
+import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { needsYear, parseDay } from '../../core/values/dates';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 
-const TAG = /^\[[^\]]*\]\s*/;
 function inWords({ day, time }: Appointment): string {
   const wordsOf = (date: string) =>
     `${needsYear(date) ? `${date.slice(0, 4)}년 ` : ''}${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
@@ -19,7 +19,7 @@ function inWords({ day, time }: Appointment): string {
 export function AppointmentHint() {
   const form = useObservable(eventDraft);
   const { id, title } = form;
-  const tag = TAG.exec(title)?.[0] ?? '';
+  const tag = LEADING_TAGS.exec(title)?.[0] ?? '';
   const read = useMemo(() => takeAppointment(title.slice(tag.length)), [title, tag]);
   const when = scheduleOf(read, form);
   const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');

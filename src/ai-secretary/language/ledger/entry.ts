@@ -113,9 +113,13 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
   const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
   return moneyOptions(title, parties.includes(vendorName) ? vendorName : '').map((option) => {
     const party = option.party || (option.kind === 'spent' ? '' : vendorName);
-    return { ...option, party: option.kind === 'spent' && isForClient(reading, party) ? '' : party };
+    return boughtElsewhere({ ...option, party }, reading);
   });
 }
+
+/** What a client's job takes was bought from somebody else. */
+export const boughtElsewhere = (option: MoneyOption, reading: Reading): MoneyOption =>
+  option.kind === 'spent' && isForClient(reading, option.party) ? { ...option, party: '' } : option;
 
 /** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
 export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: string) =>

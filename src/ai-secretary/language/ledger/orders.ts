@@ -16,7 +16,16 @@ import { newEventOf, readTitledJob } from '../events/new-event';
 import type { Facts } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
-import { isForClient, methodOf, optionsFor, readEntry, siteOf, sumIn, withSite } from './entry';
+import {
+  boughtElsewhere,
+  isForClient,
+  methodOf,
+  optionsFor,
+  readEntry,
+  siteOf,
+  sumIn,
+  withSite,
+} from './entry';
 import { goodsOf, isOwnCost, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
@@ -263,7 +272,8 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   if (price && isJob && !(price.isNewVendor && facts.senses.has('paid')) && namesGoods(withoutNames(text)))
     return newEventOf(reading, price);
   // A price on a day to come is that of a job.
-  return isLater ? undefined : openCard(reading, options ?? optionsFor(reading, vendorName));
+  const ways = options?.map((option) => boughtElsewhere(option, reading)) ?? optionsFor(reading, vendorName);
+  return isLater ? undefined : openCard(reading, ways);
 }
 
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */

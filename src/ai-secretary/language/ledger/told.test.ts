@@ -296,3 +296,9 @@ test.each(['새한도기 변기 90만원 선금 30만원 입금', '대한아크�
     );
   },
 );
+
+test("what a client's job takes wasn't bought from that client", () => {
+  const isCustomer = (party: string) => party === '하늘카페';
+  const bought = { entryType: 'purchase', vendorName: '미지정 매입처', memo: '하늘카페' };
+  expect(cardsOf('사다리차 8만원 현금 하늘카페', { isCustomer })[0]).toMatchObject(bought);
+});
