@@ -15,7 +15,7 @@ import {
 } from '../documents/totals';
 import type { PartyDetails } from '../party/client-record';
 import { realBizType } from '../party/master';
-import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../profile';
+import { getDefaultQuoteSupplierConfig, knownFirmName, type SupplierConfig } from '../profile';
 import { readVatMode } from '../rules/amounts';
 import { asThemeKey, type ThemeKey } from './themes';
 
@@ -192,7 +192,8 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
     numbers,
     date,
     party,
-    profile,
+    // A customer must see whom it is from, also before the firm has filled in its particulars.
+    profile: { ...profile, companyName: profile.companyName || knownFirmName() },
     recipient,
     priced,
     memo: request.memo?.trim() ?? '',

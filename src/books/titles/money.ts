@@ -194,7 +194,8 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
-  if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];
+  if (OF_EARLIER_BOOKS.test(text))
+    return hasCome && isOfBooks ? [...settled, 'carried', 'billed'] : ['carried', ...settled, 'billed'];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
