@@ -21,7 +21,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { saysPaidByUs } from './paid-by-us';
-import { paymentNotesIn } from './payment-note';
+import { paymentNotesIn, portionsIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
 import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
@@ -234,6 +234,17 @@ function pricePaidInPart(text: string): number[] {
   return isPart && (NAMES_DEPOSIT.test(text) || saysCome(text)) ? [price, paid] : [];
 }
 
+/** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
+function sumsWithoutFigure(text: string, client: string): number[] {
+  const { total, planned, open, later } = claimOn(client);
+  const share = sumOf(portionsIn(text), (portion) => portion.share ?? 0);
+  if (!share || share > 1) return [total || planned];
+  const ofJobs = [...open, ...later].map(({ row, amount }) =>
+    Math.min(amount, Math.round(row.totalAmount * share)),
+  );
+  return [...new Set(ofJobs)].slice(0, MOST_SUMS);
+}
+
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
@@ -250,9 +261,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   // "45만원 중 20만원 입금"
   const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid;
   if (!sums[0]) {
-    const { total, planned } = claimOn(known);
-    const isRest = lacksReceivedSum(text, known);
-    return isRest ? [{ kind: 'received', sum: total || planned, party: known }] : [];
+    const received = lacksReceivedSum(text, known) ? sumsWithoutFigure(text, known) : [];
+    return received.map((sum) => ({ kind: 'received', sum, party: known }));
   }
   const kinds = kindsOf(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);

@@ -1,4 +1,5 @@
 /** Whether a title's sum may be what the firm itself pays, and no price for a customer. */
+import { addDays, today } from '../../core/values/dates';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
@@ -93,12 +94,13 @@ const LABOUR = new RegExp(wordsFor('labour'));
 /** "새봄) 하나약국 간판", "새봄: 하나약국 간판": one pays, the other has it. An 출력소 sells what sign-makers sell. */
 const MAY_BE_PAID = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s|출력[소실]$/;
 
-/** The client has a contract that is still open: work of several days, or one that is paid in parts. */
+/** How long after a job its last costs are noted. */
+const DAYS_AFTER = 31;
+/** The client has a contract that is still open, or was until lately: work of several days, or one that is paid in parts. */
 const isUnderContract = (client: string) =>
   getPartyLedger(resolveParty(client).name, true).some(
     ({ date, title, unpaidAmount, rawEvent }) =>
-      unpaidAmount > 0 &&
-      !rawEvent.is_done &&
+      ((unpaidAmount > 0 && !rawEvent.is_done) || addDays(lastDayOfWork(rawEvent), DAYS_AFTER) > today()) &&
       (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
   );
 

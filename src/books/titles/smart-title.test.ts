@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { anEvent, USERS } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { readMoney } from './money';
@@ -729,6 +729,17 @@ test.each([
   expect([vendorName, openClient?.choices.map(({ name }) => name)]).toEqual(['', choices]);
   // No customer reads who helped to find him.
   expect(items.map(({ name }) => name).join()).not.toMatch(/하늘|김씨|푸른/);
+});
+
+test.each([
+  ['현관중문 85만 1103호 30일 시공', ['한솔아파트 1103호 이정호', '1103호']],
+  ['이정호(망원동) 샤시 450만', ['한솔아파트 1103호 이정호', '이정호(망원동)']],
+  ['이정호(급함) 샤시 450만', undefined],
+  ['서초빌라 1103호 도배 85만', undefined],
+])('of "%s", said where a resident is known, it is asked who is meant: %j', (title, choices) => {
+  state.clients = [...state.clients, aClient({ client_name: '한솔아파트 1103호 이정호' })];
+  announceAllRows();
+  expect(read(title).openClient?.choices.map(({ name }) => name)).toEqual(choices);
 });
 
 test.each([

@@ -17,7 +17,14 @@ import {
 import { whoShare } from '../../korean/names/shared-names';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isFirmKind, isProductWord } from '../../korean/trade-words';
+import {
+  FIRM_KIND,
+  isFirmKind,
+  isLaid,
+  isProductOrSpecWord,
+  isProductWord,
+  isSupply,
+} from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -150,6 +157,23 @@ function openNameIn(title: string): Whose | undefined {
   );
 }
 
+/** "김영희(망원동)" may be another than the 김영희 whom the firm knows. */
+const districtBehind = (rest: string): string => {
+  const [said = '', inner = ''] = /^\s?\(([^()]+)\)/.exec(rest) ?? [];
+  return isDistrict(inner) ? said : '';
+};
+
+const DOOR_WITHIN = /(?<=(\S+)\s)(?:\d+동 ?)?\d+호(?![가-힣\d])/;
+/** "현관중문 85만 1103호": behind a price or goods a door says where it is, where "서초빌라 1103호" is another house. */
+function doorWithin(title: string) {
+  const found = DOOR_WITHIN.exec(title);
+  const [part = '', before = ''] = found ?? [];
+  const isGoods = Array.from(before, (_, at) => before.slice(at)).some(
+    (word) => isProductOrSpecWord(word) || isSupply(word) || isLaid(word),
+  );
+  return found && (hasSum(before) || isGoods) ? { start: found.index, part } : undefined;
+}
+
 /**
  * Several who share the name that a title begins with: "박서연님 도배", "1203호 하자 보수", and of a house or a chain "래미안 도배" and
  * "하늘카페 간판".
@@ -159,13 +183,15 @@ function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const rest = title.slice(tags.length);
   // "래미안 405호" is somebody else.
   const house = /^\S{2,}(?!\s(?:\d[\d-]*(?:동|호)|(?:\S+점|본사)(?![가-힣])))/.exec(rest)?.[0] ?? '';
-  const part = door || personAt(rest) || (isHouseToo ? house : '');
-  return whoShare(part, partyNames())
+  const person = personAt(rest);
+  const first = door || person || (isHouseToo ? house : '');
+  const said = first ? { start: tags.length, part: first } : doorWithin(title);
+  if (!said) return [];
+  const { start } = said;
+  const part = said.part + (door ? '' : districtBehind(title.slice(start + said.part.length)));
+  return whoShare(said.part, partyNames())
     .filter((name) => door || !livesElsewhere(name, title))
-    .map((name) => {
-      const [start, end] = [tags.length, tags.length + part.length];
-      return { kind: 'party', start, end, name, isCertain: false, part };
-    });
+    .map((name) => ({ kind: 'party', start, end: start + part.length, name, isCertain: false, part }));
 }
 
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */

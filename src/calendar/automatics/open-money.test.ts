@@ -6,6 +6,7 @@ import { noteOnCost, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
+import { addDays, today } from '../../core/values/dates';
 import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
@@ -164,6 +165,8 @@ test.each([
   ['하늘카페 45만원 중 20만원 입금', 450_000, 'received 20'],
   ['하늘카페 45만원 중 20만원 입금', 3_000_000, 'received 20'],
   ['하늘카페 잔금 완납', 50_000, 'received 5'],
+  ['하늘카페 선금 50% 입금', 3_000_000, 'received 150'],
+  ['하늘카페 절반 입금', 3_000_000, 'received 150'],
   ['하늘카페 간판값 받음', 50_000, 'received 5'],
   ['하늘카페 5만원 입금', 0, 'paid 5'],
   ['하늘카페 배너 6만원 5만원에 해줌', 0, 'billed 5'],
@@ -179,6 +182,14 @@ test.each([
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
   expect(openIn(title, '하늘카페')[0]).toBe(said);
+});
+
+test('what a job takes is a cost, also when it is noted after the job', () => {
+  state.currentUser = USERS.admin;
+  const title = '폐기물 1톤 35만';
+  const job = { client_name: '하늘카페', amount: 3_000_000, payment_status: 'paid', is_done: true } as const;
+  booksOf(anEvent({ ...job, start_date: addDays(today(), -9), end_date: addDays(today(), -2) }));
+  expect(openIn(title, '하늘카페')[0]).toBe('spent 35');
 });
 
 test('two readings of one figure are offered, and not their sum', () => {
