@@ -23,3 +23,8 @@ test.each([
 ])('"%s" orders "%s"', (message, order) => {
   expect(orderInMessage(message)).toBe(order);
 });
+
+test('a private customer who writes orders for himself', () =>
+  expect(orderInMessage('[박선미] [오전 9:12] 상판 추가 40만원', ['박선미'])).toBe(
+    '박선미 상판 추가 40만원',
+  ));

@@ -51,8 +51,11 @@ const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이�
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 
-/** What a customer orders in a message, without its greeting and its please; any other text as it is. */
-export function orderInMessage(text: string): string {
+/**
+ * What a customer orders in a message, without its greeting and its please; any other text as it is. `customers`: whoever of
+ * them writes, orders for himself.
+ */
+export function orderInMessage(text: string, customers: readonly string[] = []): string {
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = copied?.sender ?? name;
@@ -61,6 +64,7 @@ export function orderInMessage(text: string): string {
   const said = message.replace(isOrder ? INTRODUCES : GREETING, '');
   if (!sender && !isOrder && said === message && !DUE.test(message)) return text;
   const order = said === message && !isOrder ? said : said.replace(WHO_WRITES, '$1');
-  const client = order === said && isClient(sender) ? `${sender} ` : '';
+  const isKnown = customers.includes(sender);
+  const client = order === said && (isKnown || isClient(sender)) ? `${sender} ` : '';
   return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
 }

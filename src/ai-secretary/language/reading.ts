@@ -149,7 +149,7 @@ function withoutSide(text: string, parties: readonly string[]): string {
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const plain = orderInMessage(said.trim()).replace(DECORATION, '').replace(SAID_BROADLY, '았');
+  const plain = orderInMessage(said.trim(), parties).replace(DECORATION, '').replace(SAID_BROADLY, '았');
   const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {

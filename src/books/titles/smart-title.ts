@@ -12,7 +12,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial, isProductOrSpecWord, isSupplyShop, mayNameMaker } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
-import { isNoParty } from '../party/vendors';
+import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -210,7 +210,7 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
       return { hasPrice: false };
-    const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length)))
+    const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length), partyNames()))
       .replaceAll('_', ' ')
       .replace(/(?<![가-힣])법카(?![가-힣])/, '카드')
       // "하늘카페 - 간판 - 30만원" is no discount.
