@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { Message } from '../src/ai-secretary/types';
 import { sumOf } from '../src/books/rules/amounts';
-import { isOffer, isSettlementVoucher } from '../src/books/rules/classify';
+import { getLedgerData, isOffer, isSettlementVoucher } from '../src/books/rules/classify';
 import { balanceChange } from '../src/books/rules/ledger/chronology';
 import { isPayable, receivedIn } from '../src/books/rules/ledger/details';
 import { collectionOf } from '../src/books/rules/ledger/event-figures';
@@ -31,6 +31,7 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
 import { commitRows, findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
+import type { CalendarEvent } from '../src/core/types';
 import { addDays, monthOf, today } from '../src/core/values/dates';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
@@ -96,6 +97,12 @@ function books() {
   };
 }
 
+/** What has come in for a job that has no price yet, unless its user has found it to be for another one. */
+const depositOf = (event: CalendarEvent) =>
+  event.is_deleted || event.amount || isSettlementVoucher(event) || getLedgerData(event).paysOthers
+    ? 0
+    : Number(event.paid_amount) || 0;
+
 /** What the client has to pay in all, as each place tells it. */
 function askedOf(client: string) {
   const { planned, total } = claimOn(client);
@@ -145,6 +152,20 @@ test.each(WALKS)('walk %i: work moves no money, and what is asked adds up', asyn
       eventDraft.set({ amount: billed, paidAmount: received, expenseAmount });
       log.push(`  ${party} ${day} ${billed} − ${received}`);
       await saveEventFromModal();
+    },
+    async 'deposit before there is a price'() {
+      const [party, day, paidAmount] = [pick(CLIENTS), addDays(today(), pick([-2, 0, 9, 30])), amount()];
+      openJob('', day);
+      eventDraft.set({ title: `간판 ${++count}`, client: party });
+      eventDraft.set({ paidAmount });
+      log.push(`  ${party} ${day} − ${paidAmount}`);
+      await saveEventFromModal();
+    },
+    async priced() {
+      const id = pickJob((each) => depositOf(findRow('cal_events', each)!) > 0);
+      const billed = amount();
+      log.push(`  at ${billed}`);
+      if (id) await inForm(id, () => eventDraft.set({ amount: billed }));
     },
     async quote() {
       const [client, date, unitPrice] = [pick(CLIENTS), addDays(today(), pick([-3, 0, 9])), amount()];
@@ -233,7 +254,7 @@ test.each(WALKS)('walk %i: work moves no money, and what is asked adds up', asyn
 
   for (let step = 0; step < STEPS; step++) {
     const isMoney = step < 6 || random(3) === 0;
-    const [name, take] = pick(Object.entries(isMoney ? MONEY : WORK).slice(0, step < 6 ? 2 : undefined));
+    const [name, take] = pick(Object.entries(isMoney ? MONEY : WORK).slice(0, step < 6 ? 3 : undefined));
     user.asked = [];
     user.choose = (values) =>
       isMoney ? pick(values) : (values.find((value) => LEAVES_MONEY.includes(value)) ?? values[0]);
@@ -248,7 +269,9 @@ test.each(WALKS)('walk %i: work moves no money, and what is asked adds up', asyn
     for (const [at, client] of CLIENTS.entries()) {
       if (!getPartyLedger(client, true).length) continue;
       const asked = askedOf(client);
-      const open = Math.max(0, books().balances[at]!);
+      // Of work without a price nothing can be owed yet, and its deposit pays for no other.
+      const ofClient = state.events.filter(({ client_name }) => client_name === client);
+      const open = Math.max(0, books().balances[at]! + sumOf(ofClient, depositOf));
       expect(asked, `${client}\n${where()}`).toEqual(
         Object.fromEntries(Object.keys(asked).map((place) => [place, open])),
       );

@@ -22,18 +22,22 @@ export interface KnownRow {
   received: number;
   /** A payment by itself. */
   isMoney?: boolean;
+  /** The deposit of a job without a price, which its user has found to be for other work. */
+  paysOthers?: boolean | undefined;
 }
 
 /**
- * What a party is asked for today, or as a sum below 0 what it has paid ahead. A deposit stays with the planned work for
- * which it came, and what is above the price of that pays others.
+ * What a party is asked for today, or as a sum below 0 what it has paid ahead. A deposit stays with the work for which it
+ * came, while that is planned or has no price yet, and what is above its price pays others.
  */
 export function standingOf(rows: readonly KnownRow[]): number {
-  const [now, planned] = [true, false].map((isNow) => rows.filter(({ date }) => date <= today() === isNow));
+  const isUnpriced = ({ billed, isMoney, paysOthers }: KnownRow) => !billed && !isMoney && !paysOthers;
+  const priced = rows.filter((row) => !isUnpriced(row));
+  const [now, planned] = [true, false].map((isNow) => priced.filter(({ date }) => date <= today() === isNow));
   const owed = sumOf(now!, ({ billed, received }) => billed - received);
   const jobs = planned!.filter(({ isMoney }) => !isMoney);
   const asked = owed + sumOf(jobs, ({ billed, received }) => Math.min(0, billed - received));
-  return asked > 0 ? asked : owed - sumOf(jobs, ({ received }) => received);
+  return asked > 0 ? asked : owed - sumOf([...jobs, ...rows.filter(isUnpriced)], ({ received }) => received);
 }
 
 /** The sum that follows the label. */

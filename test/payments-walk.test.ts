@@ -16,10 +16,12 @@ import { usualVatMode } from '../src/books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../src/books/documents/directions';
 import { getGiroBillDetails } from '../src/books/documents/giro-bill';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { getLedgerData } from '../src/books/rules/classify';
 import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
-import { claimOn, findLedgerRow, getPartyLedger, unspentCredit } from '../src/books/rules/ledger/ledgers';
+import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
+import { depositsOf } from '../src/calendar/actions/deposit-question';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import {
   quickDeleteEventById,
@@ -201,7 +203,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     act: () => Promise<unknown>,
     { typed, ...rest }: Omit<Line, 'isSales' | 'received'> & { typed: number },
   ) {
-    const credit = unspentCredit(rest.party);
+    const credit = depositsOf(rest.party);
     return making(act, () => {
       const received = answers.includes('included') ? Math.max(0, typed - credit) : typed;
       return { ...rest, isSales: true, received };
@@ -312,7 +314,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const typed = pick([amount(), amount(), 0]);
       user.typed = formatWon(typed);
       const { receivedAmount, _allocatedByVoucher: byVouchers, vendorName } = findLedgerRow(id)!;
-      const credit = unspentCredit(vendorName, id);
+      const credit = depositsOf(vendorName, id);
       log.push(`  typed ${typed} beside ${receivedAmount}`);
       await promptPartialPayment(id);
       if (isDropped) return;
@@ -481,7 +483,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const { receivedAmount: before, _allocatedByVoucher: byVouchers, unpaidAmount } = findLedgerRow(id)!;
       const change = pick(['paid', 'sum', 'price', 'day', 'client']);
       const one = { ...line(id) };
-      const credit = unspentCredit(one.party, id);
+      const credit = depositsOf(one.party, id);
       if (change === 'paid') onEventPaymentStatusChange('paid');
       if (change === 'sum') eventDraft.set({ paidAmount: amount() });
       if (change === 'price') one.billed = amount();
@@ -607,7 +609,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         },
         () => ({ party, isSales: true, date: today(), billed: 0, received: total, isMoney: true }),
       );
-      expect(claimOn(party).balance, where()).toBe(0);
+      expect(claimOn(party).total, where()).toBe(0);
     },
     async 'client removed, and back'() {
       const party = pick(CLIENTS);
@@ -616,7 +618,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       ledgerView.patch({ psmActiveLedgerMode: 'sales' });
       await deletePurchaseVendor(party);
       if (isDropped) return;
-      expect(claimOn(party).balance, where()).toBe(0);
+      expect(claimOn(party).total, where()).toBe(0);
       for (const id of ids) await restoreTrashItem('event', id);
       state.clients = records;
       announceRows('cal_clients', 'remote');
@@ -696,7 +698,11 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     if (conversation.get().ledgerDraft) clearConversation();
 
     const owedBy = (party: string, isSales: boolean) =>
-      standingOf([...book.values()].filter((one) => one.party === party && one.isSales === isSales));
+      standingOf(
+        [...book]
+          .filter(([, one]) => one.party === party && one.isSales === isSales)
+          .map(([id, one]) => ({ ...one, paysOthers: getLedgerData(findRow('cal_events', id)!).paysOthers })),
+      );
     let receivables = 0;
     for (const client of CLIENTS) {
       expectReceipts(client, cameIn.get(client)!, new Map(before.book));

@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isSalesDirection, isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { BLANK_ROW } from '../src/books/documents/item-rows';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { getLedgerData } from '../src/books/rules/classify';
 import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import {
   buildAllEnrichedPsmStatements,
@@ -14,11 +15,11 @@ import {
   computePartySignedBalance,
   findLedgerRow,
   getPartyLedger,
-  unspentCredit,
 } from '../src/books/rules/ledger/ledgers';
 import { bookDocument, saveWithSettlement, settleParty } from '../src/books/rules/settlement/booking';
 import { togglePayment } from '../src/books/rules/settlement/payment-badge';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
+import { depositsOf } from '../src/calendar/actions/deposit-question';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -263,7 +264,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       openModals.set(['erp-voucher-modal']);
       log.push(`  ${direction} ${voucherDraft.get().party} ${voucherDraft.get().paid}`);
       const meant = fill(true);
-      const credit = unspentCredit(meant.party);
+      const credit = depositsOf(meant.party);
       user.answer = (title, values) => {
         answered = title.startsWith('매출인가요') ? meant.direction : pick(values);
         log.push(`  ${title} ${answered}`);
@@ -328,7 +329,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       const party = pick(PARTIES);
       const [sum, payStatus, date] = [amount(), pick(['unpaid', 'paid'] as const), day()];
       quickDraft.set({ date, party, items: pick(['', '간판', '시트, 배너']), amount: sum, payStatus });
-      const credit = unspentCredit(party);
+      const credit = depositsOf(party);
       const { total } = applyVatMode(sum, party === '금강건설' ? 'exclusive' : 'inclusive');
       log.push(`  ${party} ${isSales ? 'sale' : 'purchase'} ${total} ${payStatus}`);
       const received = payStatus === 'paid' ? total : 0;
@@ -354,7 +355,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       followUsualVat();
       const { total } = applyVatMode(sum, entryDraft.get().vatMode);
       log.push(`  ${party} ${kind} ${total} − ${part}`);
-      const credit = unspentCredit(party);
+      const credit = depositsOf(party);
       const received = kind === 'paid' ? total : part;
       answered = undefined;
       user.answer = (_, values) => (answered = pick(values));
@@ -378,7 +379,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       if (!row) return;
       const typed = amount();
       user.typed = String(typed);
-      const credit = unspentCredit(row.vendorName, row.id);
+      const credit = depositsOf(row.vendorName, row.id);
       let all = typed;
       let isIncluded = false;
       user.answer = (title, values) => {
@@ -513,7 +514,13 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     openModals.set([]);
     for (const party of PARTIES)
       for (const isSales of [true, false]) {
-        const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
+        const own = Object.entries(facts())
+          .filter(([, fact]) => fact.party === party && fact.isSales === isSales)
+          .map(([id, fact]) => {
+            const row = findLedgerRow(id)!;
+            const { paysOthers } = getLedgerData(row.rawEvent);
+            return { ...fact, paysOthers, isMoney: isVoucherRow(row) };
+          });
         const balance = standingOf(own);
         expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
         expect(claimOn(party, isSales).total, `claim ${party}\n${where()}`).toBe(Math.max(0, balance));
@@ -544,14 +551,22 @@ test('"all paid" receives what it says: a deposit for planned work pays what is 
   expect(claimOn(PARTY).total).toBe(1_000_000);
 });
 
-test('a deposit on a planned job without a price yet counts against the total as it does in the rows', () => {
+test('a deposit on a job without a price yet pays no other: "all paid" receives what was asked for', () => {
   const planned = { start_date: addDays(today(), 4), payment_status: 'partial', paid_amount: 100_000 };
-  const job = anEvent({ client_name: PARTY, ...planned });
+  const job = anEvent({ id: 'job', client_name: PARTY, title: '간판 시공', ...planned });
   booksOf(...saveWithSettlement(job), aDocument('sales', 300_000, { date: today() }));
   const open = () => sumOf(buildAllEnrichedPsmStatements(true), (row) => row.unpaidAmount);
-  expect([claimOn(PARTY).total, open()]).toEqual([200_000, 200_000]);
+  expect([claimOn(PARTY).total, open()]).toEqual([300_000, 300_000]);
   applyRows(settleParty(PARTY, true));
-  expect([claimOn(PARTY).balance, open()]).toEqual([0, 0]);
+  expect([claimOn(PARTY).balance, open()]).toEqual([-100_000, 0]);
+  applyRows(
+    saveWithSettlement({
+      ...state.events.find(({ id }) => id === 'job')!,
+      amount: 500_000,
+      payment_status: 'partial',
+    }),
+  );
+  expect(claimOn(PARTY)).toMatchObject({ total: 0, planned: 400_000 });
 });
 
 test('"all paid" leaves nothing open beside a planned job that had paid with what it got above its price', () => {

@@ -288,7 +288,8 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       projectMemo: memo,
       supplyAmount: form.supply,
       vatAmount: form.vat,
-      totalAmount: total,
+      // A job that never had a price has had none taken away.
+      ...((total || !edited || getLedgerData(edited).totalAmount !== undefined) && { totalAmount: total }),
       fifoPaidAmount: paid,
       clientManager: kept.clientManager || master.manager,
       clientBizNo: kept.clientBizNo || master.bizNo,

@@ -107,6 +107,9 @@ interface LedgerFields {
   /** On a deleted advance: the statements that it had paid. */
   paidInAdvance?: readonly string[];
 
+  /** On a job without a price: the user has said that its deposit was for other work. */
+  paysOthers?: boolean;
+
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;
   /** On a statement: its own record of the allocations made to it (see `reconcile.ts`). */
@@ -157,6 +160,8 @@ export interface StatementDetails {
   settledAllocations: readonly SettlementAllocation[];
   /** What is left of it. */
   unallocatedCredit: number;
+  /** It came in for work that has no price yet, and pays no other. */
+  isKeptForJob: boolean;
   totalAmount: number;
   supplyAmount: number;
   vatAmount: number;

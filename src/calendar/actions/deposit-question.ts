@@ -2,7 +2,10 @@
  * A deposit that was booked by itself is the client's credit until a job uses it. Typed into the job as well, it would
  * count twice, so the form asks.
  */
-import { findLedgerRow, unspentCredit } from '../../books/rules/ledger/ledgers';
+import { sumOf } from '../../books/rules/amounts';
+import { getLedgerData } from '../../books/rules/classify';
+import { findLedgerRow, jobsWithDeposit, unspentCredit } from '../../books/rules/ledger/ledgers';
+import { changeRows } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
@@ -16,15 +19,34 @@ export interface ReceivedMoney {
   typed: number;
 }
 
+export const depositsOf = (party: string, id?: string) =>
+  unspentCredit(party, id) + sumOf(jobsWithDeposit(party, id), (row) => row.unallocatedCredit);
+
 export const mayHoldDeposit = ({ party, id, before, typed }: ReceivedMoney): boolean =>
-  typed > before && party.trim() !== '' && unspentCredit(party, id) > 0;
+  typed > before && party.trim() !== '' && depositsOf(party, id) > 0;
+
+/** A deposit that was noted on the visit before, say: its money was for the job that is billed now. */
+async function useDepositsOfVisits(party: string, id: string | undefined, typed: number): Promise<void> {
+  let missing = typed - unspentCredit(party, id);
+  const used = jobsWithDeposit(party, id).filter((row) => {
+    const isUsed = missing > 0;
+    missing -= row.unallocatedCredit;
+    return isUsed;
+  });
+  if (!used.length) return;
+  await changeRows(
+    'cal_events',
+    used.map((row) => row.id),
+    (row) => ({ quote_data: { ...getLedgerData(row), paysOthers: true } }),
+  );
+}
 
 /** What the job received besides the client's credit, and whether it uses that. Null when the user doesn't go on. */
 export async function askAboutDeposit(
   money: ReceivedMoney,
 ): Promise<{ received: number; usesCredit: boolean } | null> {
   const { party, id, before, typed } = money;
-  const credit = unspentCredit(party, id);
+  const credit = depositsOf(party, id);
   const answer = await askWhichWay({
     title: '이미 적어 둔 돈인가요?',
     text: `장부에 ${party.trim()} 선입금 ${formatWon(credit)}이 따로 적혀 있습니다.\n받은 금액으로 적은 ${formatWon(typed)}에 그 돈이 들어 있나요?`,
@@ -35,6 +57,7 @@ export async function askAboutDeposit(
   });
   if (!answer) return null;
   const usesCredit = answer === 'included';
+  if (usesCredit) await useDepositsOfVisits(party, id, typed - before);
   return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
 }
 

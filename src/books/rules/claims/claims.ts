@@ -109,14 +109,26 @@ function sharesOf(counted: Ledger) {
   return { balance, open: openShares, credits: creditShares };
 }
 
+interface Deposit {
+  /** The job that it pays. */
+  id: string;
+  amount: number;
+}
+
 /** What came in on another day for the sale or purchase of the same entry. */
-const ownDeposit = (row: EnrichedStatement) =>
+const ownDeposit = (row: EnrichedStatement): Deposit | undefined =>
   row.id === row.rawEvent.id ? undefined : row._paidStatements.find(({ id }) => id === row.rawEvent.id);
 
+/** What came in for work that has no price yet, or went back of it. */
+function unpricedDeposit({ isKeptForJob, rawEvent, _chronoDeductAmt, _paidStatements }: EnrichedStatement) {
+  const amount = isKeptForJob ? _chronoDeductAmt - sumOf(_paidStatements, (paid) => paid.amount) : 0;
+  return amount ? { id: rawEvent.id, amount } : undefined;
+}
+
 /** A line that tells of money, and takes none off the balance. */
-function asKept(row: EnrichedStatement, { id, amount }: { id: string; amount: number }): EnrichedStatement {
-  const { start_date } = row.rawEvent;
-  const name = `${row.items[0]?.name ?? ''} ${formatWon(amount)} (${spokenDay(start_date)} 건에서 차감)`;
+function asKept(row: EnrichedStatement, { id, amount }: Deposit): EnrichedStatement {
+  const when = row.isKeptForJob ? '금액이 정해지면' : `${spokenDay(row.rawEvent.start_date)} 건에서`;
+  const name = `${row.items[0]?.name ?? ''} ${formatWon(amount)} (${when} 차감)`;
   return {
     ...row,
     items: [{ name: name.trim(), spec: '', qty: 1, unitPrice: 0 }],
@@ -127,27 +139,32 @@ function asKept(row: EnrichedStatement, { id, amount }: { id: string; amount: nu
 
 /**
  * The same rows as their party is asked for them. In the ledger a deposit counts on the day on which it came in. But what
- * was paid down for the sign of January pays no repair of December: until the work's day it stays with its job. Only where
- * nothing else is owed, it is the party's credit.
+ * was paid down for the sign of January pays no repair of December: until the work's day, and until it has a price, it
+ * stays with its job. Only where nothing else is owed, it is the party's credit.
  */
 export function withDepositsKept(counted: Ledger): Ledger {
-  const deposits = counted.filter(ownDeposit);
-  if (!deposits.length) return counted;
-  const ids = new Set(counted.map(({ id }) => id));
-  const ahead = deposits.filter(({ rawEvent }) => !ids.has(rawEvent.id));
+  const deposits = new Map(
+    counted.flatMap((row) => {
+      const deposit = ownDeposit(row) ?? unpricedDeposit(row);
+      return deposit ? [[row, deposit] as const] : [];
+    }),
+  );
+  if (!deposits.size) return counted;
+  const priced = new Set(counted.filter(isPayable).map(({ id }) => id));
+  const ahead = [...deposits.keys()].filter(({ rawEvent }) => !priced.has(rawEvent.id));
   const parties = new Set(ahead.map(({ vendorName }) => vendorName));
   const kept = new Map<EnrichedStatement, EnrichedStatement>();
   for (const party of parties) {
     const own = ahead.filter(({ vendorName }) => vendorName === party);
-    const deposited = sumOf(own, (row) => ownDeposit(row)!.amount);
+    const deposited = sumOf(own, (row) => deposits.get(row)!.amount);
     if (sharesOf(counted.filter(({ vendorName }) => vendorName === party)).balance + deposited <= 0) continue;
-    for (const row of own) kept.set(row, asKept(row, ownDeposit(row)!));
+    for (const row of own) kept.set(row, asKept(row, deposits.get(row)!));
   }
   if (!kept.size) return counted;
   const keptSoFar = new Map<string, number>();
   return counted.map((row) => {
     const party = row.vendorName;
-    const sum = (keptSoFar.get(party) ?? 0) + (kept.has(row) ? ownDeposit(row)!.amount : 0);
+    const sum = (keptSoFar.get(party) ?? 0) + (kept.has(row) ? deposits.get(row)!.amount : 0);
     keptSoFar.set(party, sum);
     const shown = kept.get(row) ?? row;
     return sum ? { ...shown, _vendorRunningBalance: row._vendorRunningBalance + sum } : shown;

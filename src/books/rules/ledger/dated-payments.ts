@@ -67,8 +67,12 @@ export function paymentsByHand(row: EnrichedStatement): Payment[] {
   }));
 }
 
+/** Also of work that has no price, or none any more. */
+const isJob = (row: EnrichedStatement) =>
+  isPayable(row) || (row.isZeroMemo && (row.voucherType === 'sales' || row.voucherType === 'purchase'));
+
 const paymentsApart = (row: EnrichedStatement) =>
-  row.date && (row.receivedAmount || getLedgerData(row.rawEvent).refunds) && isPayable(row)
+  row.date && (row.receivedAmount || getLedgerData(row.rawEvent).refunds) && isJob(row)
     ? paymentsByHand(row).filter(({ date, sum }) => date !== row.date || sum < 0)
     : [];
 
@@ -99,6 +103,7 @@ function paymentRow(
     unpaidAmount: 0,
     isPaid: true,
     isPartial: false,
+    isZeroMemo: false,
     taxStatus: 'none',
     items: [{ name, spec: '', qty: 1, unitPrice: sum }],
     images: [],

@@ -6,6 +6,7 @@ import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
 import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
 import { methodInTitle } from '../../../korean/money/payment-methods';
+import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
 import { bankBook, bookForPayment, bookWithoutMoney, CARD_BOOK, CASH_BOOK, creditBook } from '../books';
 import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
@@ -86,6 +87,7 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     funds: 0,
     settledAllocations: NO_ALLOCATIONS,
     unallocatedCredit: 0,
+    isKeptForJob: false,
     totalAmount: 0,
     supplyAmount: 0,
     vatAmount: 0,
@@ -136,11 +138,23 @@ function setSettled(row: StatementDetails, received: number): void {
   row.isPartial = !row.isPaid && settled > 0;
 }
 
+const OF_MONEY = new RegExp(
+  `${wordsFor('deposit', 'advanceIn', 'advanceOut', 'rest', 'owed', 'credit', 'receive', 'receiveAll', 'pay', 'transfer', 'means')}|수금|대금`,
+  'g',
+);
+
+/** "누리한의원 입금" names no work: its money pays whatever is open. */
+const namesWork = ({ title, vendorName }: StatementDetails) =>
+  /[가-힣A-Za-z]{2}/.test(titleWithoutTag(title).replace(vendorName, ' ').replace(OF_MONEY, ' '));
+
 /** What is above the total is the party's credit. A merge may have left allocations of money that is gone. */
 function settleStatement(row: StatementDetails, data: LedgerData, received: number): void {
   setSettled(row, received);
   if (received > row.totalAmount || data.hasMirroredAllocations)
     setFunds(row, data, Math.max(0, received - row.totalAmount));
+  // A price that was taken away is a total of 0.
+  row.isKeptForJob =
+    !row.totalAmount && received > 0 && data.totalAmount === undefined && !data.paysOthers && namesWork(row);
 }
 
 const lineName = (row: StatementDetails, data: LedgerData, isSales: boolean) =>
@@ -362,9 +376,9 @@ export const isVoucherRow = (row: StatementDetails) =>
 /** What was given back stands in the ledger on its own day, as money below 0. */
 export const isRefundRow = (row: StatementDetails) => isVoucherRow(row) && row.paidAmount < 0;
 
-/** An advance that came after a sale waits for the next one. */
+/** An advance that came after a sale waits for the next one, and a deposit for the price of its own work. */
 export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
-  !credit.isPrepaid || credit.date <= statement.date;
+  !credit.isKeptForJob && (!credit.isPrepaid || credit.date <= statement.date);
 
 /** The ledger's forms write a statement's total into its memo. */
 export function withTotalInMemo(event: CalendarEvent, before: number, total: number): CalendarEvent {

@@ -133,10 +133,19 @@ export function claimOn(party: string, isSales = true, day = today()): Claim {
   return claimOfLedger(ledger.length ? ledger : getPartyLedger(resolveParty(party).name, isSales), day);
 }
 
-/** A party's deposits and overpayments that have paid nothing yet. `except`: the id of a row that is left out. */
+/**
+ * A party's deposits and overpayments that have paid nothing yet, and are there for any sale. `except`: the id of a row that
+ * is left out.
+ */
 export const unspentCredit = (party: string, except = '', isSales = true): number =>
   sumOf(getPartyLedger(resolveParty(party).name, isSales), (row) =>
-    row.id === except ? 0 : toWon(row.unallocatedCredit),
+    row.id === except || row.isKeptForJob ? 0 : toWon(row.unallocatedCredit),
+  );
+
+/** The client's jobs that have a deposit and no price yet. */
+export const jobsWithDeposit = (party: string, except = ''): Ledger =>
+  getPartyLedger(resolveParty(party).name, true).filter(
+    (row) => row.isKeptForJob && row.id !== except && row.unallocatedCredit > 0,
   );
 
 /** What the party owes (sales) or is owed (purchase) today, less its unspent credit. Negative is credit. */

@@ -43,6 +43,7 @@ import { isMarkedPaid, payersIn, putBackMark, rememberingPayments } from './repl
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
+  freeCredit,
   NO_ADVANCE_APPLIED,
   payersOf,
   payNextWithCredit,
@@ -71,7 +72,7 @@ function closeWhenCovered(change: LedgerChange, id: string): void {
   const rows = [...(readRow(change, id)?.account.rows.values() ?? [])];
   const open = rows.filter((row) => row.unpaidAmount > 0);
   const owed = sumOf(open, (row) => toWon(row.unpaidAmount));
-  if (owed > sumOf(rows, (row) => toWon(row.unallocatedCredit))) return;
+  if (owed > sumOf(rows, freeCredit)) return;
   for (const row of open) applyAvailableCreditVouchersToTarget(change, row.id);
 }
 
@@ -149,6 +150,7 @@ const NOTHING_RECEIVED = {
   manualDirectPaid: undefined,
   partPayments: undefined,
   refunds: undefined,
+  paysOthers: undefined,
   salesPayStatus: undefined,
 };
 
@@ -530,7 +532,7 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const ledger = getPartyLedger(party, isSales);
   const open = openUntilToday(party, isSales);
   const isThere = (row: StatementDetails) => !isVoucherRow(row) || row.date <= day;
-  const free = sumOf(ledger, (row) => (isThere(row) ? toWon(row.unallocatedCredit) : 0));
+  const free = sumOf(ledger, (row) => (isThere(row) ? freeCredit(row) : 0));
   let missing = sumOf(open, (row) => row.unpaidAmount) - claimOn(party, isSales).total - free;
   const released: string[] = [];
   for (const { id, date, _allocatedByVoucher } of ledger.toReversed()) {

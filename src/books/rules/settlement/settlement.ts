@@ -38,6 +38,9 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
   writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit: pool }));
 }
 
+/** What is there for any statement of the party. */
+export const freeCredit = (row: StatementDetails) => (row.isKeptForJob ? 0 : toWon(row.unallocatedCredit));
+
 /** The party's credit pays what is open on a statement, advances first. Returns the amount applied. */
 export function applyAvailableCreditVouchersToTarget(
   change: LedgerChange,
@@ -48,7 +51,7 @@ export function applyAvailableCreditVouchersToTarget(
   if (!found?.row.rawEvent.client_name?.trim()) return 0;
   const { account, row: statement } = found;
   const credits = [...account.rows.values()]
-    .filter((row) => row.unallocatedCredit > 0 && row.id !== statementId && mayUse(row))
+    .filter((row) => freeCredit(row) > 0 && row.id !== statementId && mayUse(row))
     .sort((a, b) => Number(b.isPrepaid) - Number(a.isPrepaid) || comparePsmStatementChrono(a, b));
   let applied = 0;
   let usedAdvance = false;
