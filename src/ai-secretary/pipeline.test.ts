@@ -24,6 +24,15 @@ vi.mock('../core/store', async (original) => ({
   saveChangesNow: () => Promise.resolve(),
 }));
 
+const user = vi.hoisted(() => ({ asked: [] as string[], agrees: true }));
+vi.mock('../ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../ui/modal/dialogs')>()),
+  confirmAction: async ({ title = '', text }: { title?: string; text: string }) => {
+    user.asked.push(`${title} ${text}`);
+    return user.agrees;
+  },
+}));
+
 const KEY = `AIza${'c'.repeat(35)}`;
 let models: ModelServer;
 beforeAll(async () => {
@@ -401,6 +410,37 @@ test('a card that would take money from a month that is over says how much', asy
   applyRows(saveWithSettlement(anEvent({ ...sheet, amount: 150_000, payment_status: 'unpaid' })));
   await handleUserCommand(`${PARTY} 추가 시트 취소됐어`);
   expect(textOf(last())).toMatch(/지난 달 장부가 바뀝니다.*150,000원 줄어듦/);
+});
+
+test('whatever changes booked money of a month that is over asks first, as the calendar does', async () => {
+  const received = () => 1_250_000 - balance();
+  await handleUserCommand(`${PARTY} ${addDays(today(), -40)}에 30만원 입금 등록해줘`);
+  expect(received()).toBe(300_000);
+  const steps: [words: string, sum: number, change: string][] = [
+    ['20만원이었어', 200_000, '100,000원 줄어듦'],
+    ['오늘 받은 거야', 200_000, '200,000원 줄어듦'],
+  ];
+  for (const [words, sum, change] of steps) {
+    const before = received();
+    await handleUserCommand(words);
+    for (const agrees of [false, true]) {
+      Object.assign(user, { asked: [], agrees });
+      await handleUserCommand('반영해');
+      expect(user.asked.join()).toMatch(new RegExp(`지난 달 장부가 바뀝니다.*${change}`, 's'));
+      expect(received()).toBe(agrees ? sum : before);
+    }
+  }
+});
+
+test('an entry of a month that is over is cancelled after a question', async () => {
+  await handleUserCommand(`${PARTY} ${addDays(today(), -40)}에 30만원 입금 등록해줘`);
+  const [{ id }, cancel] = [last(), buttonOf(last(), 'cancelEntry')];
+  for (const agrees of [false, true]) {
+    Object.assign(user, { asked: [], agrees });
+    await pressButton(id, cancel);
+    expect(user.asked.join()).toContain('300,000원 줄어듦');
+    expect(balance()).toBe(agrees ? 1_250_000 : 950_000);
+  }
 });
 
 test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {

@@ -162,6 +162,12 @@ export function dayBooked(
   return find(party, isSalesDirection(direction), { date, sum }, editedId);
 }
 
+/** The document that `bookEntry` would store, for whoever asks before it does. */
+export function documentOf(entry: LedgerEntry, edited: CalendarEvent): CalendarEvent {
+  const party = resolveParty(entry.party).name;
+  return buildDocument(formOf(entry, party, getLedgerData(edited).voucherNo), edited);
+}
+
 type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
 
 /** Books a completed voucher form, as a new document or as a new version of `edited`. */

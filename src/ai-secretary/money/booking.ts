@@ -2,10 +2,18 @@
 
 import { usualVatMode } from '../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../books/documents/directions';
-import { type BookedEntry, bookEntry, cancelEntries, dayBooked, type LedgerEntry } from '../../books/entries';
+import {
+  type BookedEntry,
+  bookEntry,
+  cancelEntries,
+  dayBooked,
+  documentOf,
+  type LedgerEntry,
+} from '../../books/entries';
 import { applyVatMode } from '../../books/rules/amounts';
 import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
+import type { EventChange } from '../../books/rules/ledger/booked-months';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
 import { command } from '../../core/command';
@@ -79,7 +87,7 @@ function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: Calendar
   return `[AI비서 ${kind} 기장] ${client_name} / ${itemName} / 합계 ${total}원`;
 }
 
-function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
+function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
   const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
   const method =
@@ -87,7 +95,7 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       ? undefined
       : (['현금', '카드', '어음'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
-  const document: LedgerEntry = {
+  return {
     direction: entryType,
     party: entry.vendorName,
     date: entry.date,
@@ -107,9 +115,14 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },
-    auditTag: edited ? '[AI거래내역 수정]' : '[AI거래내역]',
+    auditTag: isEdited ? '[AI거래내역 수정]' : '[AI거래내역]',
   };
-  return bookEntry(document, edited);
+}
+
+/** What correcting a booked entry changes; nothing for a new one. */
+export function correctionBy(entry: AiLedgerSpec): EventChange[] {
+  const before = entry.editedId ? findLedgerEvent(entry.editedId) : undefined;
+  return before ? [{ before, after: documentOf(asLedgerEntry(entry, true), before) }] : [];
 }
 
 /** Answers once the entry is saved, on the device at least. */
@@ -122,7 +135,7 @@ export const createErpLedgerEntryFromAi = command(
     if (entry.problem) return { ok: false, error: '금액이 0원보다 커야 합니다.' };
     const edited = entry.editedId ? findLedgerEvent(entry.editedId) : undefined;
     if (entry.editedId && !edited) return { ok: false, error: '고칠 거래가 그사이 삭제되었습니다.' };
-    const booked = book(entry, edited);
+    const booked = bookEntry(asLedgerEntry(entry, edited !== undefined), edited);
     if ('problem' in booked) return { ok: false, error: booked.problem };
     rememberContext({ lastVendor: booked.party, lastDate: entry.date });
     const { outcome, ...result } = booked;

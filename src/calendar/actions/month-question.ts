@@ -94,6 +94,10 @@ export function monthQuestion(
     });
 }
 
+/** Whether the user goes on, where there is something to ask. */
+export const mayChangeMonths = async (changes: readonly EventChange[]): Promise<boolean> =>
+  (await monthQuestion(changes)?.()) ?? true;
+
 /** For forms outside the calendar, whose user corrects what stands in the books: asks only when the day's month changes. */
 export const otherMonthQuestion = (before: CalendarEvent | undefined, after: CalendarEvent) =>
   leavesMonth({ before, after }) ? monthQuestion([{ before, after }]) : undefined;

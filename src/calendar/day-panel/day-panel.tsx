@@ -10,6 +10,7 @@ import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isFlatWindow } from '../../shell/look/layout';
 import { Badge, Button, cx, EmptyState, useObservable } from '../../ui';
+import { getDoneOffers } from '../actions/done-offer';
 import { getEventsForDate, wholeDayOf } from '../date-index';
 import { isSame } from '../day-view';
 import { openEventModal } from '../event-modal/open';
@@ -92,7 +93,7 @@ export function DayPanel() {
   const holiday = getKoreanHolidayName(date);
   useFrame();
   const context = { date, showsMoney: hasFinancePermission(), today: today(), isLine: isFlatWindow() };
-  const listed = [getOverdueIncompleteEvents(), getSettledOpenEvents(), getUnbookedEvents()];
+  const listed = [getOverdueIncompleteEvents(), getSettledOpenEvents(), getUnbookedEvents(), getDoneOffers()];
   const banner = useMemo(() => <OverdueBanner />, listed);
   if (isLoading) return null;
   return (

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
 import type { CalendarEvent } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
 import { Button, quietEmoji, useObservable } from '../../ui';
@@ -29,6 +30,8 @@ interface GroupProps {
   folded: number;
   /** What can be done with one of them, besides opening it. */
   actions?: (id: string) => ComponentChildren;
+  /** What stands behind its title. */
+  detail?: (event: CalendarEvent) => string;
   /** What can be done with all of them at once. */
   children?: ComponentChildren;
 }
@@ -60,7 +63,7 @@ const billingActions = (id: string) => (
   </>
 );
 
-function Group({ heading, events, folded, actions, children }: GroupProps) {
+function Group({ heading, events, folded, actions, detail, children }: GroupProps) {
   const [isOpen, setOpen] = useState(false);
   if (!events.length) return null;
   const shown = events.slice(0, isOpen ? undefined : folded).map((event) => readable(event));
@@ -77,25 +80,47 @@ function Group({ heading, events, folded, actions, children }: GroupProps) {
         {(shown.length > 0 || !isLowWindow()) && children}
       </header>
       <ul>
-        {shown.map(({ id, title, end_date }) => (
-          <li key={id}>
-            <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
-              [{end_date?.slice(5)}] {title}
-            </button>
-            {actions?.(id)}
-          </li>
-        ))}
+        {shown.map((event) => {
+          const { id, title, end_date } = event;
+          return (
+            <li key={id}>
+              <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
+                {detail?.(event)} [{end_date?.slice(5)}] {title}
+              </button>
+              {actions?.(id)}
+            </li>
+          );
+        })}
       </ul>
     </>
   );
 }
 
+/** Asked on every device until somebody has answered on one. */
+const DoneOffers = ({ folded }: Pick<GroupProps, 'folded'>) => (
+  <Group
+    heading={`일이 끝난 견적 ${getDoneOffers().length}건, 청구할까요?`}
+    events={getDoneOffers()}
+    folded={folded}
+    actions={billingActions}
+    detail={({ amount }) => formatWon(Number(amount))}
+  />
+);
+
+/** On a phone, above the jobs of the day. */
+export const PhoneDoneOffers = () =>
+  getDoneOffers().length ? (
+    <section id="m-done-offers">
+      <DoneOffers folded={1} />
+    </section>
+  ) : null;
+
 export function OverdueBanner() {
   useFrame();
   useObservable(steps);
   const [overdue, settled, step] = [getOverdueIncompleteEvents(), getSettledOpenEvents(), lastStep()];
-  const [unbooked, doneOffers] = [getUnbookedEvents(), getDoneOffers()];
-  if (![overdue, settled, unbooked, doneOffers].some((events) => events.length) && !step) return null;
+  const unbooked = getUnbookedEvents();
+  if (![overdue, settled, unbooked, getDoneOffers()].some((events) => events.length) && !step) return null;
   return (
     <section id="overdue-banner">
       <Group
@@ -118,12 +143,7 @@ export function OverdueBanner() {
           ✅ 모두 완료
         </Button>
       </Group>
-      <Group
-        heading={`일이 끝난 견적 ${doneOffers.length}건, 청구할까요?`}
-        events={doneOffers}
-        folded={foldedRows()}
-        actions={billingActions}
-      />
+      <DoneOffers folded={foldedRows()} />
       <Group heading={`금액이 장부에 없는 일정 ${unbooked.length}건`} events={unbooked} folded={0} />
       {step && (
         <Button size="sm" onClick={() => undoCarryOver()}>

@@ -35,6 +35,21 @@ test('the day is a checklist: a ring finishes a job, the row opens it, the bin d
   await expect.poll(titles).toEqual(['시안 컨펌']);
 });
 
+test('who works by phone is asked there whether a quote is billed whose work an employee has done', async () => {
+  const job = { client_name: '킹콩부대찌개', amount: 5_000_000, payment_status: 'none', is_done: true };
+  const items = [{ name: '간판', qty: 1, unitPrice: 5_000_000, total: 5_000_000 }];
+  const quote_data = { items, files: [], memo: '', doneOffer: 'open' } as const;
+  const events = ['간판', '현수막'].map((title) => anEvent({ ...job, title, quote_data }));
+  const page = await openPage({ phone: true, events });
+  await page.tap('.day-cell.today');
+  const question = page.locator('#m-done-offers');
+  await question.getByText('일이 끝난 견적 2건, 청구할까요?').tap();
+  await question.locator('li', { hasText: '간판' }).getByTitle('견적 금액을 장부에 청구').tap();
+  await says(page, '견적 금액 5,000,000원이 장부에 청구되었습니다.');
+  await question.getByText('견적으로 두기').tap();
+  await question.waitFor({ state: 'detached' });
+});
+
 test('who finishes a job that was only quoted reads that it is billed, and that it was billed before', async () => {
   const job = { client_name: '하늘카페', amount: 1_650_000 };
   const items = [{ name: '간판', qty: 1, unitPrice: 1_650_000, total: 1_650_000 }];

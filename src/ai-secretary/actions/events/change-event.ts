@@ -6,7 +6,7 @@ import { isRecurring } from '../../../books/recurrence';
 import { remindOfIssuedPapers } from '../../../books/rules/issued-papers';
 import { noteOnBilledOffer } from '../../../books/rules/repeats';
 import { canEditEvent } from '../../../books/visibility';
-import { withMoneyInPlace } from '../../../calendar/actions/month-question';
+import { mayChangeMonths, withMoneyInPlace } from '../../../calendar/actions/month-question';
 import { mayLeaveForm, openEventModal } from '../../../calendar/event-modal/open';
 import { changeRows } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
@@ -128,6 +128,7 @@ export async function undoUpdate(changed: ChangedEvent, message: Message): Promi
     closeButtons(message.id, '그 뒤에 다시 바뀐 일정이라 그대로 두었습니다.');
     return;
   }
+  if (!(await mayChangeMonths([{ before: event, after: { ...event, ...changed.before } }]))) return;
   if ((await save(event, changed.before)) === 'failed') return;
   closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
   showToast(`↩️ ${inBrackets(toldEvent(event).title)} 일정 수정을 되돌렸습니다.`, 'info');

@@ -3,7 +3,7 @@
 import { isRecurring } from '../../../books/recurrence';
 import { isLedgerDocument } from '../../../books/rules/classify';
 import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
-import { textOfDeleting } from '../../../calendar/actions/month-question';
+import { mayChangeMonths, textOfDeleting } from '../../../calendar/actions/month-question';
 import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../../calendar/date-index';
 import { findRow } from '../../../core/data/rows';
@@ -110,7 +110,9 @@ export async function deleteChosen({ id }: { id: string }, message: Message): Pr
 
 export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {
   const event = findRow('cal_events', id);
-  if (!event || !mayDelete(event) || (await restoreEvent(id)) === 'failed') return;
+  if (!event || !mayDelete(event)) return;
+  const change = { before: undefined, after: { ...event, is_deleted: false } };
+  if (!(await mayChangeMonths([change])) || (await restoreEvent(id)) === 'failed') return;
   closeButtons(message.id, '↩️ 일정이 복구되었습니다!');
   showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
 }

@@ -4,7 +4,7 @@ import { isRecurring } from '../../../books/recurrence';
 import { noteOnBilledOffer } from '../../../books/rules/repeats';
 import { canEditEvent } from '../../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
-import { withMoneyInPlace } from '../../../calendar/actions/month-question';
+import { mayChangeMonths, withMoneyInPlace } from '../../../calendar/actions/month-question';
 import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { commitRows, findRow } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
@@ -71,7 +71,8 @@ export async function undoChanges(
     const own = changed.find(({ id }) => id === event.id)!;
     return isAsChanged(event, own) ? [{ event, change: own.before }] : [];
   });
-  if ((await write(changes)) === 'failed') return;
+  const asked = changes.map(({ event, change }) => ({ before: event, after: { ...event, ...change } }));
+  if (!(await mayChangeMonths(asked)) || (await write(changes)) === 'failed') return;
   const left = changed.length - changes.length;
   closeButtons(
     message.id,
@@ -99,10 +100,13 @@ export async function deleteAll({ ids }: { ids: readonly string[] }, message: Me
 }
 
 export async function restoreAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
+  const deleted = ids
+    .flatMap((id) => findRow('cal_events', id) ?? [])
+    .filter((event) => event.is_deleted && mayDelete(event));
+  const changes = deleted.map((event) => ({ before: undefined, after: { ...event, is_deleted: false } }));
+  if (!(await mayChangeMonths(changes))) return;
   let count = 0;
-  for (const id of ids) {
-    const event = findRow('cal_events', id);
-    if (event?.is_deleted && mayDelete(event) && (await restoreEvent(id)) !== 'failed') count++;
-  }
+  for (const { id } of deleted)
+    if (findRow('cal_events', id)?.is_deleted && (await restoreEvent(id)) !== 'failed') count++;
   closeButtons(message.id, `↩️ ${count}건을 복구했습니다.`);
 }

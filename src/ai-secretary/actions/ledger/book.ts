@@ -1,11 +1,12 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
 
+import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { sameValue } from '../../../core/sync/merge/values';
 import { showToast } from '../../../core/toast';
 import { closeButtons, conversation, findMessage, say } from '../../conversation';
 import type { IntentOf } from '../../intent';
-import { checkEntry, createErpLedgerEntryFromAi, totalOf } from '../../money/booking';
+import { checkEntry, correctionBy, createErpLedgerEntryFromAi, totalOf } from '../../money/booking';
 import { bold } from '../../parts';
 import type { AiLedgerSpec, ButtonActions, Message, ProposedEvent } from '../../types';
 import { doCommitEv } from '../events/new-event';
@@ -52,7 +53,8 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   const typed = await asSettled(entry, shown);
   if (!typed) return '거래내역 추가 확인 대기';
   if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
-  if (!(await isBilledOnce(typed))) return '거래내역 추가 취소';
+  if (!(await isBilledOnce(typed)) || !(await mayChangeMonths(correctionBy(typed))))
+    return '거래내역 추가 취소';
   const withSite = await forItsSite(typed);
   if (!withSite) return '거래내역 추가 취소';
   conversation.patch({ ledgerDraft: null });
@@ -94,7 +96,7 @@ export async function bookFromCard(way: ButtonActions['bookEntry'], message: Mes
   }
   const typed = await asSettled(entry, findMessage(id));
   if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
-  const withSite = await forItsSite(typed);
+  const withSite = (await mayChangeMonths(correctionBy(typed))) && (await forItsSite(typed));
   if (!withSite) return;
   forgetDraft(draft);
   const booked = await createErpLedgerEntryFromAi(withSite);

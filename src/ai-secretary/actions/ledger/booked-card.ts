@@ -1,8 +1,10 @@
 /** The card of an entry that was booked, from which it is cancelled, or shown in the calendar. */
 
 import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../../books/documents/directions';
+import { findLedgerEvent } from '../../../books/rules/ledger/ledgers';
 import { noteOnOpenBill } from '../../../books/rules/repeats';
 import { askIfBookedTwice } from '../../../calendar/actions/double-costs';
+import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { showToast } from '../../../core/toast';
 import { formatWon } from '../../../core/values/money';
 import { changeMessage, closeButtons, say } from '../../conversation';
@@ -92,6 +94,8 @@ export async function cancelBooked(
   { id, entry }: { id: string; entry: AiLedgerSpec },
   message: Message,
 ): Promise<void> {
+  const event = findLedgerEvent(id);
+  if (event && !(await mayChangeMonths([{ before: event }]))) return;
   const cancelled = await deleteErpLedgerEntryFromAi(id);
   if (!cancelled.ok) {
     showToast(`취소 실패: ${cancelled.error}`, 'error');

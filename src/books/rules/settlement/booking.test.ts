@@ -281,9 +281,10 @@ test('a deposit stays when its job is marked as paid before it has a price', () 
   expect([balance(), stored('job').payment_status]).toEqual([-50_000, 'paid']);
 });
 
-test('a deposit goes on paying its bill when it is marked as paid or corrected', () => {
+test('a deposit that was for another bill goes on paying it when it is marked as paid or corrected', () => {
   booksOf();
-  applyRows(saveWithSettlement(anEvent({ id: 'deposit', client_name: PARTY, paid_amount: 50_000 })));
+  const deposit = anEvent({ id: 'deposit', client_name: PARTY, paid_amount: 50_000 });
+  applyRows(saveWithSettlement(withLedgerData(deposit, { paysOthers: true })));
   book(sale('s', 200_000));
   const after = (payment: 'paid' | 'unpaid' | number) => {
     applyRows(setPaymentByHand(['deposit'], payment));
