@@ -185,6 +185,8 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 const saysCome = (text: string) =>
   paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
 
+/** "신화아크릴 반품 2만원 환불받음" */
+const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
 const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
@@ -196,6 +198,7 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (OF_EARLIER_BOOKS.test(text))
     return hasCome && isOfBooks ? [...settled, 'carried', 'billed'] : ['carried', ...settled, 'billed'];
+  if (isSupplier(party) && GOT_BACK.test(text)) return ['received', 'spent', ...sold];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.

@@ -83,9 +83,10 @@ const BY_CLIENT = new RegExp(`[심셨]|긁|지불|(?!입금)${TRANSFER}`);
 const MAY_COME = /^완료|확인$|(?:%|반\S*)\s?선(?:불|입금|결제)$/;
 const MEANS_ALONE = new RegExp(
   `(?:${[
+    String.raw`(?<![가-힣])(?:입금|송금|이체|결제|통장)\s?확인(?:\s?(?:완료|완|됨|끝))?`,
     String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|이체|선불|선입금|선결제|계산|정산\s?완료)(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
     `${BEHIND_SUM}완료`,
-    String.raw`(?<![가-힣])(?:${wordsFor('cash')}(?:으로)?(?=\s*${SUM})|(?:입금|송금)\s?확인)`,
+    String.raw`(?<![가-힣])(?:${wordsFor('cash')}(?:으로)?(?=\s*${SUM}))`,
   ].join('|')})(?![가-힣])`,
   'g',
 );

@@ -1,6 +1,7 @@
 import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
+import { wordsFor } from '../../korean/vocabulary';
 import { Button, Choices, Icon } from '../../ui';
 
 const LABELS: Record<MoneyKind, string> = {
@@ -37,6 +38,8 @@ export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'r
     return (isClear ? label : `${shortWon(sum)} ${label}`) + part;
   });
 
+/** "지난번 외상 3만원 받음" is no sale of today, whether or not the books know of that debt. */
+const OF_DEBT = new RegExp(`${wordsFor('credit', 'owed', 'rest')}|밀린|(?<![가-힣])(?:지난|저번|예전)`);
 const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
 
 /**
@@ -44,7 +47,9 @@ const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
  * "하늘카페 30만원 받음" where a debt that it may pay is likelier, nor that of "간판 60 계약금 20 받음".
  */
 export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
-  const said = options.find(({ kind }) => lastWord(LABELS[kind]) === lastWord(text));
+  const said = options.find(
+    ({ kind }) => lastWord(LABELS[kind]) === lastWord(text) && !(kind === 'paid' && OF_DEBT.test(text)),
+  );
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
   return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainPayment(text, options);
 }
