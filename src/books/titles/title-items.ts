@@ -34,7 +34,9 @@ export const tidy = (words: string) =>
     .replace(/(?<=[([]) /g, '')
     .replace(OUTER_SIGNS, '')
     // "95만원에 해주기로 함"
-    .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '');
+    .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '')
+    // "현수막 5만원에 해줌", "현수막 만원 깎아줌"
+    .replace(/\s+(?:그냥\s?)?(?:해|깎아|빼)\s?(?:줌|드림|줬음|줬어|드렸음)$/, '');
 
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
 const PRICE_LABEL =
