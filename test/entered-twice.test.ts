@@ -113,6 +113,8 @@ const EXPENSES = {
 };
 
 const ago = (days: number) => ({ date: addDays(today(), -days) });
+/** Of such a bill, no payment of its whole sum is the rest. */
+const STARTED = { paid: 50_000, payStatus: 'partial' } as const;
 const FIRST = {
   sale: () => [anEvent({ title: '간판', client_name: CLIENT, amount: SUM, start_date: today() })],
   purchase: () => [
@@ -122,12 +124,12 @@ const FIRST = {
   // The voucher has paid the older bill, and only a part of its own.
   payment: () => [
     aDocument('sales', 300_000, { party: CLIENT, ...ago(30) }),
-    aDocument('sales', SUM, { party: CLIENT, id: 'bill', ...ago(20) }),
+    aDocument('sales', SUM, { party: CLIENT, id: 'bill', ...STARTED, ...ago(20) }),
     aDocument('collection', SUM, { party: CLIENT, ...ago(1) }),
   ],
   expense: () => [
     aDocument('purchase', 300_000, { party: SUPPLIER, ...ago(30) }),
-    aDocument('purchase', SUM, { party: SUPPLIER, id: 'bill', ...ago(20) }),
+    aDocument('purchase', SUM, { party: SUPPLIER, id: 'bill', ...STARTED, ...ago(20) }),
     aDocument('payment', SUM, { party: SUPPLIER, ...ago(0) }),
   ],
 };

@@ -147,9 +147,15 @@ function withoutSide(text: string, parties: readonly string[]): string {
   );
 }
 
+/** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
+const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const plain = orderInMessage(said.trim(), parties).replace(DECORATION, '').replace(SAID_BROADLY, '았');
+  const plain = orderInMessage(said.trim(), parties)
+    .replace(DECORATION, '')
+    .replace(SAID_BROADLY, '았')
+    .replace(IS_CONFIRMED, '입금확인됨');
   const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {

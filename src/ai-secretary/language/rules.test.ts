@@ -87,6 +87,8 @@ test.each([
   ['한빛상사 일당 줬어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 이번달 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
+  ['한빛상사 12월분 결제함', 'settle_party', { vendorName: '한빛상사', isAll: false }],
+  ['전액 한빛상사 12월분 결제함', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],

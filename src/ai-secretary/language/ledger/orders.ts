@@ -167,6 +167,8 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
     (word) =>
       word !== '현장' &&
       !isPredicate(word) &&
+      // 302호 김영희, for 푸른빌라 302호 김영희
+      !vendorName.split(' ').includes(word) &&
       !IS_FOR_WORK.test(word) &&
       !entry.itemName.split(' ').includes(word),
   );

@@ -15,6 +15,9 @@ const REST = new RegExp(
   `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
 );
 
+/** 12월분 결제함: more may be open than that. */
+const isOfMonth = (span: Span) => isWord(span) && /^\d{1,2}월[분치]$/.test(span.text);
+
 const OF_MONEY: readonly (Sense | undefined)[] = ['partial', 'debt', 'credit', 'paid', 'payable'];
 
 /** A sum without its unit: the 50 of "50 입금". */
@@ -58,6 +61,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     isOfMoney(span) ||
     hasBeen(span) ||
     span === month ||
+    isOfMonth(span) ||
     // A word that points to the last job: 그거 오늘 다 받았어.
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
     isShortSum(span) ||
@@ -72,7 +76,9 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   const short = spans.some(isShortSum) ? openMoney(reading, vendorName) : undefined;
   if (short) return short;
   // 잔금 90 입금: 90 of it, and not all.
-  const isAll = !month && withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
+  // 전액 is also the answer to how much of that month's.
+  const isMonthOnly = (month !== undefined || spans.some(isOfMonth)) && !text.startsWith('전액 ');
+  const isAll = !isMonthOnly && withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
   const paymentMethod = methodOf(text, facts);
   return intent('settle_party', {
     vendorName,

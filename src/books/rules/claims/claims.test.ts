@@ -156,3 +156,18 @@ test.each([
     expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name: names, later });
   },
 );
+
+test('who pays to the won what a finished job has open is not asked for it again while an older contract goes on', () => {
+  booksOf(
+    anEvent({
+      ...JOB,
+      title: '인테리어',
+      start_date: '2026-03-02',
+      end_date: '2026-03-20',
+      amount: 33_000_000,
+    }),
+    aDocument('sales', 1_980_000, { date: '2026-03-06' }),
+  );
+  applyRows(bookDocument(aDocument('collection', 1_980_000, { date: '2026-03-09' })).rows);
+  expect(instalmentsDue(claimOn(PARTY)).later).toBe(33_000_000);
+});

@@ -19,7 +19,14 @@ export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 
 const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
-/** A collection or payment pays the party's open statements oldest first, and keeps the rest as credit. */
+/** Who pays to the won what one of the statements has open, means that one: else it would be asked for again. */
+function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
+  const sorted = open.sort(comparePsmStatementChrono);
+  const meant = sorted.find((row) => row.date <= date && toWon(row.unpaidAmount) === toWon(paidAmount));
+  return meant ? [meant] : sorted;
+}
+
+/** A collection or payment pays the party's open statements, and keeps the rest as credit. */
 export function applySettlementVoucherAllocations(change: LedgerChange, voucherId: string): void {
   const found = readRow(change, voucherId);
   if (!found) return;
@@ -28,7 +35,7 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
   const open = voucher.isPrepaid ? [] : [...account.rows.values()].filter((row) => row.unpaidAmount > 0);
   const settledAllocations: SettlementAllocation[] = [];
   let pool = toWon(voucher.paidAmount);
-  for (const row of open.sort(comparePsmStatementChrono)) {
+  for (const row of inOrderOfPayment(open, voucher)) {
     const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
     if (!appliedAmt) continue;
     pool -= appliedAmt;
