@@ -94,7 +94,7 @@ test('a deposit that one notes on the job, and the other in the ledger, is named
 });
 
 test('a job marked as paid on site, and the transfer that was booked meanwhile and has paid another job, are named', () => {
-  const [, job] = booksOf(sale('older', 90, { amount: 990_000 }), sale('own', 90));
+  const [, job] = booksOf(sale('older', 90), sale('own', 90));
   applyRows(bookDocument(aDocument('collection', 880_000, { party: '365약국' })).rows);
   const [paid] = saveWithSettlement({
     ...job!,

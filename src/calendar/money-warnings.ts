@@ -5,8 +5,9 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf } from '../books/rules/classify';
-import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledger/ledgers';
+import { computePartySignedBalance, getPartyLedger, ledgerRowOf } from '../books/rules/ledger/ledgers';
 import { billOf, paymentOf } from '../books/rules/repeats';
+import { paymentsOf } from '../books/rules/settlement/part-payments';
 import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../books/rules/settlement/surplus';
 import { canViewEvent, viewerKey } from '../books/visibility';
@@ -60,7 +61,11 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
   },
   paidByBoth({ id, client, sum }) {
     const surplus = -computePartySignedBalance(client, true);
-    if (!visible(id) || (surplus <= 0 && !sum)) return '';
+    const isTwice =
+      getPartyLedger(client, true)
+        .flatMap(paymentsOf)
+        .filter((one) => one.sum === sum).length > 1;
+    if (!visible(id) || (surplus <= 0 && !(sum && isTwice))) return '';
     const what =
       surplus > 0
         ? `수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다.`
@@ -109,7 +114,8 @@ function showWarnings(): void {
   const waiting = hasFinancePermission()
     ? state.memos.filter(({ scope, is_deleted }) => scope === SCOPE && !is_deleted)
     : [];
-  const ids = new Set(waiting.map(({ id }) => id));
+  // One of the two may have been cancelled since.
+  const ids = new Set(waiting.filter((memo) => textOf(memo)).map(({ id }) => id));
   for (const [id, text] of shown) {
     if (ids.has(id)) continue;
     shown.delete(id);
