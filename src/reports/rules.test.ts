@@ -5,7 +5,7 @@ import { anEvent } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
 import { withLedgerData } from '../books/rules/classify';
-import { bookDocument, settleParty } from '../books/rules/settlement/booking';
+import { bookDocument, saveWithSettlement, settleParty } from '../books/rules/settlement/booking';
 import { togglePayment } from '../books/rules/settlement/payment-badge';
 import type { LedgerData } from '../books/rules/types';
 import type { CalendarEvent } from '../core/types';
@@ -331,6 +331,15 @@ test('the overview covers every party, and a carried credit lowers what remains'
   expect(sumUpBalances(contextOf({ issueDate: '2026-04-15' })).parties).toMatchObject([
     { name: '미소치과', carry: 200_000, total: 0, remaining: 200_000, elapsedDays: 73 },
     { name: PARTY, carry: -30_000, total: 100_000, paid: 0, remaining: 70_000, elapsedDays: 45 },
+  ]);
+});
+
+test('the overview shows the ledger, and names what a client is asked for where a deposit waits for planned work', () => {
+  booksOf(aDocument('sales', 2_000_000, { date: '2026-03-02' }));
+  const sign = { client_name: PARTY, start_date: '2026-04-20', amount: 5_000_000, paid_amount: 1_500_000 };
+  applyRows(saveWithSettlement(anEvent({ ...sign, payment_status: 'partial', paid_at: '2026-03-05' })));
+  expect(sumUpBalances(contextOf({ issueDate: '2026-03-10' })).parties).toMatchObject([
+    { name: PARTY, total: 2_000_000, paid: 1_500_000, remaining: 500_000, asked: 2_000_000 },
   ]);
 });
 

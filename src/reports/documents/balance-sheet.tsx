@@ -4,6 +4,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { mergedClosings } from '../../books/rules/ledger/details';
 import type { Closing } from '../../books/rules/types';
 import { formatAmount } from '../../core/values/money';
+import { cx } from '../../ui';
 import { type BookTotal, balanceDay, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
 import { type PartyDetails, periodOf, type ReportKind, type SheetProps } from './report';
@@ -29,7 +30,9 @@ const settledText = (paid: number, closings: readonly Closing[]) =>
     ...closings.map(({ name, sum }) => `${name} ${formatAmount(sum)}`),
   ].join(' ');
 
-const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: number) => (
+const isAskedForMore = ({ asked, remaining }: PartyBalance) => asked > remaining;
+
+const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: number, isSales: boolean) => (
   <tr key={party.name}>
     <td class="index">{index + 1}</td>
     {textCell(party.name, 'strong')}
@@ -37,10 +40,12 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
     {numberCell(party.carry)}
     {numberCell(party.total)}
     {numberCell(settledText(party.paid, party.closings), 'paid')}
-    {numberCell(
-      party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : party.remaining,
-      party.remaining > 0 ? 'heavy due' : 'heavy paid',
-    )}
+    <td class={cx('num heavy', party.remaining > 0 ? 'due' : 'paid')} contentEditable>
+      {party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : formatAmount(party.remaining)}
+      {isAskedForMore(party) && (
+        <small class="asked">{`${isSales ? '받을' : '줄'} 돈 ${formatAmount(party.asked)}`}</small>
+      )}
+    </td>
     <td class="date">{party.lastDate || '-'}</td>
     <td class={party.elapsedDays >= LONG_OVERDUE_DAYS ? 'center strong due' : 'center note'}>
       {party.elapsedDays > 0 ? `D+${party.elapsedDays}일` : '-'}
@@ -77,7 +82,8 @@ function BalanceSheet(sheet: SheetProps) {
   const { context, detailsOf } = sheet.report;
   const { isSales } = context;
   const { parties, books } = sumUpBalances(context);
-  const sum = (key: 'carry' | 'total' | 'paid' | 'remaining') => sumOf(parties, (party) => party[key]);
+  const sum = (key: 'carry' | 'total' | 'paid' | 'remaining' | 'asked') =>
+    sumOf(parties, (party) => party[key]);
   const closings = mergedClosings(parties.map((party) => party.closings));
   const coverage = (
     <b>{`${isSales ? '전체 매출거래처 미수현황' : '전체 매입거래처 미지급현황'} (총 ${parties.length}곳)`}</b>
@@ -106,6 +112,9 @@ function BalanceSheet(sheet: SheetProps) {
       ]}
       summary={[
         [isSales ? '총 미수금 잔액 합계' : '총 미지급금 잔액 합계', sum('remaining')],
+        ...(parties.some(isAskedForMore)
+          ? [[isSales ? '지금 받을 돈' : '지금 줄 돈', sum('asked')] as const]
+          : []),
         [`당기 총 발생액 (${parties.length}곳)`, sum('total')],
         [isSales ? '당기 총 수금액' : '당기 총 지급액', sum('paid'), 'paid'],
         ...closings.map(({ name, sum }) => [`당기 ${name}`, sum, 'paid'] as const),
@@ -115,6 +124,11 @@ function BalanceSheet(sheet: SheetProps) {
         noticeTitle: '경영 리포트 요약 비고',
         notices: [
           `기준일(${balanceDay(context)}) 현재 미정산 잔액이 큰 순서로 정렬된 경영 관리용 리포트입니다.`,
+          ...(parties.some(isAskedForMore)
+            ? [
+                `현 잔액은 아직 하지 않았거나 금액이 정해지지 않은 일의 선금까지 뺀 장부 금액입니다. 지금 ${isSales ? '받을' : '줄'} 돈이 그와 다르면 아래에 함께 적었습니다.`,
+              ]
+            : []),
           '경과일(D+일)이 30일 이상인 장기 미수·미지급 거래처는 강조 표시됩니다.',
         ],
         signTitle: '검토 / 작성자',
@@ -122,7 +136,7 @@ function BalanceSheet(sheet: SheetProps) {
       }}
     >
       <ItemsTable class="many-columns" columns={COLUMNS} foot={foot}>
-        {parties.map((party, index) => partyRow(party, detailsOf(party.name), index))}
+        {parties.map((party, index) => partyRow(party, detailsOf(party.name), index, isSales))}
         {!parties.length && (
           <WideRow class="empty-row" span={COLUMNS.length}>
             집계할 거래처 잔액 내역이 없습니다.

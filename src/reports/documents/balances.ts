@@ -29,6 +29,8 @@ export interface PartyBalance extends PartySums {
   remaining: number;
   /** What is left of the money that was paid ahead. */
   credit: number;
+  /** More than remains in the ledger, where deposits wait for work that is planned or has no price yet. */
+  asked: number;
   /** Since the oldest open statement. */
   elapsedDays: number;
 }
@@ -74,17 +76,19 @@ function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open:
   bookOfPayment.settled += money;
 }
 
-function close(sums: PartySums, issueDate: string): PartyBalance {
+function close(sums: PartySums, issueDate: string, asked: number): PartyBalance {
   const balance = sums.carry + sums.total - sums.paid - sumOfClosings(sums.closings);
   const remaining = Math.max(0, balance);
   const elapsedDays =
     remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, issueDate)) : 0;
-  return { ...sums, remaining, credit: Math.max(0, -balance), elapsedDays };
+  return { ...sums, remaining, credit: Math.max(0, -balance), asked, elapsedDays };
 }
 
 /** The day whose balances the overview shows: what is paid or agreed for after it isn't in them. */
 export const balanceDay = ({ rawEndDate, issueDate }: ErpPrintContext) =>
   rawEndDate && rawEndDate < issueDate ? rawEndDate : issueDate;
+
+const NO_NAME = '미지정';
 
 /** Covers the whole side, whatever the context's scope. */
 export function sumUpBalances(context: ErpPrintContext) {
@@ -103,16 +107,24 @@ export function sumUpBalances(context: ErpPrintContext) {
   };
   for (const row of rowsUntil(allModeStatements, issueDate)) {
     if (row.isZeroMemo && !row.funds) continue;
-    const party = entryOf(parties, row.vendorName || '미지정', noSums);
+    const party = entryOf(parties, row.vendorName || NO_NAME, noSums);
     if (row.date > day) continue;
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;
     const openAmount = open.get(row.id) ?? 0;
     addToParty(party, row, openAmount, isEarlier);
     if (!isEarlier) addToBooks(books, row, openAmount);
   }
+  const ledgers = new Map<string, EnrichedStatement[]>();
+  for (const row of allModeStatements) {
+    const name = row.vendorName || NO_NAME;
+    const ledger = ledgers.get(name);
+    if (ledger) ledger.push(row);
+    else ledgers.set(name, [row]);
+  }
+  const askedOf = ({ name }: PartySums) => claimOfLedger(ledgers.get(name)!, day).total;
   return {
     parties: [...parties.values()]
-      .map((sums) => close(sums, issueDate))
+      .map((sums) => close(sums, issueDate, askedOf(sums)))
       .filter(({ carry, total, paid, remaining }) => carry || total || paid || remaining)
       .sort((a, b) => b.remaining - a.remaining || b.total - a.total),
     books: [...books.values()],
