@@ -129,7 +129,10 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
   const done = withNewParty(readSentence(wordsLeft(text, toCome), reading));
   const options = optionsFor(done, vendorName || done.party.name);
-  return openCard(done, options, isMoved ? {} : { paymentStatus: 'unpaid' });
+  if (isMoved) return openCard(done, options);
+  // 메뉴판 4만원 다음주에 준대: nothing has come yet, also where just that is owed.
+  const owed = options.filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind));
+  return openCard(done, owed, { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ??

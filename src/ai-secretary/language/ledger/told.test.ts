@@ -303,3 +303,9 @@ test("what a client's job takes wasn't bought from that client", () => {
   const bought = { entryType: 'purchase', vendorName: '미지정 매입처', memo: '하늘카페' };
   expect(cardsOf('사다리차 8만원 현금 하늘카페', { isCustomer })[0]).toMatchObject(bought);
 });
+
+test('money that a client will bring next week is offered as received in no way', () => {
+  const found = read('하늘카페 간판 300만원 다음주에 준대', { hasOpenSale: () => true });
+  const { options } = found!.params as unknown as { options: { kind: string }[] };
+  expect(options.map(({ kind }) => kind)).toEqual(['billed', 'spent']);
+});

@@ -190,7 +190,11 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   purchases: goodsOf(false),
   receipts: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
   costs,
-  profit: (reading) => (reading.party.name ? PROFIT_OF_JOB : sumsOfFirm(reading)),
+  profit(reading) {
+    if (!reading.party.name) return sumsOfFirm(reading);
+    // What is left of a client's money is what the client still has to pay.
+    return /남은\s?돈/.test(reading.text) ? standingOf(reading) : PROFIT_OF_JOB;
+  },
   settlement: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
   message: shareCentre,
   statement: paper('consolidated_statement'),

@@ -42,7 +42,8 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
   ['매입|매입액', SUMS, sums, undefined, sumsThen],
   ['수금액|입금액|들어온 돈|받은 돈|수금 내역', SUMS, sums, standing, sumsThen],
   ['비용|경비|지출액|쓴 돈|나간 돈', SUMS, sums, ['query_items', { site: '하늘카페' }], sumsThen],
-  ['이익|순이익|순수익|수익|번 돈|남은 돈|손익', SUMS, sums, ['none', {}], sumsThen],
+  ['이익|순이익|순수익|수익|번 돈|손익', SUMS, sums, ['none', {}], sumsThen],
+  ['남은 돈', SUMS, sums, standing, sumsThen],
   ['정산|결산', SUMS, sums, standing, sumsThen],
   ['독촉 문자|미수 문자|입금 요청 문자|카톡', SENDS, ['kakao_center', {}], ['kakao_center', PARTY]],
   [
