@@ -7,6 +7,7 @@ export async function pageIsReady(page: Page): Promise<void> {
 }
 
 export async function reload(page: Page): Promise<void> {
-  await page.reload();
+  // The phone's page goes back in its history when a window closes, which cancels a reload that has begun.
+  await page.reload({ timeout: 10_000 }).catch(() => page.reload());
   await pageIsReady(page);
 }

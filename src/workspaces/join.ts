@@ -304,7 +304,12 @@ async function join(wish: Workspace, userName: string, role: InvitedRole, isInvi
     else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (!isStaff) return joinAsOwner(userName || DEFAULT_USER_NAME, lastUserId ?? userLeftIn(wish.id));
+  if (!isStaff) {
+    const lastId = lastUserId ?? userLeftIn(wish.id);
+    // Whoever types no name comes back as who left.
+    const last = activeUsers().find(({ id }) => id === lastId);
+    return joinAsOwner(userName || last?.name || DEFAULT_USER_NAME, lastId);
+  }
   lockFinance();
   joinAsStaff(userName, lastUserId);
 }

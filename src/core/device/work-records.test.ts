@@ -36,7 +36,7 @@ test('a restored backup loses no bill that came after it, not even the open one'
   await saveWorkRecord('firm', OPEN, bill('being written'));
   await restoreWorkRecords('firm', { [VAULT]: [bill('both')], [OPEN]: bill('open then') });
   expect(await readWorkRecords('firm')).toEqual({
-    [VAULT]: [bill('being written'), bill('later'), bill('both')],
+    [VAULT]: [{ ...bill('being written'), savedAt: expect.any(String) }, bill('later'), bill('both')],
     [OPEN]: bill('open then'),
   });
 });
