@@ -835,6 +835,12 @@ test('a viewer teaches no prices, and sees whatever else they have saved', async
   expect(textOf(last())).toMatch(/취소했습니다.*showMemories/);
 });
 
+test('without a model, what is to be remembered may stand before the order', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand(`${PARTY} 앞으로 선불만 받기 기억해줘`);
+  expect(aiSecretaryMemory.getAll()).toMatchObject([{ fact: `${PARTY} 앞으로 선불만 받기` }]);
+});
+
 test('without a model, an order that lacks something is asked about', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand(`${PARTY} 미수`);
