@@ -91,7 +91,10 @@ export const PICTURES: Record<string, Picture> = {
     of: '#designer-pelmo-hub-modal .modal-box',
     options: { viewport: { width: 1180, height: 640 } },
   },
-  backups: { run: [['switchTab', 'audit']] },
+  backups: {
+    run: [['switchTab', 'audit']],
+    prepare: (page) => page.getByText('일일자동백업').first().waitFor(),
+  },
   phone: { options: { phone: true } },
   'phone-day': { run: [['openMobileDaySheet']], options: { phone: true } },
 };
