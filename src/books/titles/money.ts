@@ -228,13 +228,17 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
+/** 선금받음, 계약금 들어옴 */
+const DEPOSIT_CAME = new RegExp(String.raw`${wordsFor('deposit')}\s?${wordsFor('came')}`);
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 /** "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. */
 function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
-  return isPart && (NAMES_DEPOSIT.test(text) || saysCome(text)) ? [price, paid] : [];
+  return isPart && (NAMES_DEPOSIT.test(text) || DEPOSIT_CAME.test(text) || saysCome(text))
+    ? [price, paid]
+    : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
@@ -286,7 +290,9 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && isOfJobInBooks(parse));
   const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
   // Which of several sums is the price is chosen along with the likeliest kind.
-  const first = sums.map((sum) => optionFor(likeliest!, sum));
+  const first = sums
+    .map((sum) => optionFor(likeliest!, sum))
+    .filter((option, at, all) => all.findIndex(({ sum }) => sum === option.sum) === at);
   const inPart = part && part < sums[0] ? [{ ...optionFor('billed', sums[0]), received: part }] : [];
   const isOfDebt = likeliest === 'received' || likeliest === 'repaid';
   return [

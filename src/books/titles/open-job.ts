@@ -60,6 +60,9 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const isOfBooks = ({ name }: QuoteItem) =>
     billsOpenJobs(name, vendorName) || isStage(name) || (isPayment && namesNoWork(name));
   if (parse.isOfContract || items.some(isOfBooks)) return true;
+  // "하늘카페 5만원" names no work, and just that is owed.
+  const namesNoThing = items.every(({ name }) => name === '매출 내역');
+  if (!isPayment && namesNoThing && open.some(({ amount }) => sums.includes(amount))) return true;
   // "간판 150만원 설치" is the visit for the 간판 that was sold for as much.
   const isNamedAnew = ({ row }: Share) =>
     items.every(({ name }) => row.items.every((item) => item.name !== name));
