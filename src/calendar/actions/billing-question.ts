@@ -13,6 +13,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
+import { visitDepositQuestion } from './deposit-question';
 import { isBilledBesides, offerQuestion } from './stage-question';
 
 interface NewBill {
@@ -23,6 +24,10 @@ interface NewBill {
   date: string;
   /** Typed into the calendar, not into the ledger. */
   isJob?: boolean;
+  /** The job's, where it may be stored. */
+  id?: string;
+  /** What is noted with it as received: the form then asks whether that is a deposit which is known already. */
+  received?: number;
 }
 
 /**
@@ -47,6 +52,13 @@ export function restQuestion(
 
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+  const askIfBilled = billedQuestion(bill);
+  const askAboutDeposit = bill.received ? undefined : visitDepositQuestion(bill.party, bill.amount, bill.id);
+  if (!askIfBilled || !askAboutDeposit) return askIfBilled ?? askAboutDeposit;
+  return async () => (await askIfBilled()) && askAboutDeposit();
+}
+
+function billedQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
   const askAboutOffer = offerQuestion(bill);
   if (askAboutOffer) return askAboutOffer;
   const contract = contractOf(bill) ?? (bill.isJob ? openBillFor(bill) : undefined);
@@ -64,8 +76,11 @@ export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undef
 
 /** The question about a job that wasn't typed into its form, but said or written in a line. */
 export function questionOnJob(job: CalendarEvent): (() => Promise<boolean>) | undefined {
-  const { client_name, title, start_date: date } = job;
+  const { id, client_name, title, start_date: date } = job;
   return ledgerSideOf(job) === 'sales'
-    ? billingQuestion({ party: client_name ?? '', text: title, amount: toWon(job.amount), date, isJob: true })
+    ? billingQuestion({
+        ...{ id, party: client_name ?? '', text: title, date, isJob: true },
+        ...{ amount: toWon(job.amount), received: toWon(job.paid_amount) },
+      })
     : undefined;
 }

@@ -8,6 +8,7 @@ import { findLedgerRow, jobsWithDeposit, unspentCredit } from '../../books/rules
 import { changeRows } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
 
 export interface ReceivedMoney {
@@ -26,8 +27,8 @@ export const mayHoldDeposit = ({ party, id, before, typed }: ReceivedMoney): boo
   typed > before && party.trim() !== '' && depositsOf(party, id) > 0;
 
 /** A deposit that was noted on the visit before, say: its money was for the job that is billed now. */
-async function useDepositsOfVisits(party: string, id: string | undefined, typed: number): Promise<void> {
-  let missing = typed - unspentCredit(party, id);
+async function useDepositsOfVisits(party: string, id: string | undefined, needed: number): Promise<void> {
+  let missing = needed;
   const used = jobsWithDeposit(party, id).filter((row) => {
     const isUsed = missing > 0;
     missing -= row.unallocatedCredit;
@@ -39,6 +40,32 @@ async function useDepositsOfVisits(party: string, id: string | undefined, typed:
     used.map((row) => row.id),
     (row) => ({ quote_data: { ...getLedgerData(row), paysOthers: true } }),
   );
+}
+
+/**
+ * A deposit is easily noted on the visit, and the work billed by an entry of its own: its client would be asked for all of
+ * it. Nothing where no deposit waits for a price.
+ */
+export function visitDepositQuestion(
+  party: string,
+  amount: number,
+  id?: string,
+): (() => Promise<boolean>) | undefined {
+  const visits = amount > 0 && party.trim() ? jobsWithDeposit(party, id) : [];
+  if (!visits.length) return undefined;
+  const sum = formatWon(sumOf(visits, (row) => row.unallocatedCredit));
+  return async () => {
+    const answer = await askWhichWay({
+      title: '이 일의 선금인가요?',
+      text: `금액이 아직 없는 일정 ${inBrackets(visits[0]!.title)}에 ${party.trim()} 선금 ${sum}이 적혀 있습니다.\n이 일의 선금이면 이번 청구액에서 빠집니다.`,
+      choices: [
+        { value: 'other', label: '다른 일의 선금' },
+        { value: 'own', label: '이 일의 선금' },
+      ],
+    });
+    if (answer === 'own') await useDepositsOfVisits(party, id, amount);
+    return Boolean(answer);
+  };
 }
 
 /** What the job received besides the client's credit, and whether it uses that. Null when the user doesn't go on. */
@@ -57,7 +84,7 @@ export async function askAboutDeposit(
   });
   if (!answer) return null;
   const usesCredit = answer === 'included';
-  if (usesCredit) await useDepositsOfVisits(party, id, typed - before);
+  if (usesCredit) await useDepositsOfVisits(party, id, typed - before - unspentCredit(party, id));
   return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
 }
 

@@ -347,7 +347,9 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const typed = isPartAlone(site.form) ? await withWholePayment(site.form) : site.form;
   if (!typed || !isModalOpen(EVENT_MODAL)) return;
   const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
-  const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
+  const ask = isNewSale(typed)
+    ? billingQuestion({ ...bill, id: typed.id, received: typed.paidAmount, isJob: true })
+    : undefined;
   if (ask && !(await ask())) return;
   const askAboutPlanned = plannedJobQuestion(typed);
   if (askAboutPlanned && !(await askAboutPlanned())) return;

@@ -173,6 +173,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     text: entry.title,
     amount: toWon(typed.amount),
     date: typed.start_date,
+    received: toWon(typed.paid_amount),
   };
   const ask = billingQuestion(bill);
   if (ask && !(await ask())) return;

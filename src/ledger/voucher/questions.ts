@@ -41,7 +41,7 @@ export function invoiceIn(form: VoucherForm): Invoice | undefined {
 
 async function withSaleAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
   const { party, total, paid } = form;
-  const ask = isNewWork ? undefined : billingQuestion(billOf(form));
+  const ask = isNewWork ? undefined : billingQuestion({ ...billOf(form), received: paid });
   if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;

@@ -189,6 +189,7 @@ export const submitQuickPurchaseStatement = command(
       text: `${entry.items} ${entry.memo}`,
       amount: total,
       date: entry.date,
+      received: isPaidSale ? total : 0,
     };
     const invoice = entry.taxStatus === 'issued' && !isAdvance(entry) ? invoiceIn(entry, isSales) : undefined;
     if (invoice) {

@@ -17,6 +17,7 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../../../books/titles/sale-
 import { receivedOf } from '../../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../../books/titles/title-client';
 import { mayWriteInScope } from '../../../books/visibility';
+import { visitDepositQuestion } from '../../../calendar/actions/deposit-question';
 import { monthQuestion } from '../../../calendar/actions/month-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { newEvent } from '../../../core/data/new-event';
@@ -250,6 +251,9 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const priced = status === 'offer' ? withJobMoney(sold, { status }) : sold;
   const ask = isNewKind && amount > 0 ? offerQuestion({ party, text: title, amount: total }) : undefined;
   if (ask && !(await ask())) return false;
+  const isOwed = isNewKind && status !== 'offer' && !received;
+  const askAboutDeposit = isOwed ? visitDepositQuestion(party, total, edited?.id) : undefined;
+  if (askAboutDeposit && !(await askAboutDeposit())) return false;
   const askAboutMonth = edited && monthQuestion([{ before: edited, after: priced }]);
   if (askAboutMonth && !(await askAboutMonth())) return false;
   const rows = {

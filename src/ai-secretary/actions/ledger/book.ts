@@ -1,5 +1,6 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
 
+import { visitDepositQuestion } from '../../../calendar/actions/deposit-question';
 import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { sameValue } from '../../../core/sync/merge/values';
@@ -25,8 +26,12 @@ const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘
 async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
   const { entryType, editedId, vendorName: party, itemName: text } = entry;
   const isNewSale = entryType === 'sales' && !editedId;
-  const ask = isNewSale ? offerQuestion({ party, text, amount: totalOf(entry) }) : undefined;
-  return !ask || ask();
+  if (!isNewSale) return true;
+  const amount = totalOf(entry);
+  const askAboutOffer = offerQuestion({ party, text, amount });
+  if (askAboutOffer && !(await askAboutOffer())) return false;
+  const askAboutDeposit = entry.paymentStatus === 'unpaid' && visitDepositQuestion(party, amount);
+  return !askAboutDeposit || askAboutDeposit();
 }
 
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
