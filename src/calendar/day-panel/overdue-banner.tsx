@@ -85,7 +85,7 @@ function Group({ heading, events, folded, actions, detail, children }: GroupProp
           return (
             <li key={id}>
               <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
-                {detail?.(event)} [{end_date?.slice(5)}] {title}
+                {detail && `${detail(event)} `}[{end_date?.slice(5)}] {title}
               </button>
               {actions?.(id)}
             </li>
