@@ -162,7 +162,7 @@ export function followMoneyWarnings(): void {
   });
   rowsChanged.on(({ table, ids }) => {
     // Until the user is known, everybody may see money.
-    if (table === 'cal_memos' && ids) showWarnings();
+    if ((table === 'cal_memos' && ids) || (table === 'cal_events' && shown.size)) showWarnings();
   });
   // A warning can come before the rows that it is about.
   cloudReloaded.on(showWarnings);

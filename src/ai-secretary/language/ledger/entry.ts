@@ -4,6 +4,7 @@ import { isLength } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
+import { PRICE_PART } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
@@ -139,6 +140,8 @@ function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, ve
 
 // ---- the entry
 
+const PART_OF_PRICE = new RegExp(`(?!잔액)${PRICE_PART}`);
+
 interface ReadEntry {
   entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
   /** The words and the books say the same, or the words order just this. */
@@ -258,7 +261,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       entryType,
       vendorName,
       date,
-      itemName: itemName || DEFAULT_ITEMS[entryType],
+      // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
+      itemName:
+        itemName || (entryType === 'collection' && PART_OF_PRICE.exec(text)?.[0]) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,

@@ -46,6 +46,7 @@ test.each([
   ['한빛상사 선금 30만원', { entryType: 'prepaid_in' }],
   // Nothing is open there that the money could settle.
   ['한빛상사 입주청소 35만원 받음', { entryType: 'sales', paymentStatus: 'paid', vatMode: 'inclusive' }],
+  ['하늘카페 중도금 8만원 입금됐어', { entryType: 'collection', itemName: '중도금' }],
   ['하늘카페 8만원 입금 확인', { entryType: 'collection', vendorName: '하늘카페' }],
   ['중앙약국에서 8만원 입금', { entryType: 'collection', vendorName: '중앙약국' }],
   // What the firm fetched on credit it owes for.
