@@ -46,10 +46,10 @@ export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): 
 export const isCostNote = (event: CalendarEvent): boolean =>
   namesItsCost(event) && (isWages(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 
+const BY_DAY = /(?<![가-힣])일당/;
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
 export const isOneDay = (title: string, sum: Amount) =>
-  /(?<![가-힣])일당/.test(title) &&
-  !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
+  BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
 const SAYS_SPENT = /지출/;
 
@@ -58,7 +58,9 @@ export function seemsSpent(text: string, client: string): boolean {
   const hasBought = findVerbs(text).some(
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );
-  if (hasBought || SAYS_SPENT.test(text) || isBill(text) || isSupplier(client)) return true;
+  // "철거 인부 3명 일당 17만원씩": whoever was paid by the day, worked for the firm.
+  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text);
+  if (isSpent || isBill(text) || isSupplier(client)) return true;
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);
