@@ -27,19 +27,20 @@ test('the rest of a payment, typed over the deposit, is added to it', async () =
 });
 
 test.each([
-  [0, '선입금으로 남았습니다'],
-  [50_000, '이 거래처의 다른 미수금을 갚고 20,000원은 선입금으로 남았습니다'],
-  [90_000, '이 거래처의 다른 미수금을 갚는 데 쓰였습니다'],
+  [0, '10000', '60,000원 많아 선입금으로 남았습니다'],
+  [50_000, '10000', '60,000원 많아 이 거래처의 다른 미수금을 갚고 10,000원은 선입금으로 남았습니다'],
+  [90_000, '10000', '60,000원 많아 이 거래처의 다른 미수금을 갚는 데 쓰였습니다'],
+  [90_000, '', '70,000원 많아 선입금으로 남았습니다'],
 ])(
-  'what was paid for goods that came back pays %i won owed besides, and that is said',
-  async (amount, place) => {
+  'beside %i won that are owed, it is said where money for goods that came back is, at a new price of "%s"',
+  async (amount, price, place) => {
     const returned = { id: 'job', client_name: '미소치과', amount: 70_000, paid_amount: 70_000 };
     const other = anEvent({ client_name: '미소치과', amount, payment_status: amount ? 'unpaid' : 'none' });
     const page = await openPage({ events: [anEvent({ ...returned, payment_status: 'paid' }), other] });
     await run(page, 'openEventModal', 'job');
-    await page.fill('#evt-amount', '');
+    await page.fill('#evt-amount', price);
     await save(page);
-    await says(page, `70,000원 많아 ${place}. 돌려주었으면 받은 금액에서도`);
+    await says(page, `${place}. 돌려주었으면 받은 금액에서도`);
   },
 );
 

@@ -24,8 +24,10 @@ export function noteOnSurplus(
   if (!(Number(before.amount) > Number(amount)) || !(surplus > 0) || !hasFinancePermission()) return '';
   // What a collection has paid too much is the collection's again, and no longer in the job's field.
   const isOnJob = Number(findRow('cal_events', id)?.paid_amount) > Number(amount);
+  // Without a price, a job keeps what came for it, and pays no other with it.
+  const place = isOnJob && !Number(amount) ? '선입금으로 남았습니다' : whereItIs(surplus, client_name ?? '');
   const refund = isOnJob
     ? '받은 금액에서도 빼 주세요'
     : '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요';
-  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 ${whereItIs(surplus, client_name ?? '')}. 돌려주었으면 ${refund}.`;
+  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 ${place}. 돌려주었으면 ${refund}.`;
 }
