@@ -21,7 +21,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { isCost, isSold, mayHaveSold, mayNameShop } from './own-spending';
+import { isBoughtAt, isCost, isSold, mayHaveSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
 import { isBill, isMeal, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
@@ -71,7 +71,9 @@ export function seemsSpent(text: string, client: string): boolean {
     (isCost(word) && !(client && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text)));
   const [first = '', ...goods] = words;
-  if (!client && mayHaveSold(first, goods.join(' '))) return true;
+  // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went.
+  const isBoughtThere = isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' '));
+  if (!client && isBoughtThere) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   return !words.some(isSold) && words.some(isBought);
 }
