@@ -129,6 +129,8 @@ async function timeStart({ page }: Program): Promise<number> {
 
 function writeWorkbooks(folder: string, run: number): void {
   const rows = [
+    // To whom it went says whose prices they are.
+    ['수신', '하늘카페'],
     ['품목', '규격', '수량', '단가'],
     ...Array.from({ length: 60 }, (_, n) => Object.values(itemOf(n))),
   ];
