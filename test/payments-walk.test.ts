@@ -187,15 +187,27 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
   const isJob = ({ isMoney }: Line) => !isMoney;
   const isSale = (one: Line) => one.isSales && isJob(one);
 
-  /** Runs what makes one row, unless its user goes back. */
+  /** Runs what makes one row, unless its user goes back or calls it a refund. */
   async function making(act: () => Promise<unknown>, meant: () => Line) {
     const before = new Set(state.events.map(({ id }) => id));
     await act();
     const [made, ...others] = state.events.filter(({ id }) => !before.has(id));
     expect(others, where()).toEqual([]);
-    expect(Boolean(made), `booked\n${where()}`).toBe(!isDropped);
+    expect(Boolean(made), `booked\n${where()}`).toBe(!isDropped && !answers.includes('refund'));
     if (made) book.set(made.id, meant());
     return made?.id;
+  }
+
+  /** A payment that its user has called a refund is taken from what was paid the other way. */
+  function followRefund(party: string, isSales: boolean, sum: number) {
+    if (isDropped || !answers.includes('refund')) return;
+    let back = 0;
+    for (const [id, one] of book) {
+      if (one.party !== party || one.isSales !== isSales) continue;
+      back += one.received - received(id);
+      one.received = received(id);
+    }
+    expect(back, where()).toBe(sum);
   }
 
   /** A sale with money that may be the client's deposit. */
@@ -403,6 +415,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         const one = { party, isSales, date: today(), billed: isCost ? paid : 0, received: paid };
         return isCost ? one : { ...one, isMoney: true, isWrittenOff };
       });
+      followRefund(party, !isSales, paid);
     },
     async refund() {
       const party = pick(CLIENTS);
@@ -414,24 +427,12 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       openModals.set(['erp-voucher-modal']);
       onErpVoucherPaidAmountInput(paid);
       log.push(`  ${party} ${paid} of ${credit.amount}`);
-      const before = new Set(state.events.map(({ id }) => id));
-      await saveErpVoucher();
-      const made = state.events.find(({ id }) => !before.has(id));
-      if (isDropped) return expect(made, where()).toBeUndefined();
-      const isCost = answers.includes('cost');
-      if (made) {
-        expect(answers, where()).not.toContain('refund');
+      await making(saveErpVoucher, () => {
+        const isCost = answers.includes('cost');
         const one = { party, isSales: false, date: today(), billed: isCost ? paid : 0, received: paid };
-        book.set(made.id, isCost ? one : { ...one, isMoney: true });
-        return;
-      }
-      let back = 0;
-      for (const [id, one] of book) {
-        if (one.party !== party || !one.isSales) continue;
-        back += one.received - received(id);
-        one.received = received(id);
-      }
-      expect(back, where()).toBe(paid);
+        return isCost ? one : { ...one, isMoney: true };
+      });
+      followRefund(party, true, paid);
     },
     async 'payment corrected'() {
       const id = pickLine(({ isMoney, isWrittenOff }) => Boolean(isMoney && !isWrittenOff));

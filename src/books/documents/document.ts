@@ -368,6 +368,7 @@ function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   // A priced job counts as a sale even without this flag, and without it the calendar keeps the job's own colour.
   const needsFlag = getLedgerData(job).isSalesStatement || !data.showOnCalendar || !statement.amount;
   const isSameDay = statement.start_date === job.start_date;
+  const isOwed = !isSales || statement.amount || statement.paid_amount;
   const saved = {
     ...job,
     start_date: statement.start_date,
@@ -378,7 +379,7 @@ function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
     expense_amount: isSales && isSalesStatementEvent(job) ? job.expense_amount : statement.expense_amount,
     vat_included: statement.vat_included,
     tax_invoice_status: statement.tax_invoice_status,
-    payment_status: statement.payment_status,
+    payment_status: isOwed ? statement.payment_status : 'none',
     payment_method: statement.payment_method,
     paid_amount: statement.paid_amount,
     paid_at: statement.paid_at,
@@ -448,5 +449,8 @@ export function buildDocument(form: VoucherForm, edited?: CalendarEvent): Calend
   const names = getLedgerData(document).items.map(({ name }) => name);
   if (isBooksOwn && form.total > 0 && areCarriedOver(names)) return asOpeningBalance(document, document);
   if (!edited) return document;
-  return isBooksOwn ? withCalendarFields(document, edited) : asJob(edited, document);
+  if (isBooksOwn) return withCalendarFields(document, edited);
+  // The form shows a row for the work, and a deposit that is given back makes no quote of it.
+  const { items } = getLedgerData(edited);
+  return asJob(edited, form.refund ? withLedgerData(document, { items }) : document);
 }

@@ -406,20 +406,25 @@ test('an advance that a supplier returns pays none of the next purchase', async 
 });
 
 test.each([
-  ['to come', 7],
-  ['overdue', -7],
-])('the deposit of a cancelled order, %s, is given back from that order', async (_, days) => {
+  ['to come', 7, 1_000_000, 'unpaid'],
+  ['overdue', -7, 1_000_000, 'unpaid'],
+  ['without a price', 7, 0, 'none'],
+])('the deposit of a cancelled order, %s, is given back from that order', async (_, days, amount, status) => {
   const start_date = addDays(TODAY, days);
-  const order = { start_date, end_date: start_date, amount: 1_000_000, paid_amount: 500_000, paid_at: TODAY };
-  const page = await openPage({
-    events: [anEvent({ client_name: PARTY, ...order, payment_status: 'partial' })],
+  const order = anEvent({
+    ...{ client_name: PARTY, start_date, end_date: start_date, amount, paid_amount: 500_000, paid_at: TODAY },
+    payment_status: amount ? 'partial' : 'none',
+    quote_data: { isSalesStatement: true, items: [], files: [], memo: '' },
   });
+  const page = await openPage({ events: [order] });
   await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
   await page.fill('#erp-v-paid-amount', '500000');
   await page.click('text=확인 (저장)');
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
   await says(page, '500,000원이 0원으로');
-  expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 1_000_000, paid_amount: 0 }]);
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved).toMatchObject({ amount, paid_amount: 0, payment_status: status });
+  expect(saved!.quote_data?.items ?? []).toEqual([]);
 });
 
 test('a quote whose stages are billed by themselves is never billed as a whole', async () => {
