@@ -20,26 +20,69 @@ beforeAll(startFirmCloud);
 afterAll(stopFirmCloud);
 
 const JOB = '00000000-0000-4000-8000-0000000000a1';
+const SALE = '00000000-0000-4000-8000-0000000000a2';
 const CLIENT = '하늘카페';
 const day = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Seoul' });
 
-const aFirm = (code: string, ownerPin = hashPin('1111')) =>
-  foundFirm(code, ownerPin, {
+async function aFirm(code: string, ownerPin = hashPin('1111')) {
+  const owner = await foundFirm(code, ownerPin, {
     users: [USERS.viewer],
     events: [
       anEvent({ id: JOB, title: '간판 시공', start_date: day }),
+      anEvent({
+        ...{ id: SALE, title: '배너 제작', client_name: CLIENT, start_date: day },
+        ...{ amount: 550_000, payment_status: 'unpaid' },
+      }),
       anEvent({ title: '대표 병원', scope: 'personal', start_date: day }),
     ],
     clients: [aClient({ client_name: CLIENT, email: 'sky@cafe.kr' })],
   });
+  // The history has a payment to take back.
+  await run(owner, 'toggleEventPaymentPaid', SALE);
+  await owner.waitForSelector('#sync-badge.online');
+  return owner;
+}
 
 async function closeAll(page: Page) {
   for (const id of ['finance-pin-modal', 'login-modal', 'client-history-modal', 'workspace-modal'])
     await run(page, 'closeModal', id);
 }
 
-const jobOn = async (page: Page) => (await rowsOn(page, 'events')).find(({ id }) => id === JOB)!;
+const jobOn = async (page: Page, job = JOB) => (await rowsOn(page, 'events')).find(({ id }) => id === job)!;
 const addressOn = async (page: Page) => (await rowsOn(page, 'clients'))[0]!.email;
+
+/** Runs a command and agrees to its question, if there is one. Returns whether it has asked. */
+async function runAndAgree(page: Page, name: string, ...args: unknown[]): Promise<boolean> {
+  let isOver = false;
+  const done = run(page, name, ...args).finally(() => {
+    isOver = true;
+  });
+  const question = page.locator('#app-confirm-ok');
+  await expect.poll(async () => isOver || (await question.isVisible())).toBe(true);
+  const isAsked = !isOver;
+  if (isAsked) await question.click();
+  await done;
+  return isAsked;
+}
+
+/** Whether the client's card was deleted. It is there again afterwards. */
+async function restoreCard(page: Page): Promise<boolean> {
+  if ((await rowsOn(page, 'clients')).length) return false;
+  const card = (await rowsOn(page, 'memos')).find(({ title, is_deleted }) => is_deleted && title === CLIENT);
+  await run(page, 'restoreTrashItem', 'memo', card!.id);
+  return (await rowsOn(page, 'clients')).length > 0;
+}
+
+/** Whether that has changed the price of a saved job, or what was paid of it. */
+const changingMoney = (act: (page: Page) => Promise<unknown>) => async (page: Page) => {
+  const read = async () => {
+    const { amount, paid_amount, payment_status, is_deleted } = await jobOn(page, SALE);
+    return JSON.stringify([amount, paid_amount, payment_status, is_deleted]);
+  };
+  const before = await read();
+  await act(page);
+  return (await read()) !== before;
+};
 
 /** Each tries it as a user does, and tells whether it has happened. */
 const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
@@ -64,6 +107,46 @@ const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
     await run(page, 'saveClientProfileFromEditor');
     return (await addressOn(page)) !== address;
   },
+  async 'delete and restore client'(page) {
+    await run(page, 'openClientHistoryModal', CLIENT);
+    await run(page, 'toggleClientProfileEditor', true, CLIENT);
+    await runAndAgree(page, 'deleteClientProfile');
+    return restoreCard(page);
+  },
+  async invite(page) {
+    await run(page, 'openWorkspaceShareCenter');
+    const link = page.locator('#ws-qr-url-text');
+    await link.or(page.getByText('초대할 수 없습니다')).waitFor();
+    return link.isVisible();
+  },
+  'money by form': changingMoney(async (page) => {
+    await run(page, 'openEventModal', SALE);
+    const { amount, title } = await jobOn(page, SALE);
+    if (await page.isVisible('#evt-amount')) await page.fill('#evt-amount', String(amount! + 10_000));
+    else await page.fill('#evt-title', `${title} 70만원 입금`);
+    await runAndAgree(page, 'saveEventFromModal');
+  }),
+  'money by ledger': changingMoney(async (page) => {
+    await run(page, 'openErpVoucherModal', SALE);
+    if (await page.isVisible('#erp-v-total-sum')) await page.fill('#erp-v-total-sum', '990000');
+    await runAndAgree(page, 'saveErpVoucher');
+  }),
+  'money by statements': changingMoney((page) => run(page, 'togglePurchaseStatementPayStatus', SALE)),
+  'money by click': changingMoney((page) => run(page, 'toggleEventPaymentPaid', SALE)),
+  'money by undo': changingMoney(async (page) => {
+    const entry = (await rowsOn(page, 'auditLogs')).findLast(
+      ({ target_id, before_data }) => target_id === SALE && before_data,
+    );
+    await run(page, 'revertAuditChange', entry!.id);
+  }),
+  async 'money by removing the party'(page) {
+    await page.evaluate(() => void Object.assign(window, { psmActiveLedgerMode: 'sales' }));
+    await runAndAgree(page, 'deletePurchaseVendor', CLIENT);
+    await restoreCard(page);
+    if (!(await jobOn(page, SALE)).is_deleted) return false;
+    await run(page, 'restoreTrashItem', 'event', SALE);
+    return true;
+  },
   async 'give rights'(page) {
     const { role } = await userOn(page, USERS.staff.name);
     await run(page, 'toggleUserFinancePermissionQuick', USERS.staff.id);
@@ -74,11 +157,7 @@ const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
     const isOpen = await page.isVisible('#btn-export-json');
     await run(page, 'switchTab', 'calendar');
     await run(page, 'saveBrowserDailyBackupSnapshot', 'today');
-    const restoring = run(page, 'restoreFromBrowserBackup', 'today');
-    const question = page.locator('#app-confirm-ok');
-    const asked = question.waitFor().then(() => question.click().then(() => true));
-    const isRestored = await Promise.race([asked.catch(() => false), restoring.then(() => false)]);
-    await restoring;
+    const isRestored = await runAndAgree(page, 'restoreFromBrowserBackup', 'today');
     return isOpen || isRestored;
   },
   async 'read password'(page) {
@@ -133,7 +212,8 @@ const remove = async (owner: Page, name: string) => {
   await owner.click('#app-confirm-cancel');
 };
 
-const WORK = ['tick off', 'delete and restore job', 'edit client'];
+const WORK = ['tick off', 'delete and restore job', 'edit client', 'delete and restore client', 'invite'];
+const MONEY = Object.keys(DEEDS).filter((deed) => deed.startsWith('money by '));
 
 test('staff work, viewers and removed members change nothing', async () => {
   const owner = await aFirm('rights-1');
@@ -163,6 +243,7 @@ test('a removed administrator is out, whatever name he types', async () => {
     'money',
     'private things',
     ...WORK,
+    ...MONEY,
     'give rights',
     'restore backup',
     'read password',

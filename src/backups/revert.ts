@@ -10,6 +10,7 @@ import { recordAudit } from '../core/sync';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { requireFinance } from '../core/user/rights';
 import { tellChange } from './changes';
 import { restoreRow } from './restore-rules';
 
@@ -47,6 +48,7 @@ export function withoutChange(
 }
 
 export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
+  if (!requireFinance('백업 · 변경 이력 열람', () => revertAuditChange(entryId))) return;
   const entry = state.auditLogs.find(({ id }) => id === entryId);
   if (!entry?.before_data) return;
   const after = (entry.after_data ?? undefined) as CalendarEvent | undefined;

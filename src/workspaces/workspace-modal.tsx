@@ -23,6 +23,7 @@ import {
   isModalOpen,
   Modal,
   ModalContent,
+  Notice,
   Spacer,
   showModal,
   TextInput,
@@ -36,7 +37,7 @@ import { cleanCode, drawFreeCode } from './codes';
 import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
 import { applyWorkspaceSwitch, FORMER_CODE, WORKSPACE_MODAL, wouldFoundAnother } from './join';
-import { copyInvitation, shareChoice } from './share/commands';
+import { copyInvitation, mayInvite, shareChoice, whyNoInvitation } from './share/commands';
 import { ShareBox } from './share/share-box';
 
 const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
@@ -201,7 +202,8 @@ function WorkspaceForm() {
           </Button>
         </Toolbar>
       </section>
-      {isShown && <ShareBox />}
+      {isShown && mayInvite() && <ShareBox />}
+      {isShown && !mayInvite() && <Notice tone="warn">{whyNoInvitation()}</Notice>}
       <Hint>
         💡 내 다른 PC나 사무실 동료 PC에서 위 <b>[공유 링크]</b>를 열거나 아래 <b>[회사 전용코드]</b>를
         입력하면 일정과 포스트잇이 0.1초 만에 실시간 공유됩니다.

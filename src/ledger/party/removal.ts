@@ -14,6 +14,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
+import { requireFinance } from '../../core/user/rights';
 import { confirmPresent } from '../../ui';
 import { titleOfDeleted } from '../row-actions';
 import { isSalesSideShown, ledgerView, NO_TICKS } from '../view-state';
@@ -44,6 +45,7 @@ export const deletePurchaseVendor = command('deletePurchaseVendor', async (party
   click?.stopPropagation();
   const name = party.trim();
   if (!name || !mayChangeClients()) return;
+  if (!requireFinance('거래처와 전표 삭제', () => deletePurchaseVendor(party))) return;
   const kind = isSalesSideShown() ? '매출처' : '매입처';
   const text = () => {
     const { length } = getPartyLedger(name, isSalesSideShown());

@@ -422,9 +422,9 @@ test.each([
   await page.click('text=확인 (저장)');
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
   await says(page, '500,000원이 0원으로');
-  const [saved] = await rowsOn(page, 'events');
-  expect(saved).toMatchObject({ amount, paid_amount: 0, payment_status: status });
-  expect(saved!.quote_data?.items ?? []).toEqual([]);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { amount, paid_amount: 0, payment_status: status, quote_data: { items: [] } },
+  ]);
 });
 
 test('a quote whose stages are billed by themselves is never billed as a whole', async () => {

@@ -55,7 +55,15 @@ export function linkUserName(): string {
 export const connectUrlOn = (base: string) =>
   connectLink(base, presentWorkspace(), linkUserName(), shareChoice.get().role);
 
+/** Whoever is invited may do what staff may, which a viewer hasn't to give. */
+export const mayInvite = () => state.currentUser?.role !== 'viewer';
+export const whyNoInvitation = () =>
+  isLoggedOut()
+    ? '로그인한 직원이 없어 초대할 수 없습니다. 위쪽의 [로그인 필요]를 눌러 로그인해 주세요.'
+    : '뷰어(Viewer) 권한은 직원이나 다른 기기를 초대할 수 없습니다. 대표님께 링크를 받아 주세요.';
+
 const withBase = (use: (base: string) => Promise<unknown>) => async (): Promise<void> => {
+  if (!mayInvite()) return showToast(whyNoInvitation(), 'warn');
   const base = await linkBase();
   if (base) await use(base);
   else showToast(NO_LINK_BASE, 'warn');
