@@ -10,11 +10,11 @@ import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
-import { weekdayOf } from '../language/ranges';
 import { openBillEvents } from '../money/bills';
 import { creditsHeld, isStatement } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
+import { weekdayOf } from '../ranges';
 import { collectEventsForDateRange, tellableEvents } from '../schedule';
 import type { Card } from '../types';
 

@@ -21,7 +21,6 @@ import { withoutLegalForm } from '../../korean/names/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
-import { monthRange, rangeOf } from '../language/ranges';
 import { COST_KINDS } from '../money/cost-kinds';
 import {
   costsInJobs,
@@ -38,6 +37,7 @@ import {
   unpaidByParty,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
+import { monthRange, rangeOf } from '../ranges';
 import type { Card, MessageButton } from '../types';
 
 const STATEMENT = 'combined_ledger_statement';

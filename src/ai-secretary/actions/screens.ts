@@ -70,6 +70,22 @@ export function openScreenIfAllowed(key: ScreenKey, party = '', month = ''): voi
   openTargetModal(key, party, month);
 }
 
+const OPENED: Partial<Record<ScreenKey, string>> = {
+  hometax: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
+  email_history: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
+  batch_email: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
+  new_event: '➕ 새 일정 등록 창을 바로 열어드립니다.',
+  ocr: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
+  quote: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
+  giro: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
+  users:
+    '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
+  sales: '📒 매출 · 미수 거래처 원장을 열어드립니다.',
+  purchase: '📦 매입 · 미지급 거래처 원장을 열어드립니다.',
+  photo_report: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
+  settings: '⚙️ 설정 화면을 열어드립니다.',
+};
+
 export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Promise<undefined> {
   const { modalKey, vendorName, month, job } = params;
   if (!isScreen(modalKey)) {
@@ -78,7 +94,7 @@ export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Pro
   }
   if (modalKey === 'new_event' && !(await mayLeaveForm())) return;
   const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
-  if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열어드립니다.');
+  if (!isForbidden) say('guide', reply || OPENED[modalKey] || '✅ 요청하신 화면을 열어드립니다.');
   openScreenIfAllowed(modalKey, vendorName, month);
   if (!job) return;
   const { startTime, endTime } = job;

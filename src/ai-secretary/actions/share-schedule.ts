@@ -12,8 +12,8 @@ import { addDays, today } from '../../core/values/dates';
 import { copyTextSafe } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
-import { rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
 import { bold, buttons, paragraph } from '../parts';
+import { rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../ranges';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
 import type { ButtonActions, RichText } from '../types';
 

@@ -10,9 +10,9 @@ import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { conversation, rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
-import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
+import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../ranges';
 import { collectEventsForDateRange, groupByDay, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
 import { proposeEvent } from './events/new-event';
@@ -38,11 +38,14 @@ const PERIODS: Record<string, (now: string) => ScheduleRange> = {
 const oneDay = (day: string, now: string) => rangeOf(day, day, now);
 
 function askedDays(
-  { startDate, endDate, date, period }: IntentOf<'query_schedule'>['params'],
+  { startDate, endDate, date, period, vendorName, person }: IntentOf<'query_schedule'>['params'],
   keyword: string,
 ) {
   const now = today();
-  if (startDate) return rangeOf(startDate, endDate && endDate > startDate ? endDate : startDate, now);
+  if (startDate) {
+    const { dates, label } = rangeOf(startDate, endDate && endDate > startDate ? endDate : startDate, now);
+    return { dates, label: [vendorName || person, label].filter(Boolean).join(' · ') };
+  }
   if (date) return oneDay(date, now);
   if (period) return (PERIODS[period.toLowerCase()] ?? ((day) => oneDay(day, now)))(now);
   return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : oneDay(now, now);

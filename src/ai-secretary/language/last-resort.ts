@@ -98,7 +98,7 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
     if (isClient && hasProduct(rest) && !/입금|돈/.test(rest))
-      return intent('query_schedule', { vendorName: party.name, keyword: party.name });
+      return intent('query_schedule', { vendorName: party.name });
     const reply = `🔎 그 질문에는 바로 답해 드리지 못하지만, [${party.name}]의 거래와 계산서는 원장에 모두 있습니다.`;
     return intent('explain_ledger', { vendorName: party.name, isPurchase: !isClient }, reply);
   }

@@ -123,13 +123,13 @@ test.each([
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
   ['한빛상사 청구서 만들어줘', 'open_statement', { vendorName: '한빛상사' }],
   ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
-  ['한빛상사 내일 일정', 'query_schedule', { startDate: '2025-03-06', keyword: '한빛상사' }],
+  ['한빛상사 내일 일정', 'query_schedule', { startDate: '2025-03-06', vendorName: '한빛상사' }],
   ['한빛상사 어제 실측 치수 알려줘', 'query_schedule', { startDate: '2025-03-04', hasNotes: true }],
-  ['한빛상사 실측 사이즈 얼마였지', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
-  ['한빛상사 사진 보여줘', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
-  ['한빛상사 실측 메모 좀 보여줘', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
+  ['한빛상사 실측 사이즈 얼마였지', 'query_schedule', { vendorName: '한빛상사', hasNotes: true }],
+  ['한빛상사 사진 보여줘', 'query_schedule', { vendorName: '한빛상사', hasNotes: true }],
+  ['한빛상사 실측 메모 좀 보여줘', 'query_schedule', { vendorName: '한빛상사', hasNotes: true }],
   ['어제 실측한 거 치수', 'query_schedule', { startDate: '2025-03-04', hasNotes: true }],
-  ['내일디자인 일정', 'query_schedule', { label: '[내일디자인] 관련 일정' }],
+  ['내일디자인 일정', 'query_schedule', { vendorName: '내일디자인' }],
   ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
   ['한빛상사에 견적 보낸거 있나', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['한빛상사 견적서 보내줘', 'query_saved_quotes', { keyword: '한빛상사' }],
@@ -182,18 +182,18 @@ test.each([
   ['하늘카페에 내일 전화하라고 메모해줘', 'create_memo', { title: '하늘카페에 내일 전화하라고' }],
   ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { startDate: '2025-03-01' }],
   ['3월 10일부터 6월 15일까지 일정', 'query_schedule', { startDate: '2025-03-10', endDate: '2025-06-15' }],
-  ['이번주에 하늘카페 갈 일 있나', 'query_schedule', { startDate: '2025-03-02', keyword: '하늘카페' }],
+  ['이번주에 하늘카페 갈 일 있나', 'query_schedule', { startDate: '2025-03-02', vendorName: '하늘카페' }],
   ['하늘카페 어디야', 'query_contact', { vendorName: '하늘카페' }],
   ['하늘카페미수얼마야', 'query_vendor', { vendorName: '하늘카페' }],
-  ['오늘 어디부터 가', 'query_schedule', { date: today }],
-  ['지금 어디 가야돼', 'query_schedule', { date: today }],
-  ['오전에 일정 있나', 'query_schedule', { date: today }],
-  ['지난주 금요일 어디갔었지', 'query_schedule', { date: '2025-02-28' }],
+  ['오늘 어디부터 가', 'query_schedule', { startDate: today, endDate: today }],
+  ['지금 어디 가야돼', 'query_schedule', { startDate: today, endDate: today }],
+  ['오전에 일정 있나', 'query_schedule', { startDate: today, endDate: today }],
+  ['지난주 금요일 어디갔었지', 'query_schedule', { startDate: '2025-02-28', endDate: '2025-02-28' }],
   ['아직 안끝난거 뭐 있어', 'query_schedule', { isOpen: true, endDate: today }],
   ['내일 일정 카톡으로 복사해줘', 'copy_schedule', { startDate: '2025-03-06', endDate: '2025-03-06' }],
   ['이번주 일정 단톡에 올리게 복사', 'copy_schedule', { startDate: '2025-03-02', endDate: '2025-03-08' }],
-  ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08', date: '' }],
-  ['아니 화요일 일정', 'query_schedule', { date: '2025-03-11' }],
+  ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08' }],
+  ['아니 화요일 일정', 'query_schedule', { startDate: '2025-03-11', endDate: '2025-03-11' }],
   ['직원한테 매출 금액 숨기고 싶어', 'open_modal_tip', { modalKey: 'users' }],
   ['네이버 메일 설정', 'open_modal_tip', { modalKey: 'batch_email' }],
 ])('%s → %s', (text, action, params) => {
@@ -202,16 +202,17 @@ test.each([
 
 test.each([
   ['마포구청 미수금 얼마야?', /거래처가 2곳입니다.*마포구청 홍보과\n• 마포구청 공원녹지과$/s],
-  ['마포구청 홍보과 미수금', /\[마포구청 홍보과\]/],
-  ['미수금 얼마야?', /상위 거래처/],
+  ['마포구청 홍보과 미수금', '마포구청 홍보과'],
+  ['미수금 얼마야?', 'query_top_unpaid'],
   ['10단지 얼마 남았어?', /\[10단지\].*등록된 이름으로 다시 말씀해 주세요/],
   ['11단지 미수금 얼마야?', /\[11단지\].*등록된 이름으로 다시 말씀해 주세요/],
-  ['부평역점 미수금', /\[우리커피 부평역점\]/],
-  ['우리커피 부평역점 견적서 보내줘', /\[우리커피 부평역점\]/],
-])('"%s" is answered for nobody else', (text, reply) => {
+  ['부평역점 미수금', '우리커피 부평역점'],
+  ['우리커피 부평역점 견적서 보내줘', '우리커피 부평역점'],
+])('"%s" is answered for nobody else', (text, told) => {
   const departments = ['마포구청 홍보과', '마포구청 공원녹지과', '미수금상사', ...parties];
   departments.push('한빛마을10단지 관리사무소', '한빛마을110단지', '우리커피 부평역점');
-  expect(parseLocalKoreanCommand(text, { today, parties: departments })?.reply).toMatch(reply);
+  const { action, params, reply } = parseLocalKoreanCommand(text, { today, parties: departments })!;
+  expect(reply || ('vendorName' in params ? params.vendorName : action)).toMatch(told);
 });
 
 test.each([

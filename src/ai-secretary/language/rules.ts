@@ -7,11 +7,11 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, NOTES, SCREEN_REPLIES, shareCentre } from './questions/answers';
+import { askedByName, NOTES, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
 import { partyPapers, readInvoice, savedQuotes } from './questions/papers';
-import { ASKS_HOW, askedDays, monthAsked, type Rule, wantsAnswer } from './questions/rule';
+import { ASKS_HOW, askedDays, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
 import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
@@ -20,33 +20,15 @@ const MESSENGER = /카톡|카카오톡/;
 
 // ---- screens
 
-interface ScreenRule {
-  screen: ScreenKey;
-  words: RegExp;
-  /** None of these. */
-  not?: RegExp;
-  /** Fires for a question that a model would answer better, too. */
-  always?: boolean;
-  /** Whoever is named by his whole name. */
-  forParty?: boolean;
-}
-
-/** A sum opens no screen, whatever else is named. */
-const screenRule =
-  ({ screen, words, not, always, forParty }: ScreenRule): Rule =>
-  ({ text, party, facts, isAnalyticalOrCreative }) =>
-    (always || !(isAnalyticalOrCreative || facts.amounts.length)) &&
-    words.test(text) &&
-    !not?.test(text) &&
-    intent(
-      'open_modal',
-      {
-        modalKey: screen,
-        ...(forParty && party.isCertain && { vendorName: party.name }),
-        ...(monthAsked(facts) && { month: monthAsked(facts)! }),
-      },
-      SCREEN_REPLIES[screen],
-    );
+/** A screen that is named among other words. A sum opens none, nor does a question that a model would answer better. */
+const screenNamed =
+  (key: ScreenKey, words: RegExp, not?: RegExp): Rule =>
+  (reading) =>
+    !reading.isAnalyticalOrCreative &&
+    !reading.facts.amounts.length &&
+    words.test(reading.text) &&
+    !not?.test(reading.text) &&
+    screen(key)(reading);
 
 const openShareCentre: Rule = (reading) => {
   const { text, party, isAnalyticalOrCreative } = reading;
@@ -59,62 +41,37 @@ const openShareCentre: Rule = (reading) => {
 const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;
 const shareSchedule: Rule = (reading) => {
   const { text, party } = reading;
-  const range = askedDays(reading);
+  const days = askedDays(reading);
   return (
-    range !== undefined &&
+    days !== undefined &&
     !party.name &&
     /일정|스케줄|동선/.test(text) &&
     SHARES.test(text) &&
     !/메일|방법|어떻게/.test(text) &&
-    intent('copy_schedule', { startDate: range.startDate, endDate: range.endDate })
+    intent('copy_schedule', days)
   );
 };
 
+/** But not 직원 내일 어디 가 */
+const OF_STAFF = /(?:직원|권한|수신\s*이메일).*(?:열어|추가|변경|수정|어디(?:에?서|야|\s?있))/;
+
 const SCREENS: readonly Rule[] = [
-  screenRule({
-    screen: 'hometax',
-    words: /홈택스|세금계산서\s*엑셀/,
-  }),
+  screenNamed('hometax', /홈택스|세금계산서\s*엑셀/),
   (reading) => !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading),
-  screenRule({
-    screen: 'email_history',
-    words: /발송\s*내역|보낸\s*메일/,
-  }),
+  screenNamed('email_history', /발송\s*내역|보낸\s*메일/),
   shareSchedule,
   openShareCentre,
-  screenRule({
-    screen: 'batch_email',
-    // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
-    words:
-      /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
-    not: /예약|자동/,
-    forParty: true,
-  }),
-  screenRule({
-    screen: 'new_event',
-    words: EVENT_WINDOW,
-    always: true,
-  }),
-  screenRule({
-    screen: 'ocr',
-    words: /영수증|ocr|사진\s*스캔|명세표\s*스캔/i,
-    not: /현금\s*영수증/,
-  }),
-  screenRule({
-    screen: 'quote',
-    words: /견적서.*(?:열어|띄워|관리)/,
-    not: /목록|리스트|알려|조회|최근|작성|만들|뽑아/,
-  }),
-  screenRule({
-    screen: 'giro',
-    words: /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/,
-  }),
-  screenRule({
-    screen: 'users',
-    // But not 직원 내일 어디 가
-    words: /(?:직원|권한|수신\s*이메일).*(?:열어|추가|변경|수정|어디(?:에?서|야|\s?있))/,
-    always: true,
-  }),
+  // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
+  screenNamed(
+    'batch_email',
+    /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
+    /예약|자동/,
+  ),
+  (reading) => EVENT_WINDOW.test(reading.text) && screen('new_event')(reading),
+  screenNamed('ocr', /영수증|ocr|사진\s*스캔|명세표\s*스캔/i, /현금\s*영수증/),
+  screenNamed('quote', /견적서.*(?:열어|띄워|관리)/, /목록|리스트|알려|조회|최근|작성|만들|뽑아/),
+  screenNamed('giro', /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/),
+  (reading) => OF_STAFF.test(reading.text) && screen('users')(reading),
 ];
 
 // ---- memory, briefing, mail, post-its

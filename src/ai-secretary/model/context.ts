@@ -15,7 +15,6 @@ import { forEachInSlices, nextTask } from '../../core/values/slices';
 import { findParties } from '../../korean/names/parties';
 import { openMemos } from '../actions/directory';
 import { conversation } from '../conversation';
-import { buildRangeDates, weekdayOf, weekRange } from '../language/ranges';
 import { aiSecretaryMemory } from '../memory/memory';
 import { openBillEvents } from '../money/bills';
 import {
@@ -27,6 +26,7 @@ import {
 } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
+import { buildRangeDates, weekdayOf, weekRange } from '../ranges';
 import { collectEventsForDateRange, tellableEvents, toldEvent } from '../schedule';
 import { pastPrices, quoteKnowledge, savedQuoteLines } from './prices';
 

@@ -22,7 +22,7 @@ export const contact: Rule = ({ text, rest, facts, party: { name }, isAnalytical
   !facts.spans.some(({ kind }) => kind === 'code') &&
   !/바꿔|변경|수정|등록|추가|저장/.test(text) &&
   (CONTACT.test(text) || IS_WHERE.test(rest.trim())) &&
-  intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
+  intent('query_contact', { vendorName: name });
 
 const ENDS_TELLING =
   /\s*(?:(?:으로|로)?\s*(?:저장|등록|변경|수정|추가|바꿔|고쳐|적어|넣어)\S*(?:\s(?:줘|놔|둬)\S*)?|이?야|입니다|이?에요|이?예요|이래|임)?[.!~]*$/;

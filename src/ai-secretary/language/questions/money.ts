@@ -9,12 +9,11 @@ import { intent } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
 import { isToDo } from '../events/new-event';
 import { isWord } from '../facts';
-import { monthRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { OPEN_MONEY } from '../words';
 import { OWED_BY_FIRM, owedToFirm, PROFIT_OF_JOB, standingOf, sumsOfFirm } from './answers';
-import { askedPeriod, isChange, isOpenToday, type Rule, wantsAnswer } from './rule';
+import { askedPeriod, isChange, isOpenToday, monthAround, type Rule, wantsAnswer } from './rule';
 import { namesOf } from './things';
 
 // ---- what was sold, bought or spent
@@ -42,8 +41,7 @@ export const items: Rule = (reading) => {
   const isNamedAlone = kind !== '' && /[가-힣][은는]?[?.!~]*$/.test(text) && !facts.verbs.length;
   if (facts.amounts.length || ASKS_FOR_ADVICE.test(text) || isChange(reading)) return undefined;
   if (!wantsAnswer(reading) && !isNamedAlone) return undefined;
-  const period = askedPeriod(reading);
-  const days = period && { startDate: period.startDate, endDate: period.endDate };
+  const days = askedPeriod(reading);
   const isBought = BOUGHT.test(rest);
   const isSpent = SPENT.test(rest);
   const method = /카드|현금/.exec(rest)?.[0];
@@ -71,11 +69,10 @@ export const items: Rule = (reading) => {
   const thing = isSales ? named : kind || named;
   if ((isSales && JOB.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
-  const month = monthRange(today, 0);
   return intent('query_items', {
     isSales,
     ...(method && { method }),
-    ...(days ?? ((kind || !thing) && { startDate: month.startDate, endDate: month.endDate })),
+    ...(days ?? ((kind || !thing) && monthAround(today))),
     ...(thing && { thing }),
   });
 };
@@ -199,7 +196,7 @@ export const firmFigures: Rule = (reading) => {
     return owedToFirm(/오래|묵은/.test(text));
   // Without a name it is the one just spoken of. The firm's figures would show the customer what others paid.
   if (lastVendor && (ASKS_FOR_REST.test(text) || (!facts.days.length && asksOfPayments(reading))))
-    return intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
+    return intent('query_vendor', { vendorName: lastVendor });
   const period = askedPeriod(reading);
   // 12월 매출, where "12월에 외상값 30 들어왔어" tells of money.
   const isTopic = period && FIGURES.test(text) && !facts.verbs.some(({ mood }) => mood === 'done');

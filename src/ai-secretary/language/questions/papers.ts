@@ -6,7 +6,7 @@ import { isToDo } from '../events/new-event';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
-import { ledgerOf, paperOf, quotesFor } from './answers';
+import { ledgerOf, paperOf } from './answers';
 import { monthAsked, type Rule, wantsAnswer } from './rule';
 
 function docTypeOf(text: string): DocType {
@@ -57,7 +57,7 @@ export const savedQuotes: Rule = (reading) => {
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );
   const keyword = keywordOf(reading, { ...facts, spans });
-  return quotesFor(party.name, keyword);
+  return intent('query_saved_quotes', { keyword, vendorName: party.name });
 };
 
 /** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */

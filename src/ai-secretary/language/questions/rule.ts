@@ -1,9 +1,9 @@
 /** What a rule is, what tells a question from an order, and which days it asks about. */
 
-import { monthOf } from '../../../core/values/dates';
+import { lastDayOf, monthOf } from '../../../core/values/dates';
+import type { DaySpan } from '../../../korean/days';
 import type { ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
-import { rangeOf, type ScheduleRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
@@ -33,23 +33,23 @@ export const isChange = ({ facts, text }: Reading) =>
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
 const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
 
+const firstOf = ([day]: readonly DaySpan[]) => day && { startDate: day.from, endDate: day.to };
+
 /** The days that a question asks about; nothing when it names none. */
-export function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefined {
-  const [day] = factsFor(IS_PAST.test(text) ? 'back' : 'around').days;
-  return day && rangeOf(day.from, day.to, today);
-}
+export const askedDays = ({ factsFor, text }: Reading) =>
+  firstOf(factsFor(IS_PAST.test(text) ? 'back' : 'around').days);
 
 /** 미수금, 이번 달 매출, 내일 받을 돈: what is open today may come then. Of an earlier month, its figures are asked for. */
-export function isOpenToday(reading: Reading): boolean {
-  const days = askedDays(reading);
-  return !days || days.endDate >= reading.today;
-}
+export const isOpenToday = (reading: Reading) =>
+  (askedDays(reading)?.endDate ?? reading.today) >= reading.today;
 
 /** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
-export function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
-  const [day] = facts.days;
-  return day && rangeOf(day.from, day.to, today);
-}
+export const askedPeriod = ({ facts }: Reading) => firstOf(facts.days);
+
+export const monthAround = (day: string) => ({
+  startDate: `${monthOf(day)}-01`,
+  endDate: lastDayOf(monthOf(day)),
+});
 
 /** The month that is asked for: 지난달, 12월, 어제. Of several months, none. */
 export function monthAsked({ days: [day] }: Facts): string | undefined {

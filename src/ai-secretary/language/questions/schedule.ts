@@ -4,9 +4,7 @@ import { addDays } from '../../../core/values/dates';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
-import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
-import { jobsOf } from './answers';
 import { MONEY } from './money';
 import { ASKS_HOW, askedDays, isChange, type Rule, wantsAnswer } from './rule';
 
@@ -61,12 +59,12 @@ export const schedule: Rule = (reading) => {
   const isNext = !party.name && ASKS_FOR_NEXT.test(text);
   const isAhead = isNext || ASKS_FOR_FREE_DAY.test(text);
   const isNow = isOfCalendar || ASKS_WHERE_TO_GO.test(text);
-  const from = isOpen ? -OPEN_DAYS : 0;
-  const range =
+  const days =
     askedDays(reading) ??
-    (isOpen || (!party.name && (isAhead || isNow))
-      ? rangeOf(addDays(today, from), addDays(today, isAhead ? NEXT_DAYS : 0), today)
-      : undefined);
+    ((isOpen || (!party.name && (isAhead || isNow))) && {
+      startDate: addDays(today, isOpen ? -OPEN_DAYS : 0),
+      endDate: addDays(today, isAhead ? NEXT_DAYS : 0),
+    });
   const isWho = /누가|누구/.test(rest);
   // 그럼 내일은? With more words it tells of something on that day.
   const isBare = facts.spans.every(
@@ -77,24 +75,20 @@ export const schedule: Rule = (reading) => {
   const isAsked = (wantsAnswer(reading) || isOfCalendar) && !facts.verbs.some(isToldOf);
   const isOfParty =
     party.name !== '' && (isWho || hasNotes || asksForJobs(rest) || /일정|스케줄|시공|방문/.test(text));
-  if (!isOfParty && !(range && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
+  if (!isOfParty && !(days && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
   const person = people?.find((one) => one.length > 1 && text.includes(one));
-  const jobs = jobsOf(reading, range, party.name || person);
-  const job = range && jobTold(reading, isAsked);
+  const job = days && jobTold(reading, isAsked);
   // Two jobs in one sentence are told back as such: 16일 철거하고 17일 시공.
-  if (job?.action === 'none') return job;
-  return intent(
-    'query_schedule',
-    {
-      ...jobs,
-      ...(isOpen && { label: '아직 끝나지 않은 일정' }),
-      ...((hasNotes || /몇\s*(?:건|개|군데|곳)/.test(text)) && { isJobs: true }),
-      ...(hasNotes && { hasNotes }),
-      ...(person && { person }),
-      ...(isWho && { isWho }),
-      ...((isOpen || isNext) && { isOpen: true }),
-      ...(job?.action === 'create_event' && { otherwise: job }),
-    },
-    party.name ? `📅 [${party.name}] 일정 조회 결과입니다.` : `📅 ${jobs.label} 조회 결과입니다.`,
-  );
+  if (job && job.action === 'none') return job;
+  return intent('query_schedule', {
+    ...days,
+    vendorName: party.name,
+    ...(isOpen && { label: '아직 끝나지 않은 일정' }),
+    ...((hasNotes || /몇\s*(?:건|개|군데|곳)/.test(text)) && { isJobs: true }),
+    ...(hasNotes && { hasNotes }),
+    ...(person && { person }),
+    ...(isWho && { isWho }),
+    ...((isOpen || isNext) && { isOpen: true }),
+    ...(job && job.action === 'create_event' && { otherwise: job }),
+  });
 };

@@ -27,7 +27,7 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
   [
     '일정|스케줄|할 일|할일',
     LISTS,
-    ['query_schedule', { date: today }],
+    ['query_schedule', { startDate: today, endDate: today }],
     ['query_schedule', PARTY],
     ['query_schedule', february],
   ],

@@ -1,5 +1,5 @@
 /** Days, weeks and months as the assistant names them. */
-import { addDays, formatDateYMD, lastDayOf, monthOf, parseDay } from '../../core/values/dates';
+import { addDays, addMonths, lastDayOf, monthOf, parseDay } from '../core/values/dates';
 
 const WEEKDAYS = '일월화수목금토';
 export const weekdayOf = (ymd: string) => WEEKDAYS.charAt(parseDay(ymd).getDay());
@@ -58,7 +58,6 @@ export function weekRange(today: string, weeks: number): ScheduleRange {
 }
 
 export function monthRange(today: string, months: number): ScheduleRange {
-  const [year = 0, month = 0] = today.split('-').map(Number);
-  const first = formatDateYMD(new Date(year, month - 1 + months, 1));
-  return rangeOf(first, lastDayOf(monthOf(first)), today);
+  const month = addMonths(monthOf(today), months);
+  return rangeOf(`${month}-01`, lastDayOf(month), today);
 }
