@@ -10,6 +10,16 @@ export const isRecurring = (event: CalendarEvent) =>
 export const lastDayOfWork = ({ start_date, end_date }: CalendarEvent): string =>
   end_date && end_date > start_date ? end_date : (start_date ?? '');
 
+/** The days off within work that was carried over, which since then takes place on some days only. */
+export const pausesIn = (event: CalendarEvent): string[] =>
+  (event.excluded_dates ?? []).filter((day) => day > event.start_date && day < lastDayOfWork(event)).sort();
+
+/** The last of the days for which the work was planned at first. */
+export function lastOwnDay(event: CalendarEvent): string {
+  const [pause] = pausesIn(event);
+  return pause ? addDays(pause, -1) : lastDayOfWork(event);
+}
+
 const weekdays = new Map<string, number>();
 /** Asked for every weekly event on every day that is drawn. */
 function weekdayOf(ymd: string): number {
@@ -78,6 +88,12 @@ export function weekdaysFrom(days: readonly (number | string)[], from: string, d
 
 /** The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from there. */
 export function datesFrom(event: CalendarEvent, date: string): Partial<CalendarEvent> {
+  if (!isRecurring(event) && pausesIn(event).length && date !== event.start_date)
+    return {
+      start_date: date,
+      end_date: addDays(date, daysBetween(event.start_date, lastOwnDay(event))),
+      excluded_dates: [],
+    };
   const length = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
   const { recurrence_until: until, recurrence_days, excluded_dates } = event;
   const days = {

@@ -327,7 +327,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
     recurrence_interval: 1,
     recurrence_days: [],
     recurrence_until: null,
-    excluded_dates: [],
+    excluded_dates: edited?.start_date === form.date ? (edited.excluded_dates ?? []) : [],
     email_alert_enabled: false,
     pc_alert_enabled: false,
     is_starred: false,

@@ -3,8 +3,8 @@
  * on it stays on its day.
  */
 import type { CalendarEvent } from '../../core/types';
-import { addDays, daysBetween } from '../../core/values/dates';
-import { datesFrom, lastDayOfWork } from '../recurrence';
+import { addDays, daysBetween, today } from '../../core/values/dates';
+import { datesFrom, isRecurring, lastDayOfWork, lastOwnDay, pausesIn } from '../recurrence';
 import { isBookEntry, isOffer } from './classify';
 import { bookedSums } from './ledger/booked-months';
 import { provesPayment } from './settlement/payment';
@@ -24,35 +24,67 @@ export const isSettledWork = (event: CalendarEvent): boolean =>
     NO_WORK.some((name) => event.category === name || event.title.startsWith(`[${name}]`)));
 
 const LONG_JOB_DAYS = 7;
-/** Its own days, before it was first carried over: from then on it takes place on some days only. */
-const lastOwnDay = ({ start_date, end_date, excluded_dates = [] }: CalendarEvent) => {
-  const firstGap = excluded_dates.filter((day) => day > start_date).sort()[0];
-  return firstGap ? addDays(firstGap, -1) : end_date || start_date;
-};
-
 /** It has been worked on, so it goes on instead of beginning anew. */
 const isLongJob = (event: CalendarEvent) =>
-  daysBetween(event.start_date, lastOwnDay(event)) + 1 >= LONG_JOB_DAYS;
+  daysBetween(event.start_date, lastDayOfWork(event)) + 1 - pausesIn(event).length >= LONG_JOB_DAYS;
+
+const earlierOf = (...days: string[]) => days.sort()[0]!;
+const laterOf = (...days: string[]) => days.sort().at(-1)!;
 
 /**
- * The event stays on its own days, with its money, and goes on from `first` to `last`. Between them nobody works on it, unless it
- * is a long job.
+ * The event stays on the day of its money and on those that are over, and goes on from `first` to `last`. Nobody works on
+ * it between them.
  */
 export function continuedOn(event: CalendarEvent, first: string, last = first): Partial<CalendarEvent> {
-  const { excluded_dates: excluded = [] } = event;
-  if (isLongJob(event))
-    return {
-      end_date: last,
-      ...(excluded.includes(last) && { excluded_dates: excluded.filter((date) => date !== last) }),
-    };
-  const ownEnd = lastOwnDay(event);
-  // Carried over before, it isn't done a second time on the day that it has left.
-  const from = ownEnd < lastDayOfWork(event) ? last : first;
-  const gap = Array.from({ length: Math.max(0, daysBetween(ownEnd, from) - 1) }, (_, at) =>
-    addDays(ownEnd, at + 1),
+  // A short job that was carried over before isn't done a second time on the day that it has left.
+  const planned = isLongJob(event) ? lastDayOfWork(event) : lastOwnDay(event);
+  // What was planned for days to come is put off with it.
+  const worked = earlierOf(planned, laterOf(event.start_date, today()));
+  const between = Array.from({ length: Math.max(0, daysBetween(worked, first) - 1) }, (_, at) =>
+    addDays(worked, at + 1),
   );
-  return { end_date: last, excluded_dates: gap };
+  return {
+    end_date: laterOf(worked, last),
+    excluded_dates: [...pausesIn(event).filter((day) => day < worked), ...between],
+  };
 }
+
+/**
+ * Work that was carried over, moved from one of the days on which it goes on: those before its last pause stay, and the
+ * money there. Nothing when it has none, or is moved from a day before.
+ */
+export function continuedFrom(
+  event: CalendarEvent,
+  from: string,
+  date: string,
+): Partial<CalendarEvent> | undefined {
+  const pauses = isRecurring(event) ? [] : pausesIn(event).filter((day) => day < from);
+  if (!pauses.length) return undefined;
+  const begun = addDays(pauses.at(-1)!, 1);
+  const resumed = isLongJob(event) ? laterOf(begun, earlierOf(from, today())) : begun;
+  let stopped = addDays(resumed, -1);
+  while (pauses.includes(stopped)) stopped = addDays(stopped, -1);
+  const shift = daysBetween(from, date);
+  return continuedOn(
+    { ...event, end_date: stopped },
+    addDays(resumed, shift),
+    addDays(lastDayOfWork(event), shift),
+  );
+}
+
+/** The day that is meant when the work is put off once more. */
+export const presentDay = (event: CalendarEvent): string =>
+  !isRecurring(event) && pausesIn(event).length ? resumedOn(event) : event.start_date;
+
+/** The first day on which work goes on that was carried over. */
+export const resumedOn = (event: CalendarEvent): string => {
+  const pause = pausesIn(event).at(-1);
+  return pause ? addDays(pause, 1) : lastDayOfWork(event);
+};
+
+/** "2027-01-10 ~ 2027-01-19" */
+export const resumedDays = (event: CalendarEvent): string =>
+  [...new Set([resumedOn(event), lastDayOfWork(event)])].join(' ~ ');
 
 /** The dates of a past job that is done on this day. */
 export const carriedTo = (event: CalendarEvent, day: string): Partial<CalendarEvent> =>

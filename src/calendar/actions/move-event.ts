@@ -4,6 +4,7 @@ import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
 import { carriesMoney } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { withoutMoney } from '../../books/rules/settlement/booking';
+import { continuedFrom, resumedDays } from '../../books/rules/unfinished';
 import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
 import { changeRows, commitRows, findRow } from '../../core/data/rows';
@@ -43,13 +44,14 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
 /** Its money is where it was, which the user may not expect of a day that has changed. */
 export const sayExtended = (event: CalendarEvent) =>
   showToast(
-    `📅 '${readable(event).title}' 일정을 ${event.end_date}에 이어서 하도록 넣었습니다.${carriesMoney(event) ? ` 금액은 ${event.start_date} 그대로입니다.` : ''}`,
+    `📅 '${readable(event).title}' 일정을 ${resumedDays(event)}에 이어서 하도록 넣었습니다.${carriesMoney(event) ? ` 금액은 ${event.start_date} 그대로입니다.` : ''}`,
     'success',
   );
 
 /**
  * Moves an event, as long as it is, to begin on another day. With `from`, the day from which it was dragged, all its days
- * move as far as that one; of a repeating event only the visit of that day moves. True when it was moved.
+ * move as far as that one; of a repeating event only the visit of that day moves, and of work that was carried over only
+ * the days since then. True when it was moved.
  */
 export const moveEventToDate = command(
   'moveEventToDate',
@@ -71,7 +73,9 @@ export const moveEventToDate = command(
       return moveVisit(event, before, date);
     }
     const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
-    const planned = { ...datesFrom(event, start), ...(isPutOff(event, start) && { is_done: false }) };
+    const continued = continuedFrom(event, before, date);
+    const isStillToDo = isPutOff(event, continued ? date : start);
+    const planned = { ...(continued ?? datesFrom(event, start)), ...(isStillToDo && { is_done: false }) };
     const [move] = (await withMoneyInPlace([{ event, change: planned }])) ?? [];
     if (!move) return false;
     state.selectedDate = date;

@@ -7,6 +7,7 @@ import { changesOfMonths } from '../../books/rules/ledger/booked-months';
 import { changeRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { addDays } from '../../core/values/dates';
+import { moveEventToDate } from '../actions/move-event';
 import {
   carryOverAllOverdueToToday,
   carryOverEventToToday,
@@ -19,6 +20,11 @@ import {
 vi.mock('../../core/store', async (original) => ({
   ...(await original<typeof import('../../core/store')>()),
   saveChangesNow: async () => undefined,
+}));
+
+vi.mock('../../ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../../ui/modal/dialogs')>()),
+  askWhichWay: async () => 'extend',
 }));
 
 const LAST_YEAR = '2026-12-29';
@@ -85,6 +91,37 @@ test('what is carried over is work; what was billed, paid or spent stays on its 
   expect(jobs.map(({ id }) => daysOf(id))).toEqual(
     jobs.map(({ start_date, end_date }) => `${start_date}~${end_date}`),
   );
+});
+
+test('work of a week or longer that is put off takes place on no day between', async () => {
+  const sale = { amount: 5_000_000, payment_status: 'unpaid' };
+  applyRows([
+    aJob('late', { ...sale, start_date: '2026-12-20', end_date: '2026-12-29' }),
+    aJob('planned', { ...sale, start_date: '2027-01-04', end_date: '2027-01-13' }),
+  ]);
+  const shown = (id: string) => {
+    const days = Array.from({ length: 60 }, (_, at) => addDays('2026-12-20', at));
+    return days.filter((day) => fallsOn(findRow('cal_events', id)!, day)).map((day) => day.slice(5));
+  };
+  const own = shown('late');
+  await carryOverEventToToday('late');
+  expect(shown('late')).toEqual([...own, '01-04']);
+  // It was worked on, and goes on.
+  vi.setSystemTime(new Date('2027-01-05T09:00:00+09:00'));
+  await carryOverEventToToday('late');
+  expect(shown('late')).toEqual([...own, '01-04', '01-05']);
+  await moveEventToDate('late', '2027-01-08', '2027-01-05');
+  expect(shown('late')).toEqual([...own, '01-04', '01-08']);
+
+  await moveEventToDate('planned', '2027-02-01');
+  // Its money stays in January, and what it was to be done on from tomorrow on is free again.
+  expect(shown('planned')).toEqual([
+    '01-04',
+    '01-05',
+    ...Array.from({ length: 10 }, (_, at) => `02-${String(at + 1).padStart(2, '0')}`),
+  ]);
+  const changes = ['late', 'planned'].map((id) => findRow('cal_events', id)!.start_date);
+  expect(changes).toEqual(['2026-12-20', '2027-01-04']);
 });
 
 test('what only lacks its tick gets it at once, and loses it again', async () => {

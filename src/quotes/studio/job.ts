@@ -137,8 +137,8 @@ export function jobRows(
 ): CalendarEvent[] {
   if (!present) return saveWithSettlement(newJob(doc, newId, received));
   const stored = asInBooks(present);
-  const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
-  const job = { ...stored, ...columnsOf(doc), end_date };
+  const dates = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
+  const job = { ...stored, ...columnsOf(doc), ...dates };
   if (!keepsItsMoney(stored))
     return saveWithSettlement(withPayment(withPrice(job, doc), doc, replacedDeposit(present), received));
   const { items, ...texts } = contentOf(doc);

@@ -5,6 +5,7 @@ import { isOnlySupplier } from '../../../books/party/directory';
 import { isRecurring } from '../../../books/recurrence';
 import { remindOfIssuedPapers } from '../../../books/rules/issued-papers';
 import { noteOnBilledOffer } from '../../../books/rules/repeats';
+import { resumedDays, resumedOn } from '../../../books/rules/unfinished';
 import { canEditEvent } from '../../../books/visibility';
 import { mayChangeMonths, withMoneyInPlace } from '../../../calendar/actions/month-question';
 import { mayLeaveForm, openEventModal } from '../../../calendar/event-modal/open';
@@ -81,7 +82,7 @@ async function applyUpdateToEv({
     return undefined;
   }
   const { change } = agreed;
-  const isExtended = planned.start_date && !change.start_date;
+  const isExtended = change.end_date && !change.start_date;
   const before = fieldsOf(event, change);
   if ((await save(event, change)) === 'failed') {
     say('think', `⚠️ ${NOT_SAVED_YET}`);
@@ -90,10 +91,10 @@ async function applyUpdateToEv({
   remindOfIssuedPapers(event, { ...event, ...change });
   const changed = toldEvent({ ...event, ...change });
   conversation.patch({ changedEvent: id });
-  jumpToDate(isExtended ? changed.end_date! : changed.start_date);
+  jumpToDate(isExtended ? resumedOn(changed) : changed.start_date);
   // Its first day stays, and the money there.
   const done = isExtended
-    ? [`📅 ${changed.end_date}에 이어서 진행`, ...told.filter((text) => !text.startsWith('📅'))]
+    ? [`📅 ${resumedDays(changed)}에 이어서 진행`, ...told.filter((text) => !text.startsWith('📅'))]
     : told;
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!'), noteOnBilledOffer(event, { ...event, ...change })]),

@@ -1,9 +1,11 @@
 /** What an order changes of an event. */
 
 import { editedTexts, readable } from '../../../books/readable';
+import { datesFrom } from '../../../books/recurrence';
+import { continuedFrom, presentDay } from '../../../books/rules/unfinished';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
-import { addDays, daysBetween } from '../../../core/values/dates';
+import { addDays } from '../../../core/values/dates';
 import { isDay } from '../../language/values';
 import type { ChangedEvent, EventChange, EventOrder } from '../../types';
 import { endOf, isTime, minutesOf, timeText } from './times';
@@ -33,7 +35,8 @@ export const fieldsOf = (event: CalendarEvent, change: EventChange): EventChange
 export function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
   const { mode, isDone, moveDays, moveMinutes } = order;
   const newTime = moveMinutes ? shifted(event, moveMinutes) : order.newTime;
-  const newDate = moveDays ? addDays(event.start_date, moveDays) : order.newDate;
+  const present = presentDay(event);
+  const newDate = moveDays ? addDays(present, moveDays) : order.newDate;
   const newTitle = order.newTitle?.trim();
   const told: string[] = [];
   const change: EventChange = {};
@@ -41,10 +44,9 @@ export function changeOf(event: CalendarEvent, order: EventOrder): { change: Eve
     change.is_done = isDone !== false;
     told.push(change.is_done ? '✅ 완료 처리' : '↩️ 미완료로 변경');
   }
-  if (isDay(newDate) && newDate !== event.start_date) {
-    const length = event.end_date ? Math.max(0, daysBetween(event.start_date, event.end_date)) : 0;
-    Object.assign(change, { start_date: newDate, end_date: addDays(newDate, length) });
-    told.push(`📅 날짜: ${event.start_date} → ${newDate}`);
+  if (isDay(newDate) && newDate !== present) {
+    Object.assign(change, continuedFrom(event, present, newDate) ?? datesFrom(event, newDate));
+    told.push(`📅 날짜: ${present} → ${newDate}`);
   }
   if (isTime(newTime)) {
     Object.assign(change, { start_time: newTime, end_time: endAfterMove(event, newTime), all_day: false });
