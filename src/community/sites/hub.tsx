@@ -33,6 +33,7 @@ import {
   isSiteBegun,
   openDesignerSiteExternal,
   refreshSharedDesignerSitesFromCloud,
+  restoreDeletedSite,
   saveCustomDesignerSite,
   setDesignerSiteCategory,
   siteDraft,
@@ -210,8 +211,9 @@ function openQuotes() {
 }
 
 function Hub() {
-  const { category, query, isFormOpen, shared } = useObservable(board);
+  const { category, query, isFormOpen, shared, deleted } = useObservable(board);
   useObservable(siteDraft);
+  const lastDeleted = deleted.at(-1)?.site;
   return (
     <ModalContent
       title="🎨 디자인소스 · 필수사이트 북마크"
@@ -259,6 +261,13 @@ function Hub() {
         onChange={setDesignerSiteCategory}
         options={FILTERS}
       />
+      {lastDeleted && (
+        <Toolbar>
+          <Button size="sm" onClick={restoreDeletedSite}>
+            ↩️ [{lastDeleted.name}] 삭제 되돌리기
+          </Button>
+        </Toolbar>
+      )}
       <Grid />
     </ModalContent>
   );

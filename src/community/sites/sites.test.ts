@@ -96,6 +96,30 @@ test('a shared site appears at the other firm as plain text, and is gone there o
   await hanbit.waitForSelector('#designer-pelmo-hub-modal > *', { state: 'detached' });
 });
 
+test('a deleted site comes back as it was, a shared one also at the other firm', async () => {
+  const [author, reader] = [await openFirm('nv-eraser'), await openFirm('nv-neighbour')];
+  await add(author, '바람글꼴', 'wind.example');
+  await says(author, '실시간 공유되었습니다');
+  await add(author, '구름글꼴', 'cloud.example');
+  await card(author, '구름글꼴').getByText('비공개').click();
+  await says(author, '비공개 북마크로 전환했습니다');
+  const titles = () => cards(author).locator('.dph-site-title').allTextContents();
+  const before = (await titles()).sort();
+  for (const name of ['바람글꼴', '구름글꼴']) await card(author, name).getByTitle('삭제').click();
+  await says(author, '사이트가 삭제되었습니다');
+  expect(await titles()).not.toEqual(expect.arrayContaining(['바람글꼴']));
+
+  await author.getByText('[구름글꼴] 삭제 되돌리기').click();
+  await author.getByText('[바람글꼴] 삭제 되돌리기').click();
+  await says(author, '[바람글꼴] 사이트를 되살렸습니다');
+  expect((await titles()).sort()).toEqual(before);
+  expect(await author.getByText('삭제 되돌리기').count()).toBe(0);
+  expect(await card(author, '구름글꼴').getByText('나만보기').count()).toBe(1);
+  await reader.getByText('공유사이트 새로고침').click();
+  await card(reader, '바람글꼴').waitFor();
+  expect(await card(reader, '구름글꼴').count()).toBe(0);
+});
+
 test('while the cloud refuses writes nothing is called shared or hidden, and it is sent later', async () => {
   const page = await openFirm('nv-refused');
   const reader = await device(cloud);

@@ -19,12 +19,20 @@ const OWN_SITES = 'zodaz_designer_custom_sites_v1';
 const FAVOURITES = 'zodaz_designer_fav_sites_v1';
 const FIRST_FAVOURITES = ['site_noonnu', 'site_pngwing', 'site_freepik', 'site_removebg'];
 
-/** `revision` changes with every store that the board reads. */
+interface DeletedSite {
+  site: DesignerSite;
+  /** Its place among the private bookmarks. */
+  at: number;
+}
+const MOST_DELETED = 20;
+
+/** `revision` changes with every store that the board reads. The last deleted site comes last. */
 export const board = observable({
   category: 'all',
   query: '',
   isFormOpen: false,
   revision: 0,
+  deleted: [] as readonly DeletedSite[],
   shared: readJsonArr<DesignerSite>(STORAGE_KEYS.sitesPubCache),
 });
 
@@ -130,8 +138,8 @@ holds(
     siteDraft.keep,
     keeping(
       () => {
-        const { category, query, isFormOpen } = board.get();
-        return { category, query, isFormOpen };
+        const { category, query, isFormOpen, deleted } = board.get();
+        return { category, query, isFormOpen, deleted };
       },
       (view) => board.patch(view),
     ),
@@ -247,15 +255,34 @@ export const deleteCloudOrCustomDesignerSite = command(
     click?.stopPropagation();
     const bookmarks = getCustomDesignerSites();
     const shared = ownShared(id);
-    const isBookmark = bookmarks.some((site) => site.id === id);
-    if (!isBookmark && !shared) return;
-    if (isBookmark) saveCustomDesignerSites(without(bookmarks, id));
+    const at = bookmarks.findIndex((site) => site.id === id);
+    const site = bookmarks[at] ?? shared;
+    if (!site) return;
+    if (bookmarks[at]) saveCustomDesignerSites(without(bookmarks, id));
     if (shared) keepShared(without(board.get().shared, id));
+    board.patch({ deleted: [...board.get().deleted, { site, at }].slice(-MOST_DELETED) });
     renderDesignerSitesGrid();
     const isGone = !shared || (await takeBack(shared));
     sayTakenBack(isGone, '🗑️ 사이트가 삭제되었습니다.', '🗑️ 내 목록에서 삭제했습니다.');
   },
 );
+
+/** Puts the site back that was deleted last: a shared one is seen by the members again. */
+export async function restoreDeletedSite(): Promise<void> {
+  const { deleted } = board.get();
+  const last = deleted.at(-1);
+  if (!last) return;
+  const { site, at } = last;
+  const isStored = site.isCustom
+    ? saveCustomDesignerSites(getCustomDesignerSites().toSpliced(at, 0, site))
+    : addShared(site);
+  if (!isStored) return showToast(NOT_STORED, 'error');
+  board.patch({ deleted: deleted.slice(0, -1) });
+  renderDesignerSitesGrid();
+  const success = `♻️ [${site.name}] 사이트를 되살렸습니다.`;
+  if (site.isCustom) showToast(success, 'success');
+  else await share(site, success);
+}
 
 export const toggleDesignerSiteFav = command('toggleDesignerSiteFav', (id: string, click?: Event) => {
   click?.stopPropagation();
