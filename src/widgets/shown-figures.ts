@@ -1,3 +1,4 @@
+import { buildLedgersInSlices } from '../books/rules/ledger/ledgers';
 import { viewerKey } from '../books/visibility';
 import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
@@ -31,8 +32,10 @@ const countsOf = (shown: StudioFigures | undefined) =>
 /** None until the rows are loaded. */
 export const shownFigures = () => figures;
 
+const areShown = () => Boolean(currentTheme().studio) && !isPhoneLayout();
+
 const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () => {
-  if (!currentTheme().studio || isPhoneLayout()) return;
+  if (!areShown()) return;
   const key = [
     tableRevision('cal_events'),
     tableRevision('cal_clients'),
@@ -52,15 +55,23 @@ const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () => {
 
 let isScheduled = false;
 
+function draw() {
+  isScheduled = false;
+  renderStudioThemeWidgets();
+}
+
+async function drawAtStart() {
+  if (areShown() && hasFinancePermission()) await buildLedgersInSlices();
+  draw();
+}
+
 /**
  * After the next paint: the calendar, which the user is looking at, doesn't wait for the sums. At the start, which
- * reads the books of all parties, not even the first click does.
+ * reads the books of all parties, no click waits for them.
  */
 export function scheduleWidgets() {
   if (isScheduled) return;
   isScheduled = true;
-  (figures ? afterPaint : whenIdle)(() => {
-    isScheduled = false;
-    renderStudioThemeWidgets();
-  });
+  if (figures) afterPaint(draw);
+  else whenIdle(() => void drawAtStart());
 }

@@ -4,9 +4,8 @@ import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { closingsOf, settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
-import { getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
+import { buildLedgersInSlices, getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
 import { matchEventSearchQuery } from '../../books/search';
-import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
@@ -24,7 +23,6 @@ import {
   getVendorUnpaidSummary,
   isStatement,
 } from '../money/figures';
-import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { buildRangeDates, weekdayOf, weekRange } from '../ranges';
 import { collectEventsForDateRange, tellableEvents, toldEvent } from '../schedule';
@@ -239,12 +237,6 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
 
 type Section = () => readonly string[] | Promise<readonly string[]>;
 
-/** All ledgers at once would block the page, so the first question builds them party by party. */
-let areLedgersBuilt = false;
-rowsChanged.on(({ table, ids }) => {
-  if (table === 'cal_events' && !(ids && ids.length < 100)) areLedgersBuilt = false;
-});
-
 /** In slices, so that the page takes input while a large workspace is read. */
 export const buildLiveWorkspaceContext = command(
   'buildLiveWorkspaceContext',
@@ -259,15 +251,7 @@ export const buildLiveWorkspaceContext = command(
       () => partyLines(question),
       ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
     ];
-    if (hasFinance && !areLedgersBuilt) {
-      const everybody = getKnownVendorList();
-      await nextTask();
-      await forEachInSlices(everybody, (party) => {
-        getPartyLedger(party, true);
-        getPartyLedger(party, false);
-      });
-      areLedgersBuilt = true;
-    }
+    if (hasFinance) await buildLedgersInSlices();
     await nextTask();
     const lines: string[] = [];
     for (const build of sections) {

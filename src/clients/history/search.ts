@@ -50,8 +50,10 @@ const listedOfClient = eventsBy((event) => (isListed(event) ? clientOf(event) : 
 const shown = perInputs<string, ClientDirectoryEntry>();
 
 /** With the number of jobs and photos that this user finds in the client's history. */
-export function asShown(entry: ClientDirectoryEntry): ClientDirectoryEntry {
-  const events = listedOfClient(entry.name);
+export function asShown(
+  entry: ClientDirectoryEntry,
+  events = listedOfClient(entry.name),
+): ClientDirectoryEntry {
   return shown(entry.name, [entry, events], () => ({
     ...entry,
     count: events.length,
@@ -59,24 +61,34 @@ export function asShown(entry: ClientDirectoryEntry): ClientDirectoryEntry {
   }));
 }
 
-const shownClients = () => Array.from(getClientDirectoryMap().values(), asShown);
+const shownClients = derived(
+  DIRECTORY,
+  () => {
+    const listed = listedOfClient.all();
+    return Array.from(getClientDirectoryMap().values(), (entry) => asShown(entry, listed.get(entry.name)));
+  },
+  viewerKey,
+);
 
 const isVip = (entry: ClientDirectoryEntry) => Number(entry.grade === 'vip');
 
+type Order = (a: ClientDirectoryEntry, b: ClientDirectoryEntry) => number;
+
 /** For whoever may not see money. An order by sums tells who owes the most, and one by days when somebody has paid. */
-const byName = (a: ClientDirectoryEntry, b: ClientDirectoryEntry) => compareNames(a.name, b.name);
+const byName: Order = (a, b) => compareNames(a.name, b.name);
+
+const clientsInOrder = (byMoney: Order) => shownClients().toSorted(hasFinancePermission() ? byMoney : byName);
 
 /** The order of the client select. */
 export const rankedClients = derived(
   DIRECTORY,
   () =>
-    shownClients().sort((a, b) =>
-      hasFinancePermission()
-        ? b.totalUnpaid - a.totalUnpaid ||
-          isVip(b) - isVip(a) ||
-          b.totalRevenue - a.totalRevenue ||
-          b.count - a.count
-        : byName(a, b),
+    clientsInOrder(
+      (a, b) =>
+        b.totalUnpaid - a.totalUnpaid ||
+        isVip(b) - isVip(a) ||
+        b.totalRevenue - a.totalRevenue ||
+        b.count - a.count,
     ),
   viewerKey,
 );
@@ -85,11 +97,7 @@ export const clientSearch = derived(
   DIRECTORY,
   () =>
     searchIn(
-      shownClients().sort((a, b) =>
-        hasFinancePermission()
-          ? b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue
-          : byName(a, b),
-      ),
+      clientsInOrder((a, b) => b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue),
       (entry) => [entry.name, entry.manager_name, entry.phone, entry.location, withoutMemoTags(entry.memo)],
     ),
   viewerKey,

@@ -23,8 +23,13 @@ function longestIncreasing(ranks: readonly (number | undefined)[]): number[] {
   return kept.reverse();
 }
 
+const areIncreasing = (ranks: readonly (number | undefined)[]): ranks is readonly number[] =>
+  ranks.every((rank, i) => rank !== undefined && (i === 0 || ranks[i - 1]! < rank));
+
 /** Increasing ranks for a list whose rows had these (none for a new row), with as few changes as possible. */
-export function repairRanks(old: readonly (number | undefined)[]): number[] {
+export function repairRanks(old: readonly (number | undefined)[]): readonly number[] {
+  // Most lists are as they were, and a start looks through all of them.
+  if (areIncreasing(old)) return old;
   const ranks: number[] = [];
   for (const next of [...longestIncreasing(old), old.length]) {
     const [below, above] = [ranks.at(-1), old[next]];
@@ -35,6 +40,5 @@ export function repairRanks(old: readonly (number | undefined)[]): number[] {
     if (above !== undefined) ranks.push(above);
   }
   // After some fifty insertions at one spot, floating point has no number left in between.
-  const isIncreasing = ranks.every((rank, i) => i === 0 || ranks[i - 1]! < rank);
-  return isIncreasing ? ranks : old.map((_, i) => i);
+  return areIncreasing(ranks) ? ranks : old.map((_, i) => i);
 }

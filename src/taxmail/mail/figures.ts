@@ -3,8 +3,9 @@
 import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
 import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
-import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledger/ledgers';
+import { getDatedLedger, getDatedLedgers } from '../../books/rules/ledger/ledgers';
 import type { Closing, LedgerSide } from '../../books/rules/types';
+import { perInputs } from '../../core/data/event-views';
 import { lastDayOf, today } from '../../core/values/dates';
 import { buildPrintContext, requestedSum } from '../../reports/context';
 import { completeOptions } from '../../reports/options';
@@ -93,8 +94,14 @@ export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures 
   };
 }
 
+const known = perInputs<string, PartyFigures>();
+
 /** The parties with statements in the period, and those that still owe something from before it. */
-export const figuresByParty = (side: LedgerSide, period: StatementPeriod, unpaidOnly: boolean) =>
-  Array.from(getPartyLedgers(side === 'sales').keys(), (party) =>
-    figuresOf({ party, side, period, unpaidOnly }),
+export function figuresByParty(side: LedgerSide, period: StatementPeriod, unpaidOnly: boolean) {
+  const day = today();
+  return Array.from(getDatedLedgers(side === 'sales'), ([party, ledger]) =>
+    known(`${side} ${party}`, [ledger, period.ym, unpaidOnly, day], () =>
+      figuresOf({ party, side, period, unpaidOnly }),
+    ),
   ).filter(({ count, carried, unpaid }) => count > 0 || (carried > 0 && unpaid > 0));
+}

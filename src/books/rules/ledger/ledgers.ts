@@ -4,6 +4,7 @@ import { type EventList, eventsBy, markEventsStale, perList } from '../../../cor
 import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
+import { forEachInSlices } from '../../../core/values/slices';
 import { resolveParty } from '../../party/vendors';
 import { firmAccount } from '../../profile';
 import { sumOf, toWon } from '../amounts';
@@ -90,6 +91,17 @@ export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
 /** Every party of a side that has rows, in no particular order. */
 export const getPartyLedgers = (isSales: boolean): ReadonlyMap<string, Ledger> =>
   booksOf(isSales).every.ledgers();
+
+/**
+ * Builds what isn't built yet, party by party: for whatever needs all ledgers while the user may be typing, for which the
+ * first reading of a large firm's books takes too long in one go.
+ */
+export async function buildLedgersInSlices(): Promise<void> {
+  for (const isSales of [true, false])
+    await forEachInSlices(booksOf(isSales).eventsOf.keys(), (name) =>
+      claimOfLedger(getPartyLedger(name, isSales)),
+    );
+}
 
 /** All rows of a side in ledger order. The same array until the side changes. */
 export const buildAllEnrichedPsmStatements = command(
