@@ -210,6 +210,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
     keys,
     asCards ? 84 : 36,
     {
+      table: props.id,
       key: props.scrollKey,
       fromEnd: props.startAtEnd,
     },

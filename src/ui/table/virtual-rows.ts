@@ -30,7 +30,12 @@ function reveal(box: HTMLElement, top: number, bottom: number) {
   box.scrollTop = Math.min(top, Math.max(box.scrollTop, bottom - room));
 }
 
+/** How high the rows of each table were the last time. */
+const usualHeights = new Map<string, number>();
+
 interface ShownList {
+  /** Names the table: when it is opened again, its rows are expected to be as high as before. */
+  table?: string | undefined;
   /** Names the list: another one is shown from its first row, or its last. */
   key: unknown;
   fromEnd?: boolean;
@@ -51,7 +56,11 @@ export function useVirtualRows(
   const lastKeys = useRef(given);
   if (!isSameList(given, lastKeys.current)) lastKeys.current = given;
   const keys = lastKeys.current;
-  const sizes = useMemo(() => ({ measured: new Map<string, number>(), typical: 0 }), [guess]);
+  const table = list?.table && `${list.table} ${guess}`;
+  const sizes = useMemo(
+    () => ({ measured: new Map<string, number>(), typical: usualHeights.get(table ?? '') ?? guess }),
+    [guess],
+  );
   const offsets = useMemo(() => sumUp(new Float64Array(keys.length + 1)), [keys, sizes]);
   /** Kept from the scroll events: reading it while rendering would force a layout. */
   const scrollTop = useRef(0);
@@ -68,9 +77,8 @@ export function useVirtualRows(
   }
 
   function sumUp(sums: Float64Array) {
-    const unmeasured = sizes.typical || guess;
     for (let i = 0; i < keys.length; i++)
-      sums[i + 1] = sums[i]! + (sizes.measured.get(keys[i]!) ?? unmeasured);
+      sums[i + 1] = sums[i]! + (sizes.measured.get(keys[i]!) ?? sizes.typical);
     return sums;
   }
 
@@ -92,6 +100,7 @@ export function useVirtualRows(
 
   function measure(element: HTMLElement): boolean {
     let isChanged = false;
+    const isFirst = !sizes.measured.size;
     const heights: number[] = [];
     for (const row of element.querySelectorAll<HTMLElement>(':scope > table > tbody > [data-index]')) {
       const key = keys[Number(row.dataset.index)]!;
@@ -99,7 +108,10 @@ export function useVirtualRows(
       sizes.measured.set(key, row.offsetHeight);
       heights.push(row.offsetHeight);
     }
-    sizes.typical ||= heights.sort((a, b) => a - b)[heights.length >> 1] ?? 0;
+    if (isFirst && heights.length) {
+      sizes.typical = heights.sort((a, b) => a - b)[heights.length >> 1]!;
+      if (table) usualHeights.set(table, sizes.typical);
+    }
     return isChanged;
   }
 
