@@ -103,13 +103,18 @@ test.each([
 
 test('a command about money asks for the PIN, from wherever it is called', async () => {
   const job = anEvent({ title: '간판', client_name: '하늘카페', ...price(550_000) });
-  const page = await openPage({ role: 'staff', events: [job] });
+  const bill = anEvent({ title: '통행료', payment_status: 'giro', expense_amount: 3_200 });
+  const page = await openPage({ role: 'staff', events: [job, bill] });
   const before = await rowsOn(page, 'events');
   const calls: [string, string?][] = [
     ['togglePurchaseStatementPayStatus', job.id],
     ['togglePurchaseStatementTaxStatus', job.id],
     ['deletePurchaseStatementById', job.id],
     ['settleAllUnpaidForVendor', '하늘카페'],
+    ['deletePurchaseVendor', '하늘카페'],
+    ['deleteGiroBillById', bill.id],
+    ['batchSettleSelectedGiroBills'],
+    ['batchDeleteSelectedGiroBills'],
     ['openSettlementQuotePrint'],
     ['copySettlementStatementForKakao'],
     ['printSettlementStatement'],

@@ -99,6 +99,7 @@ export function tickedBills(): GiroBillDetails[] {
 export const batchSettleSelectedGiroBills = command(
   'batchSettleSelectedGiroBills',
   async (): Promise<void> => {
+    if (!requireFinance(GIRO_PURPOSE, () => batchSettleSelectedGiroBills())) return;
     if (!tickedBills().length)
       return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
     // A bill that is paid already keeps the day of its payment.
@@ -111,7 +112,8 @@ export const batchSettleSelectedGiroBills = command(
   },
 );
 
-export const deleteGiroBillById = command('deleteGiroBillById', async (id: string) => {
+export const deleteGiroBillById = command('deleteGiroBillById', async (id: string): Promise<void> => {
+  if (!requireFinance(GIRO_PURPOSE, () => deleteGiroBillById(id))) return;
   const find: Find = () => _getCachedGiroBills().filter((bill) => bill.id === id);
   const nameOf: Name = ([bill]) => `[${bill!.issuerName}] ${formatWon(bill!.totalAmount)} 지로 고지서를`;
   if (!(await confirmDeleting(find, nameOf))) return;
@@ -122,6 +124,7 @@ export const deleteGiroBillById = command('deleteGiroBillById', async (id: strin
 export const batchDeleteSelectedGiroBills = command(
   'batchDeleteSelectedGiroBills',
   async (): Promise<void> => {
+    if (!requireFinance(GIRO_PURPOSE, () => batchDeleteSelectedGiroBills())) return;
     if (!tickedBills().length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
     if (!(await confirmDeleting(tickedBills, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}을`)))
       return;
