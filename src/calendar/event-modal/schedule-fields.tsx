@@ -93,23 +93,39 @@ export function DateFields() {
   );
 }
 
-/** The days on which a repeating event doesn't take place. The day that it was opened from is proposed. */
-function ExcludedDates({ dates }: { dates: readonly string[] }) {
+const inRuns = (days: readonly string[]): string[][] =>
+  days.reduce<string[][]>((runs, day) => {
+    const run = runs.at(-1);
+    if (run && addDays(run.at(-1)!, 1) === day) run.push(day);
+    else runs.push([day]);
+    return runs;
+  }, []);
+
+/**
+ * The days on which the event doesn't take place: single ones of a series, and the weeks for which other work was put off.
+ * The day that it was opened from is proposed.
+ */
+function ExcludedDates({ dates, isRepeated }: { dates: readonly string[]; isRepeated: boolean }) {
   const [date, setDate] = useState(dayOfForm() ?? state.selectedDate);
-  const toggle = (day: string) => eventDraft.set({ excludedDates: toggled(dates, day).sort() });
+  const exclude = () => eventDraft.set({ excludedDates: [...dates, date].sort() });
   return (
     <>
       <Field id="evt-exclude-date" label="반복에서 뺄 날짜 (휴무·취소)">
         <DateInput value={date} onChange={setDate} />
-        <Button id="btn-exclude-date" disabled={!date || dates.includes(date)} onClick={() => toggle(date)}>
+        <Button id="btn-exclude-date" disabled={!date || dates.includes(date)} onClick={exclude}>
           이 날 제외
         </Button>
       </Field>
       {dates.length > 0 && (
         <div id="evt-excluded-dates" class="choice-chips span-full">
-          {dates.map((day) => (
-            <button key={day} type="button" title="제외 취소" onClick={() => toggle(day)}>
-              {day} 제외 ✕
+          {(isRepeated ? dates.map((day) => [day]) : inRuns(dates)).map((run) => (
+            <button
+              key={run[0]}
+              type="button"
+              title="제외 취소"
+              onClick={() => eventDraft.set({ excludedDates: dates.filter((day) => !run.includes(day)) })}
+            >
+              {[...new Set([run[0], run.at(-1)])].join(' ~ ')} 제외 ✕
             </button>
           ))}
         </div>
@@ -149,7 +165,7 @@ export function RecurrenceFields() {
           <DateInput {...eventDraft.bind('recurrenceUntil')} />
         </Field>
       )}
-      <ExcludedDates dates={form.excludedDates} />
+      <ExcludedDates dates={form.excludedDates} isRepeated={isRepeated} />
       {form.id && isRepeated && (
         <Hint class="span-full">
           저장하면 반복 일정 전체가 바뀝니다. 하루만 바꾸려면 그날을 제외하거나 달력에서 끌어 옮겨 주세요.
