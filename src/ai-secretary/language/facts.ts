@@ -1,4 +1,5 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
+import { isLength } from '../../books/titles/appointment';
 import { findCustomers } from '../../books/titles/landmark';
 import { isSaidTwice } from '../../books/titles/priced-parts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
@@ -131,11 +132,10 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => {
 };
 
 /** 간판 고치고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
-function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
-  const thing = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start))?.[1] ?? '';
-  const isThing = isProductOrSpecWord(thing) || isSupply(thing) || /^(?:차|트럭|기계|공구|장비)$/.test(thing);
-  const isDone = verb === 'correct' && (mood === 'done' || mood === 'link');
-  return isDone && isThing && /^[고바]/.test(text.slice(start));
+function isRepair(text: string, { verb, start }: VerbSpan): boolean {
+  const [, thing = ''] = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start)) ?? [];
+  const isThing = isProductOrSpecWord(thing) || isSupply(thing) || /^(?:차|트럭|기계)$/.test(thing);
+  return verb === 'correct' && isThing;
 }
 
 interface Known {
@@ -143,27 +143,6 @@ interface Known {
   parties: PartyNames;
   looking: Looking;
 }
-
-/**
- * The 3일 of "일당 25만원 3일" and "목수 3일 84만원" counts what is paid for; "일당 25만원 3일 지급" may name the day of
- * payment.
- */
-const DAYS_WORKED = new RegExp(
-  [
-    String.raw`(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)\d{1,2}\s?일(?![가-힣]|\s(?:${wordsFor('receive', 'pay')}))`,
-    String.raw`(?<=${wordsFor('worker')}\s)(?:[1-9]|1[0-4])\s?일(?=\s\d)`,
-  ].join('|'),
-  'g',
-);
-const daysWorked = (text: string): Quantity[] =>
-  Array.from(text.matchAll(DAYS_WORKED), ({ 0: said, index: start }) => ({
-    kind: 'quantity',
-    start,
-    end: start + said.length,
-    value: Number.parseInt(said, 10),
-    unit: '일',
-    measure: '일',
-  }));
 
 export function readFacts(text: string, { today, parties: names, looking }: Known): Facts {
   // 김영희(신대방) is a party's name, whosever it is: that is asked once the order is read.
@@ -191,8 +170,16 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
       ),
     ),
   );
-  const worked = add(daysWorked(text));
-  const days = add(findDays(rest(), { today, looking }));
+  const dated = findDays(rest(), { today, looking });
+  const isWorked = (day: Span) => isLength(text, day);
+  const days = add(dated.filter((day) => !isWorked(day)));
+  // The 3일 of "일당 25만원 3일" counts what is paid for.
+  const worked = add(
+    dated.filter(isWorked).map(({ start, end }): Quantity => {
+      const value = Number.parseInt(text.slice(start), 10);
+      return { kind: 'quantity', start, end, value, unit: '일', measure: '일' };
+    }),
+  );
   const times = add(findTimes(rest()));
   const verbs = findVerbs(rest()).map((verb) =>
     isRepair(text, verb) ? { ...verb, verb: 'work' as const } : verb,

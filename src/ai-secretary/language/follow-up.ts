@@ -44,10 +44,9 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   const mayMean = !facts.amounts.length || /^거기에?서\s/.test(said);
   if (lastVendor && !party.name && mayMean && THERE.test(said))
     return said.replace(THERE, (_, from) => `${lastVendor}${from ? '에서' : ''}`);
-  if (facts.amounts.length) return said;
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
-  if (again || party.name || facts.days.length || !TOPIC.test(said)) return again || said;
+  if (again || !TOPIC.test(said)) return again || said;
   const [day] = before?.facts.days ?? [];
   // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.
   const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
@@ -67,11 +66,9 @@ export function orderOfLastJob(
   around: Surroundings,
 ): ParsedIntent | undefined {
   if (!eventId) return undefined;
-  // 10시로 해줘 orders the same as 10시로.
   const order = said
     .replace(THAT_JOB, '')
-    .replace(/^(?:시간|시각|날짜)[은는]\s+(.*[시분반일])(?:이?야)?[.!~]*$/, '$1로')
-    .replace(/(?<=로)\s*(?:해|하자|할게|잡아)\S*(?:\s?줘)?$/, '');
+    .replace(/^(?:시간|시각|날짜)[은는]\s+(.*[시분반일])(?:이?야)?[.!~]*$/, '$1로');
   const found = parseLocalKoreanCommand(`일정 ${order}`, around);
   if (found?.action !== 'update_event') return undefined;
   const { keyword, vendorName, date, isAll, isLastCreated, partOfDay } = found.params;
@@ -93,8 +90,6 @@ export function askOfLastParty(said: string, around: Surroundings): ParsedIntent
   const { lastVendor } = around;
   const words = said.replace(new RegExp(`^${SO}`), '');
   if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
-  const { facts, party } = readSentence(said, around);
-  if (party.name || facts.amounts.length) return undefined;
   const found = parseLocalKoreanCommand(`${lastVendor} ${words}`, around);
   return found && /^(?:query_(?:contact|schedule|vendor)|open_statement|kakao_center)$/.test(found.action)
     ? found

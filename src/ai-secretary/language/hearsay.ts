@@ -46,8 +46,7 @@ const NOT_SETTLED = intent(
 export const hearsay: Rule = (reading) => {
   const { text, facts } = reading;
   const mood = facts.verbs.at(-1)?.mood;
-  if (!facts.amounts.length || text.endsWith('?') || mood === 'question' || mood === 'order')
-    return undefined;
+  if (!facts.amounts.length || mood === 'question' || mood === 'order') return undefined;
   const isOfOthers =
     IS_REPORTED.test(text) && !SENDS.test(text) && (OTHERS.test(text) || hasOtherTopic(reading));
   return isOfOthers ? OF_OTHERS : IS_SUPPOSED.test(text) && NOT_SETTLED;

@@ -33,13 +33,8 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   openMoney(reading) ??
   readLastResort(reading);
 
-/** VAT is declared for half a year, and for a quarter before that. */
-const TAX_TERMS: readonly (readonly [RegExp, string])[] = [
-  [/(?<!\d)1\s?기\s?예정/, '1분기'],
-  [/(?<!\d)2\s?기\s?예정/, '3분기'],
-  [/(?<!\d)1\s?기(?![가-힣])/, '상반기'],
-  [/(?<!\d)2\s?기(?![가-힣])/, '하반기'],
-];
+/** VAT is declared for half-years, and in advance for the first quarter of one: 2기 확정, 2기 예정. */
+const TAX_TERM = /([12])\s?기(\s?예정)?(?![가-힣])/;
 
 /** It is paid by half-years: in January and July for the one that has just ended. */
 function taxTermPaidIn(month: string): [from: string, to: string] {
@@ -51,7 +46,9 @@ function taxTermPaidIn(month: string): [from: string, to: string] {
 function readVat(reading: Reading): ParsedIntent | undefined {
   const { text, party, today } = reading;
   if (!VAT.test(text) || party.name || !/얼마|알려|보여|세액?[는은]?\??$/.test(text)) return undefined;
-  const asked = TAX_TERMS.reduce((said, [term, months]) => said.replace(term, months), text);
+  const asked = text.replace(TAX_TERM, (_, half, isAdvance) =>
+    isAdvance ? `${half * 2 - 1}분기` : `${' 상하'[half]}반기`,
+  );
   const [day] = readSentence(asked, reading).facts.days;
   // 1월 25일까지 낼 부가세: a single day is when it is paid.
   const [startDate, endDate] =
@@ -86,12 +83,11 @@ function askedOfParty({ rest, party, facts }: Reading): ParsedIntent | undefined
     : undefined;
 }
 
-export function readLastResort(reading: Reading): ParsedIntent | undefined {
+function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
-  if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
+  if (isSmallTalk(text)) return intent('none', {}, SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
-  const other =
-    invoiceTold(reading) ?? readVat(reading) ?? (seesMoney === false ? undefined : askedOfParty(reading));
+  const other = readVat(reading) ?? (seesMoney === false ? undefined : askedOfParty(reading));
   if (other) return other;
   const isClient = party.isCertain && !isVendor?.(party.name);
   if (isAsking(reading) || ASKS_BACK.test(text)) {

@@ -9,7 +9,7 @@ import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isWord, readFacts, type Sense } from './facts';
 import { withSpaces } from './spacing';
-import { PAST, PAYS_TRADE } from './words';
+import { PAST } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
@@ -173,7 +173,6 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
       whole[index + 1] !== undefined &&
       surroundings.isVendor?.(name) === true &&
       (isWages(text) ||
-        PAYS_TRADE.test(text) ||
         /에서$/.test(text.slice(start, end)) ||
         !text.slice(end, whole[index + 1]!.start).trim()),
   );

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { openBooks, parties, read, today } from '../../../test/assistant-rules';
-import { readLastResort, readWithoutModel } from './last-resort';
+import { readWithoutModel } from './last-resort';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
@@ -133,7 +133,7 @@ test.each([
   ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
   ['한빛상사에 견적 보낸거 있나', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['한빛상사 견적서 보내줘', 'query_saved_quotes', { keyword: '한빛상사' }],
-  ['한빛상사 견적서 다시 뽑아줘', 'query_saved_quotes', { keyword: '한빛상사' }],
+  ['한빛상사 견적서 다시 뽑아줘', 'query_saved_quotes', { vendorName: '한빛상사' }],
   ['한빛상사 견적 언제 보냈지?', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['최근 견적 5개 보여줘', 'query_saved_quotes', { keyword: '' }],
   ['한빛상사 2월 명세서 보여줘', 'open_statement', { vendorName: '한빛상사', month: '2025-02' }],
@@ -410,7 +410,7 @@ test.each([
   ['부가세 얼마 내야 돼', '2025-01-01', '2025-06-30'],
   ['1월 25일까지 낼 부가세 얼마야', '2024-07-01', '2024-12-31'],
 ])('%s: of the tax year', (text, startDate, endDate) => {
-  const asked = readLastResort(readSentence(text, { today, parties }));
+  const asked = readWithoutModel(readSentence(text, { today, parties }));
   expect(asked).toMatchObject({
     action: 'query_monthly_summary',
     params: { startDate, endDate, isVat: true },

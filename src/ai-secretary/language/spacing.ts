@@ -28,9 +28,6 @@ function kindOf(piece: string, today: string, parties: readonly string[]): Kind 
   if (findParties(piece, parties).some((party) => party.isCertain && isWhole(party))) return 'party';
   if (findDays(piece, { today }).some(isWhole)) return 'day';
   const verb = findVerbs(piece).find(isWhole);
-  // Of 받았고나머지는준대 only 받았고 is the verb, and of 준대오만원 only 준대.
-  const isMore = verb?.mood === 'link' && !/(?:고|데|지만|니|니까|서)요?$/.test(piece);
-  if (verb && (isMore || /[십백천만\d]원/.test(piece))) return undefined;
   if (verb) return verb.mood === 'order' ? 'order' : 'other';
   const sense = senseOf(piece);
   if (sense === 'question') return 'order';

@@ -1,7 +1,6 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
 import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
-import { isLength } from '../../books/titles/appointment';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';
 import type { DaySpan } from '../../korean/days';
@@ -126,8 +125,7 @@ function withEntry(
   // 폐기물 처리비 12만원 나감, after a job for 하늘카페: who was spoken of is no supplier.
   if (isPartyGuessed && !isSalesDirection(entry.entryType) && !reading.isVendor?.(entry.vendorName))
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
-  const days = reading.facts.days.filter((day) => !isLength(reading.text, day));
-  const named = asSaid(reading, days, entry, isFromPicture);
+  const named = asSaid(reading, reading.facts.days, entry, isFromPicture);
   const { vendorName, date } = named;
   const isKnown = reading.parties.includes(vendorName);
   // 화장실 표지판 is for nobody of that name.

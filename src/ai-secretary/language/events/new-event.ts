@@ -1,6 +1,5 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
-import { isLength } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct, INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
@@ -19,15 +18,13 @@ import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
-/** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
+/** With the days of the calendar. */
 function factsOfJob(reading: Reading): Facts {
-  const { factsFor, text } = reading;
-  const facts = factsFor(lookingOf(reading));
+  const facts = reading.factsFor(lookingOf(reading));
   // Beside an exact time, a part of the day names the occasion: the 점심 of "12시 하늘카페 사장님이랑 점심".
   const exact = facts.times.filter(({ isRough }) => !isRough);
   const times = exact.length ? exact : facts.times;
-  const isPerDay = facts.amounts.some(({ per }) => per);
-  return { ...facts, times, days: facts.days.filter((day) => !(isPerDay && isLength(text, day))) };
+  return { ...facts, times };
 }
 
 function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {

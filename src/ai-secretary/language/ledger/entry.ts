@@ -1,6 +1,5 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
-import { isLength } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
@@ -193,7 +192,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const hasDate = facts.days.some(({ from, to }) => from === to);
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && (hasDate || (isMoved && !/에\s?$/.test(text.slice(start, end + 1))));
-  const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
+  const days = facts.days.filter((day) => !isWhich(day));
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);

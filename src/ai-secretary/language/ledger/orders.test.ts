@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
 import { readTitledJob } from '../events/new-event';
-import { readLastResort, readWithoutModel } from '../last-resort';
+import { readWithoutModel } from '../last-resort';
 import { readSentence } from '../reading';
 import { parseLocalKoreanCommand } from '../rules';
 
@@ -112,7 +112,11 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
   });
   // For each of them, or for both?
   expect(read('목수 2명 일당 50만원 줬어')?.params.ledgerEntry).toBeUndefined();
-  expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
+  // For three days, or on the 3rd?
+  for (const sum of [540_000, 180_000])
+    expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params['options']).toContainEqual(
+      expect.objectContaining({ kind: 'spent', sum }),
+    );
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
   for (const entryType of ['purchase', 'sales'])
     expect(entriesOf(readWithoutModel(paid))).toContainEqual(
@@ -313,13 +317,13 @@ test.each([
   ['하늘카페 간판 불이 안 들어온대', 'create_event'],
   ['하늘카페 세금계산서 끊었나', 'explain_ledger'],
   ['하늘카페 세금계산서 발행했어', 'explain_ledger'],
-  ['하늘카페 세금계산서 50만원 발행했어', undefined],
-  ['하늘카페 간판 50만원 세금계산서 발행했어', undefined],
+  ['하늘카페 세금계산서 50만원 발행했어', 'explain_ledger'],
+  ['하늘카페 간판 50만원 세금계산서 발행했어', 'create_ledger_entry'],
   ['하늘카페에 정중하게 미수 독촉 문구 써줘', 'kakao_center'],
   ['하늘카페 세금계산서 발행해줘', 'open_modal'],
   ['하늘카페 현금영수증 발행했어', 'explain_ledger'],
   ['드릴 어디 뒀지', undefined],
-  ['현수막 5만원 떼였어', undefined],
+  ['현수막 5만원 떼였어', 'create_ledger_entry'],
 ])('what nobody understands is not lost: "%s" → %s', (text, action) => {
-  expect(readLastResort(readSentence(text, { today, parties }))?.action).toBe(action);
+  expect(readWithoutModel(readSentence(text, { today, parties }))?.action).toBe(action);
 });

@@ -1,6 +1,5 @@
 /** What answers a question, by the thing that is asked for. */
 import { wordsLeft } from '../../../korean/text';
-import type { Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import type { DocType, ScreenKey } from '../../types';
 import type { Reading } from '../reading';
@@ -79,21 +78,21 @@ const purchaseLedger = screen('purchase');
 export const ledgerOf: Answer = (reading) =>
   reading.isVendor?.(reading.party.name) ? purchaseLedger(reading) : salesLedger(reading);
 
-export const paperOf = (reading: Reading, docType: DocType, sum?: number): ParsedIntent => {
-  const { facts, party } = reading;
-  const month = monthAsked(facts);
-  return intent('open_statement', {
-    vendorName: party.name,
-    docType,
-    ...(month && { month }),
-    ...(sum && { sum }),
-  });
-};
-/** What a vendor has delivered stands in the ledger; its papers are its own. */
-const paper =
+/** A paper is of one month. What a vendor has delivered stands in the ledger. */
+export const paper =
   (docType: DocType): Answer =>
-  (reading) =>
-    reading.isVendor?.(reading.party.name) ? purchaseLedger(reading) : paperOf(reading, docType);
+  (reading) => {
+    const { facts, party, isVendor } = reading;
+    const month = monthAsked(facts);
+    if (isVendor?.(party.name) || (facts.days.length && !month)) return ledgerOf(reading);
+    const [sum] = facts.amounts;
+    return intent('open_statement', {
+      vendorName: party.name,
+      docType,
+      ...(month && { month }),
+      ...(sum && { sum: sum.value }),
+    });
+  };
 
 /** 내일 하늘카페 견적 is an appointment, and 견적서 열어줘 asks for the window. */
 const quotes: Answer = (reading) => {
@@ -101,7 +100,7 @@ const quotes: Answer = (reading) => {
   const isAhead = (askedDays(reading)?.startDate ?? today) > today;
   return isAhead || (!party.name && /열어|띄워|창/.test(text))
     ? undefined
-    : intent('query_saved_quotes', { keyword: party.name, vendorName: party.name });
+    : intent('query_saved_quotes', { vendorName: party.name });
 };
 
 export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
@@ -110,6 +109,11 @@ export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
 export const NOTES = intent('query_memos', {});
 
 // ---- by name
+
+const standingOr =
+  (ofFirm: Answer): Answer =>
+  (reading) =>
+    reading.party.name ? standingOf(reading) : ofFirm(reading);
 
 /** Nothing where a rule for longer sentences knows better. */
 const ANSWERS: Readonly<Record<Thing, Answer>> = {
@@ -120,22 +124,20 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   ledger: ledgerOf,
   salesLedger,
   purchaseLedger,
-  owed: (reading) =>
-    reading.party.name ? standingOf(reading) : isOpenToday(reading) ? owedToFirm() : sumsOfFirm(reading),
+  owed: standingOr((reading) => (isOpenToday(reading) ? owedToFirm() : sumsOfFirm(reading))),
   // Asked before a customer: the firm's list would show him what others owe.
-  rest: (reading) =>
-    reading.party.name ? standingOf(reading) : reading.lastVendor ? undefined : owedToFirm(),
-  payable: (reading) => (reading.party.name ? standingOf(reading) : OWED_BY_FIRM),
+  rest: standingOr(({ lastVendor }) => (lastVendor ? undefined : owedToFirm())),
+  payable: standingOr(() => OWED_BY_FIRM),
   sales: goodsOf(true),
   purchases: goodsOf(false),
-  receipts: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
+  receipts: standingOr(sumsOfFirm),
   costs,
   profit(reading) {
     if (!reading.party.name) return sumsOfFirm(reading);
     // What is left of a client's money is what the client still has to pay.
     return /남은\s?돈/.test(reading.text) ? standingOf(reading) : PROFIT_OF_JOB;
   },
-  settlement: (reading) => (reading.party.name ? standingOf(reading) : sumsOfFirm(reading)),
+  settlement: standingOr(sumsOfFirm),
   message: shareCentre,
   statement: paper('consolidated_statement'),
   bill: paper('payment_request'),
@@ -149,7 +151,6 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   settings: screen('settings'),
 };
 
-const MOVES: readonly Verb[] = ['receive', 'pay'];
 const NOBODY = { name: '', said: '', branch: '', isCertain: false, isNamed: false, isSite: false };
 
 /** 오늘 할 일, 하늘카페 원장 보여줘: every word names the thing, its day or its party, or asks for it. */
@@ -160,7 +161,7 @@ export const askedByName: Rule = (reading) => {
   const isTold =
     facts.parties.length > 0 &&
     last?.mood === 'noun' &&
-    MOVES.includes(last.verb) &&
+    ['receive', 'pay'].includes(last.verb) &&
     last.end === text.length;
   // 하늘카페 일정 내일로 moves it.
   const isMove = facts.days.some(({ start, end }) => /로$/.test(text.slice(start, end)));

@@ -9,7 +9,7 @@ import { intent } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
 import { isToDo } from '../events/new-event';
 import { isWord } from '../facts';
-import { isAsking, type Reading } from '../reading';
+import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { OPEN_MONEY } from '../words';
 import { OWED_BY_FIRM, owedToFirm, PROFIT_OF_JOB, standingOf, sumsOfFirm } from './answers';
@@ -116,8 +116,7 @@ export const figuresOfOther: Rule = (reading) => {
 // ---- what one party has paid and still owes
 
 export const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
-const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
-const BALANCE = /외상|남[았은]|밀린|[받갚]을\s*[거것]/;
+const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출|외상|남[았은]|밀린|[받갚]을\\s*[거것]`);
 
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
 const ASKS_FOR_REST = new RegExp(
@@ -129,13 +128,12 @@ const MONEY_WORD = new RegExp(
 );
 /** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 아직 안 줬어, 오늘 누가 입금했어: the figures list what came in. */
 function asksOfPayments(reading: Reading): boolean {
-  const { rest, party, facts } = reading;
+  const { rest, facts } = reading;
   const moved = facts.verbs.filter(
     ({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming' && mood !== 'condition',
   );
   return (
     moved.length > 0 &&
-    (!facts.amounts.length || (party.name !== '' && isAsking(reading))) &&
     (wantsAnswer(reading) || moved.some(({ isNegated }) => isNegated)) &&
     MONEY_WORD.test(rest) &&
     !/계산서|명세|견적|매출|매입|팔았|샀/.test(rest)
@@ -146,14 +144,12 @@ function asksOfPayments(reading: Reading): boolean {
 export const partyFigures: Rule = (reading) => {
   const { text, rest, party, facts, isAnalyticalOrCreative } = reading;
   if (!party.name || isChange(reading) || isToDo(reading)) return undefined;
+  // 하늘카페 외상 20만원 정리함 tells of it.
+  if (facts.amounts.length && !isAsking(reading) && !MAY_ASK.test(text)) return undefined;
   // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
   const asksForPrice = hasProduct(rest) || !(party.isNamed || party.branch);
   const asksForFigures =
-    text === party.said ||
-    PARTY_MONEY.test(rest) ||
-    // 하늘카페 외상 20만원 정리함 tells of it.
-    (BALANCE.test(rest) && !facts.amounts.length) ||
-    (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
+    text === party.said || PARTY_MONEY.test(rest) || (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
   const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);
   if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
   const others = facts.parties.flatMap(({ name, isCertain }) =>

@@ -6,36 +6,29 @@ import { isToDo } from '../events/new-event';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
-import { ledgerOf, paperOf } from './answers';
+import { ledgerOf, paper } from './answers';
 import { monthAsked, type Rule, wantsAnswer } from './rule';
 
-function docTypeOf(text: string): DocType {
-  if (text.includes('청구서')) return 'payment_request';
-  const [isLedger, isStatement] = [text.includes('원장'), text.includes('명세')];
-  if (isLedger === isStatement) return 'combined_ledger_statement';
-  return isLedger ? 'ledger_detail' : 'consolidated_statement';
-}
-
-const PAPERS = /명세|청구서|원장|장부|(?<!견적서?\s*)내역|계산서[은는]?[.!?]*$/;
-/** They are of no single month. */
-const OF_ALL_MONTHS = /장부|내역|계산서/;
+const DOC_TYPES: readonly (readonly [RegExp, DocType])[] = [
+  [/청구서/, 'payment_request'],
+  [/원장.*명세|명세.*원장/, 'combined_ledger_statement'],
+  [/원장/, 'ledger_detail'],
+  [/명세/, 'consolidated_statement'],
+];
+const OF_ALL_MONTHS = /장부|(?<!견적서?\s*)내역|계산서[은는]?[.!?]*$/;
 
 /** 하늘카페 2월 명세서, 하늘카페 청구서 보내줘, 하늘카페 장부: nothing is told of it, so it is to be shown. */
 export const partyPapers: Rule = (reading) => {
-  const { rest, party, facts, isVendor } = reading;
+  const { rest, party, facts } = reading;
   const isTold = facts.verbs.some(
     ({ verb, mood }) => verb === 'add' || (mood !== 'order' && mood !== 'noun'),
   );
   // A paper to be seen to is a task: 하늘카페 명세서 챙기기, 명세서 팩스로 보내달래.
-  const isTask = isToDo(reading) || /(?:기|달래)[.!~]*$/.test(rest);
-  if (!party.name || !PAPERS.test(rest) || isTold || isTask) return undefined;
-  const isOfAllMonths = OF_ALL_MONTHS.test(rest);
+  if (!party.name || isTold || isToDo(reading) || /(?:기|달래)[.!~]*$/.test(rest)) return undefined;
+  const [, docType] = DOC_TYPES.find(([words]) => words.test(rest)) ?? [];
+  if (docType) return paper(docType)(reading);
   // With a sum it tells of one deal: 하늘카페 인테리어 350만원 세금계산서.
-  if (facts.amounts.length && isOfAllMonths) return undefined;
-  const isOfSeveralMonths = facts.days.length > 0 && !monthAsked(facts);
-  return isVendor?.(party.name) || isOfAllMonths || isOfSeveralMonths
-    ? ledgerOf(reading)
-    : paperOf(reading, docTypeOf(rest), facts.amounts[0]?.value);
+  return !facts.amounts.length && OF_ALL_MONTHS.test(rest) && ledgerOf(reading);
 };
 
 /** Words that say which quotes are meant, but stand in none. */

@@ -1,6 +1,7 @@
 /** What stands in the calendar: of a day, of a party, what is open and what was noted there. */
 
 import { addDays } from '../../../core/values/dates';
+import { wordsLeft } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
@@ -67,10 +68,7 @@ export const schedule: Rule = (reading) => {
     });
   const isWho = /누가|누구/.test(rest);
   // 그럼 내일은? With more words it tells of something on that day.
-  const isBare = facts.spans.every(
-    (span) =>
-      span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
-  );
+  const isBare = /^(?:그게|아니라?|말고|그럼|저기|[은는도?.!~]|\s)*$/.test(wordsLeft(text, facts.days));
   // But not 시안 보여주기로 했어: what somebody is to be shown is a task.
   const isAsked = (wantsAnswer(reading) || isOfCalendar) && !facts.verbs.some(isToldOf);
   const isOfParty =
