@@ -82,10 +82,14 @@ export function openShareCentre({ params }: Pick<IntentOf<'kakao_center'>, 'para
   );
 }
 
-export function openScheduledMail({ params, reply }: IntentOf<'open_schedule'>): void {
+export function openScheduledMail({ params }: IntentOf<'open_schedule'>): void {
   const { vendorName: party } = params;
   say('cal', [
-    paragraph(reply || '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.'),
+    paragraph(
+      party
+        ? `🗓️ [${party}] 거래명세서 예약·자동발송 설정 창을 열어드립니다.`
+        : '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.',
+    ),
     buttons({
       label: '🗓️ 예약·자동발송 창 열기',
       action: 'openScheduledMail',

@@ -3,13 +3,13 @@
 import { isWages } from '../../books/documents/carry-over';
 import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
-import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/names/parties';
+import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isWord, readFacts, type Sense } from './facts';
 import { withSpaces } from './spacing';
-import { PAST } from './words';
+import { PAST, PAYS_TRADE } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
@@ -54,8 +54,6 @@ interface NamedParty {
   name: string;
   /** As it stands in the sentence, with its particle. */
   said: string;
-  /** The 2호점에서 of "하늘카페 2호점에서", where no such branch is known. */
-  branch: string;
   /** The whole name was said. Anything less may mean somebody else. */
   isCertain: boolean;
   /** Certain enough for a question: 은하수빌 for 은하수빌 201호, if no other flat there is known. */
@@ -139,13 +137,7 @@ const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
 /** 하늘카페 쪽에 30만원 보냈어 is 하늘카페에: what hangs on the name tells who was paid. */
-function withoutSide(text: string, parties: readonly string[]): string {
-  if (!text.includes('쪽')) return text;
-  return findParties(text, parties).reduceRight(
-    (left, { end }) => left.slice(0, end) + left.slice(end).replace(/^\s?쪽(?=에서|에|은|이|도|으로|\s)/, ''),
-    text,
-  );
-}
+const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 
 /** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
 const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
@@ -155,8 +147,9 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const plain = orderInMessage(said.trim(), parties)
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
+    .replace(SIDE, '')
     .replace(IS_CONFIRMED, '입금확인됨');
-  const text = withoutSide(withSpaces(plain, today, parties), parties);
+  const text = withSpaces(plain, today, parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });
@@ -173,6 +166,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
       whole[index + 1] !== undefined &&
       surroundings.isVendor?.(name) === true &&
       (isWages(text) ||
+        PAYS_TRADE.test(text) ||
         /에서$/.test(text.slice(start, end)) ||
         !text.slice(end, whole[index + 1]!.start).trim()),
   );
@@ -184,7 +178,6 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',
-    branch: named ? branchAt(text, named.end) : '',
     isCertain: named?.isCertain === true,
     isNamed: named !== undefined && isSaidInWords(named),
     isSite: named !== undefined && isSite(named),

@@ -90,13 +90,7 @@ const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =
   (/예약\s*발송|자동\s*발송|자동으로\s*보내/.test(text) ||
     // 예약해줘 alone may order a sky lift: 스카이차 예약해줘.
     (/예약\s*해/.test(text) && (name !== '' || /메일|명세|청구서|발송/.test(text)))) &&
-  intent(
-    'open_schedule',
-    { vendorName: name },
-    name
-      ? `🗓️ [${name}] 거래명세서 예약·자동발송 설정 창을 열어드립니다.`
-      : '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.',
-  );
+  intent('open_schedule', { vendorName: name });
 
 const POSTIT = /포스트잇|메모/;
 /** The word that makes a note of what follows: 메모 갈바 5장 주문. */

@@ -151,8 +151,6 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   settings: screen('settings'),
 };
 
-const NOBODY = { name: '', said: '', branch: '', isCertain: false, isNamed: false, isSite: false };
-
 /** 오늘 할 일, 하늘카페 원장 보여줘: every word names the thing, its day or its party, or asks for it. */
 export const askedByName: Rule = (reading) => {
   const { text, facts } = reading;
@@ -170,7 +168,8 @@ export const askedByName: Rule = (reading) => {
   for (const parties of [facts.parties.filter(({ isCertain }) => isCertain), facts.parties]) {
     const thing =
       parties.length < 2 ? thingAsked(wordsLeft(text, [...parties, ...facts.days]).trim()) : undefined;
-    if (thing) return ANSWERS[thing](parties[0] ? reading : { ...reading, party: NOBODY });
+    if (thing)
+      return ANSWERS[thing](parties[0] ? reading : { ...reading, party: { ...reading.party, name: '' } });
   }
   return undefined;
 };

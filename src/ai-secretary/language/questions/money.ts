@@ -147,7 +147,7 @@ export const partyFigures: Rule = (reading) => {
   // 하늘카페 외상 20만원 정리함 tells of it.
   if (facts.amounts.length && !isAsking(reading) && !MAY_ASK.test(text)) return undefined;
   // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
-  const asksForPrice = hasProduct(rest) || !(party.isNamed || party.branch);
+  const asksForPrice = hasProduct(rest) || !party.isNamed;
   const asksForFigures =
     text === party.said || PARTY_MONEY.test(rest) || (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
   const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);

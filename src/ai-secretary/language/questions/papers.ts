@@ -42,10 +42,9 @@ export const savedQuotes: Rule = (reading) => {
     return undefined;
   // 하늘카페 간판 견적 95만원 tells of one.
   if (facts.amounts.length && !isAsking(reading)) return undefined;
-  // 내일 3시 하늘카페 견적, 내일 견적서 보내야 돼: that is to be done.
-  const { days, times } = reading.factsFor('ahead');
-  const isAppointment = days.some(({ from }) => from > reading.today) || times.length > 0;
-  if (isAppointment && !wantsAnswer(reading)) return undefined;
+  // 내일 하늘카페 견적, 내일 견적서 보내야 돼: that is to be done.
+  const isAhead = reading.factsFor('ahead').days.some(({ from }) => from > reading.today);
+  if (isAhead && !wantsAnswer(reading)) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );
