@@ -89,8 +89,14 @@ interface Params {
   query_vendor: { vendorName?: string; others?: readonly string[]; place?: string };
   /** The largest debts first, or those that are open for the longest time; what clients owe, or the firm itself. */
   query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean };
-  /** A month, or the days from one to another. */
-  query_monthly_summary: { period?: string; startDate?: string; endDate?: string; isVat?: boolean };
+  /** A month, or the days from one to another. `isCompared`: this month's, too. */
+  query_monthly_summary: {
+    period?: string;
+    startDate?: string;
+    endDate?: string;
+    isVat?: boolean;
+    isCompared?: boolean;
+  };
   /** What was sold or bought; without days, whenever it was. */
   query_items: {
     isSales: boolean;

@@ -295,6 +295,14 @@ test.each(QUESTIONS)('%s', async (_, answer, patterns) => {
   expect(unanswered).toBeLessThan(EACH * 0.1);
 });
 
+test('who compares with last month gets the sales of both', async () => {
+  clearConversation();
+  await handleUserCommand('지난달보다 매출 어때');
+  const told = wordsOf(conversation.get().messages.map(({ blocks }) => blocks));
+  for (const words of ['2026년 4월', '매출 합계: 430,000원', '2026년 5월', '매출 합계: 930,000원'])
+    expect(told).toContain(words);
+});
+
 test('the VAT of a month is what its papers hold', async () => {
   clearConversation();
   await handleUserCommand('이번달 부가세 얼마나 나와');

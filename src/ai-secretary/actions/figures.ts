@@ -302,7 +302,7 @@ function largestOf(parties: readonly { name: string; sum: number }[]): string {
   return `${named.join(', ')}${others > 0 ? ` 외 ${others}곳` : ''}`;
 }
 
-export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
+export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'params'>): void {
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
@@ -363,6 +363,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
       { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
     ),
   ]);
+  if (params.isCompared) showMonth({ params: {} });
 }
 
 function quoteCardOf(quote: CalendarEvent): Card {

@@ -115,15 +115,14 @@ export interface Facts {
 }
 
 const WORDS = new RegExp(`[^\\s${UNDERSTOOD}]+`, 'g');
-/** Words of the text that no span covers. */
-function wordsBetween(text: string, spans: readonly Span[]): Word[] {
-  const hidden = withoutSpans(text, spans);
-  return Array.from(hidden.matchAll(WORDS), ({ 0: word, index }) => {
-    const bare = word.replace(/^[,.!?~"'“”‘’()[\]:;/|·-]+|[,.!?~"'“”‘’()[\]:;/|·-]+$/g, '');
-    const start = index + word.indexOf(bare);
-    return { kind: 'word' as const, start, end: start + bare.length, text: bare, sense: senseOf(bare) };
-  }).filter(({ text: word }) => word);
-}
+const MARKS_AROUND = /^[,.!?~"'“”‘’()[\]:;/|·-]+|[,.!?~"'“”‘’()[\]:;/|·-]+$/g;
+const wordsIn = (text: string, pattern: RegExp, sense?: Sense): Word[] =>
+  Array.from(text.matchAll(pattern), ({ 0: said, index }) => {
+    const word = said.replace(MARKS_AROUND, '');
+    const start = index + said.indexOf(word);
+    const end = start + word.length;
+    return { kind: 'word' as const, start, end, text: word, sense: sense ?? senseOf(word) };
+  }).filter((word) => word.text);
 
 /** 매입 장부 names both the ledger and its side. */
 const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => {
@@ -156,20 +155,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
     return more;
   };
   const rest = () => withoutSpans(text, spans);
-  const phrases = add(
-    PHRASES.flatMap(([sense, pattern]) =>
-      Array.from(
-        rest().matchAll(pattern),
-        ({ 0: phrase, index }): Word => ({
-          kind: 'word',
-          start: index,
-          end: index + phrase.length,
-          text: phrase,
-          sense,
-        }),
-      ),
-    ),
-  );
+  const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));
   const dated = findDays(rest(), { today, looking });
   const isWorked = (day: Span) => isLength(text, day);
   const days = add(dated.filter((day) => !isWorked(day)));
@@ -191,7 +177,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const parts = add(
     found.filter((party) => !party.isCertain && isFree(party) && !knownSense(party.part ?? '')),
   );
-  const words = wordsBetween(text, spans);
+  const words = wordsIn(rest(), WORDS);
   const amounts = read.filter((span) => span.kind === 'amount');
   // The price of one is repeated in the sum of all, which counts: 일당 25만원 2일 50만원.
   const isSummedUp = isSaidTwice(text, [...read, ...worked], amounts);

@@ -10,7 +10,7 @@ import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { shareCentre } from './questions/answers';
-import { VAT } from './questions/money';
+import { FIGURES, VAT } from './questions/money';
 import { readInvoice } from './questions/papers';
 import { isAsking, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
@@ -24,8 +24,15 @@ export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.t
 /** Asks back behind a past form: 지난주에 하늘카페 갔었지, but not 시트지. */
 const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
 
+/** 지난달보다 매출 어때 */
+const compareMonths = ({ text, party }: Reading) =>
+  /(?:(?:지난|저번)\s?달|전월).*(?:보다|대비|비교)/.test(text) && FIGURES.test(text) && !party.name
+    ? intent('query_monthly_summary', { period: 'prev_month', isCompared: true })
+    : undefined;
+
 /** What the words themselves allow, where a model would find out more. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
+  compareMonths(reading) ??
   readMoney(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
@@ -55,6 +62,9 @@ function readVat(reading: Reading): ParsedIntent | undefined {
     day && day.from !== day.to ? [day.from, day.to] : taxTermPaidIn(monthOf(day?.to ?? today));
   return intent('query_monthly_summary', { startDate, endDate, isVat: true });
 }
+
+/** 간판 비싸대, 좋대: what somebody thinks is nothing to do, where 불이 안 들어온대 is. A reported verb has ㄴ or ㅆ before 대. */
+const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 
 /** Tells of an invoice, or orders one: 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘. */
 const IS_INVOICE =
@@ -116,8 +126,9 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { days, times } = reading.factsFor('ahead');
   const isAppointment =
     days.length === 1 && days[0]!.from >= reading.today && times.some(({ isRough }) => !isRough);
+  const isOpinion = THINKS.test(text.normalize('NFD')) && !hasProduct(text.split(' ').at(-1)!);
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
-  if ((isAppointment || (party.isCertain && hasProduct(rest))) && !TELLS.test(text))
+  if ((isAppointment || (party.isCertain && hasProduct(rest))) && !isOpinion && !TELLS.test(text))
     return newEventOf(reading);
   // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 사다리차 예약, 박사장 010-1234-5678.
   const isNote =

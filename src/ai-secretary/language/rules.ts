@@ -9,7 +9,7 @@ import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
 import { askedByName, NOTES, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
-import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
+import { figures, figuresOfOther, items, jobProfit } from './questions/money';
 import { partyPapers, readInvoice, savedQuotes } from './questions/papers';
 import { ASKS_HOW, askedDays, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
@@ -166,8 +166,7 @@ const RULES: readonly Rule[] = [
   jobProfit,
   schedule,
   savedQuotes,
-  partyFigures,
-  firmFigures,
+  figures,
   hidingTip,
   mailTip,
   messengerTip,

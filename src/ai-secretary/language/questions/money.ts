@@ -141,11 +141,9 @@ function asksOfPayments(reading: Reading): boolean {
 }
 
 /** 하늘카페, 하늘카페 미수 얼마야, 하늘카페 돈 들어왔나, 하늘카페랑 미소치과 잔금 */
-export const partyFigures: Rule = (reading) => {
+const partyFigures: Rule = (reading) => {
   const { text, rest, party, facts, isAnalyticalOrCreative } = reading;
-  if (!party.name || isChange(reading) || isToDo(reading)) return undefined;
-  // 하늘카페 외상 20만원 정리함 tells of it.
-  if (facts.amounts.length && !isAsking(reading) && !MAY_ASK.test(text)) return undefined;
+  if (isToDo(reading)) return undefined;
   // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
   const asksForPrice = hasProduct(rest) || !party.isNamed;
   const asksForFigures =
@@ -169,7 +167,7 @@ const OWED =
 export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 /** 이번 달 비용, 오늘 번 돈, 월요일에 얼마 팔았어, 카드 얼마 긁었어 */
-const FIGURES = new RegExp(
+export const FIGURES = new RegExp(
   `${namesOf('sales', 'purchases', 'costs', 'profit')}|(?:들어온|받은)\\s?돈|정산|합계|수입|장사|벌었|카드값|얼마\\s*(?:썼|나갔|팔|했|긁|남)`,
 );
 const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourced')}`);
@@ -182,10 +180,9 @@ export const jobProfit: Rule = (reading) =>
   wantsAnswer(reading) &&
   PROFIT_OF_JOB;
 
-export const firmFigures: Rule = (reading) => {
-  const { text, party, facts, lastVendor, isAnalyticalOrCreative } = reading;
-  if (party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
-  if (facts.amounts.length && !isAsking(reading)) return undefined;
+const firmFigures: Rule = (reading) => {
+  const { text, facts, lastVendor, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative) return undefined;
   const isAsked = wantsAnswer(reading);
   if (isAsked && OWED_BY_US.test(text)) return OWED_BY_FIRM;
   if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenToday(reading))
@@ -201,4 +198,11 @@ export const firmFigures: Rule = (reading) => {
   // The summary is of all together, and has no VAT in it: 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야
   if (VAT.test(text) || facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
   return sumsOfFirm(reading);
+};
+
+export const figures: Rule = (reading) => {
+  const { text, party, facts } = reading;
+  // 하늘카페 외상 20만원 정리함 tells of it.
+  const isTold = facts.amounts.length > 0 && !isAsking(reading) && !MAY_ASK.test(text);
+  return !isTold && !isChange(reading) && (party.name ? partyFigures : firmFigures)(reading);
 };
