@@ -212,7 +212,7 @@ const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
 /** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own. */
 const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가-힣])`);
 /** The branch that stands behind a party's name, with its particle: the 2호점에서 of "하늘카페 2호점에서". */
-export const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
+const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
 /** 하늘카페 says all of a name, and isn't short for 하늘카페 2호점. */
 const lacksOnlyBranch = (said: string, name: string): boolean =>
   name.startsWith(said) && branchAt(name, said.length) !== '';
