@@ -54,6 +54,21 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
   delete_memory: deleteMemory,
 };
 
+/** What the conversation's history says of an answer whose action has no summary of its own. */
+const ANSWERED: { [Name in ActionName]?: (params: IntentOf<Name>['params']) => string } = {
+  query_vendor: ({ vendorName }) => `💰 [${vendorName}] 거래·미수 현황입니다.`,
+  query_top_unpaid: ({ isPayable }) => (isPayable ? '' : '🚨 현재 미수금 상위 거래처 현황입니다.'),
+  query_contact: ({ vendorName }) => `📞 [${vendorName}] 거래처 연락처 정보입니다.`,
+  query_saved_quotes: ({ keyword, vendorName }) =>
+    keyword || vendorName
+      ? `🧾 [${keyword || vendorName}] 저장된 견적 조회 결과입니다.`
+      : '🧾 저장된 견적 보관함 최신 목록입니다.',
+  kakao_center: ({ vendorName }) =>
+    vendorName
+      ? `💬 [${vendorName}] 카톡 1초 전송 센터를 열었습니다!`
+      : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
+};
+
 const REFUSALS: Partial<Record<ActionName, string>> = {
   query_items: '🔒 대표/관리자 권한이 필요한 매출·매입 정보입니다.',
   create_ledger_entry: NO_RIGHT,
@@ -80,6 +95,8 @@ export const executeParsedIntent = command(
     if (isRefused) say('idle', refusal);
     const summary = isRefused ? undefined : await (ACTIONS[action] as Action<ActionName>)(intent);
     if (memory.length) say('wink', memory);
-    return summary || undefined;
+    return (
+      summary || (ANSWERED[action] as ((params: object) => string) | undefined)?.(intent.params) || undefined
+    );
   },
 );

@@ -197,5 +197,5 @@ export function showMemos(): string {
       '📌 현재 남아 있는 공용 포스트잇 메모가 없습니다! "포스트잇에 OO 적어줘"라고 말씀하시면 바로 등록해 드려요.',
     );
   }
-  return `포스트잇 메모 ${memos.length}건 표시`;
+  return `📌 현재 등록된 공용 포스트잇 메모 목록입니다. 포스트잇 메모 ${memos.length}건 표시`;
 }

@@ -173,5 +173,8 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     ),
   ]);
   const first = hits.slice(0, 6).map(({ date, event }) => `${date} ${event.title}`);
-  return `${label} (${hits.length}건): ${first.join(', ')}`;
+  const result = params.vendorName
+    ? `📅 [${params.vendorName}] 일정 조회 결과입니다.`
+    : `📅 ${label} 조회 결과입니다.`;
+  return `${result} ${label} (${hits.length}건): ${first.join(', ')}`;
 }
