@@ -1,4 +1,4 @@
-import type { Span } from './span';
+import { findForms, type Span } from './span';
 import { oneOf, UNDERSTOOD, withPlainSigns } from './text';
 import { FIRM_KIND } from './trade-words';
 
@@ -72,28 +72,23 @@ const FORMS: [CodeKind, string][] = [
 
 /** What a number is called belongs to it. */
 const LABEL = new RegExp(
-  String.raw`(?:사업자(?:\s?등록)?|등록|전화|연락처|핸드폰|휴대폰|팩스|계좌|카드|우편|TEL|FAX|HP|H\.P)${LABEL_GAP}$`,
+  String.raw`(?:사업자(?:\s?등록)?|등록|전화|연락처|핸드폰|휴대폰|팩스|계좌|카드|우편|차량|TEL|FAX|HP|H\.P)${LABEL_GAP}$`,
   'i',
 );
 
-const CODES = FORMS.map(
-  ([code, form]) =>
-    [code, new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi')] as const,
-);
+const CODES = FORMS.map(([code, form]) => ({
+  code,
+  pattern: new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi'),
+}));
 
 export function findCodes(typed: string): Code[] {
   if (!/\d|[백천만]원/.test(typed)) return [];
   const text = withPlainSigns(typed);
-  const found: Code[] = [];
-  for (const [code, pattern] of CODES) {
-    for (const { 0: match, index } of text.matchAll(pattern)) {
-      const start = LABEL.exec(text.slice(0, index))?.index ?? index;
-      const end = index + match.length;
-      if (!found.some((other) => start < other.end && end > other.start))
-        found.push({ kind: 'code', start, end, code });
-    }
-  }
-  return found.sort((a, b) => a.start - b.start);
+  return findForms<Code, (typeof CODES)[number]>(text, CODES, ({ index }, { code }) => ({
+    kind: 'code',
+    start: LABEL.exec(text.slice(0, index))?.index ?? index,
+    code,
+  }));
 }
 
 /** The first number at which somebody can be called, without what it is called. */

@@ -10,7 +10,7 @@ import {
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
-import { type Span, withoutOverlaps } from './span';
+import { findForms, type Span } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
@@ -386,24 +386,18 @@ const AFTER = new RegExp(
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
 function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
-  const found = FORMS.flatMap(({ pattern, read }) =>
-    Array.from(text.matchAll(pattern), (match): DaySpan | undefined => {
-      const groups = match.groups ?? {};
-      const days = read(groups, sense);
-      const end = match.index + match[0].length;
-      return (
-        days && {
-          kind: 'day',
-          start: match.index,
-          end,
-          ...days,
-          ...(groups['holiday'] && { isNamed: true }),
-          ...(days.from !== days.to && { isRough: true }),
-        }
-      );
-    }),
-  );
-  return withoutOverlaps(found.filter((span) => span !== undefined)).flatMap((span) => {
+  const found = findForms<DaySpan, Form>(text, FORMS, ({ groups = {} }, { read }) => {
+    const days = read(groups, sense);
+    return (
+      days && {
+        kind: 'day',
+        ...days,
+        ...(groups['holiday'] && { isNamed: true }),
+        ...(days.from !== days.to && { isRough: true }),
+      }
+    );
+  });
+  return found.flatMap((span) => {
     const side = SIDE.exec(text.slice(span.end));
     const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
     const until = span.end + (side?.[0].length ?? 0);

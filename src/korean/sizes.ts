@@ -1,5 +1,5 @@
 import { findCodes } from './codes';
-import type { Span } from './span';
+import { findForms, type Span } from './span';
 import { withoutSpans, withPlainSigns } from './text';
 import { COUNTER } from './units';
 
@@ -31,9 +31,9 @@ const FORMS = [
   String.raw`\d+(?:\.\d+)?\s?(?:T|티(?![가-힣])|V|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
   '[AB][0-6]',
 ];
-const SIZES = FORMS.map(
-  (form) => new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
-);
+const SIZES = FORMS.map((form) => ({
+  pattern: new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
+}));
 
 const PAPERS = new Map([
   ['a0', [841, 1189]],
@@ -71,17 +71,6 @@ function sidesIn(size: string): number[] {
 /** `seen` is what was understood before; so in the other readers. */
 export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed)): Size[] {
   if (!/\d/.test(typed)) return [];
-  let text = withoutSpans(withPlainSigns(typed), seen);
-  const found: Size[] = [];
-  for (const pattern of SIZES) {
-    const sizes = Array.from(text.matchAll(pattern), ({ 0: match, index: start }) => ({
-      kind: 'size' as const,
-      start,
-      end: start + match.length,
-      sides: sidesIn(match),
-    }));
-    text = withoutSpans(text, sizes);
-    found.push(...sizes);
-  }
-  return found.sort((a, b) => a.start - b.start);
+  const text = withoutSpans(withPlainSigns(typed), seen);
+  return findForms(text, SIZES, ([size]) => ({ kind: 'size', sides: sidesIn(size) }));
 }

@@ -25,3 +25,23 @@ export function withoutOverlaps<S extends Span>(spans: readonly S[]): S[] {
   }
   return kept;
 }
+
+/** What the forms of a table find in a text. `read` tells what a match is, and where it begins or ends elsewhere than the match. */
+export const findForms = <S extends Span, Form extends { pattern: RegExp }>(
+  text: string,
+  forms: readonly Form[],
+  read: (
+    match: RegExpExecArray,
+    form: Form,
+  ) => (Omit<S, keyof Span> & Partial<Span> & Pick<S, 'kind'>) | undefined,
+): S[] =>
+  withoutOverlaps(
+    forms.flatMap((form) =>
+      Array.from(text.matchAll(form.pattern)).flatMap((match) => {
+        const found = read(match, form);
+        return found
+          ? [{ start: match.index, end: match.index + match[0].length, ...found } as unknown as S]
+          : [];
+      }),
+    ),
+  );

@@ -1,6 +1,6 @@
 /** Times of day in what people write. */
 import { COUNT, readNumeral } from './money/numerals';
-import { type Span, withoutOverlaps } from './span';
+import { findForms, type Span } from './span';
 import { withPlainSigns } from './text';
 
 export interface TimeSpan extends Span<'time'> {
@@ -120,19 +120,16 @@ const FOLLOWS = /^\s*[~-]?\s*$/;
 export function findTimes(said: string): TimeSpan[] {
   const text = withPlainSigns(said);
   const role = new RegExp(`^${ROLE}(?![가-힣])`);
-  const found = FORMS.flatMap(({ pattern, read, isRough = false }) =>
-    Array.from(text.matchAll(pattern), (match): TimeSpan | undefined => {
-      const minutes = match[0] === '정오' ? 720 : read(match.groups ?? {});
-      if (minutes === undefined) return undefined;
-      const end = match.index + match[0].length;
-      const time = minutes === ALL_DAY ? '' : clock(minutes);
-      const after = role.exec(text.slice(end))?.[0].length ?? 0;
-      return { kind: 'time', start: match.index, end: end + after, from: time, to: time, isRough };
-    }),
-  ).filter((span) => span !== undefined);
-
+  const found = findForms<TimeSpan, Form>(text, FORMS, ({ 0: typed, index, groups = {} }, form) => {
+    const minutes = typed === '정오' ? 720 : form.read(groups);
+    if (minutes === undefined) return undefined;
+    const end = index + typed.length;
+    const time = minutes === ALL_DAY ? '' : clock(minutes);
+    const after = role.exec(text.slice(end))?.[0].length ?? 0;
+    return { kind: 'time', end: end + after, from: time, to: time, isRough: form.isRough ?? false };
+  });
   const times: TimeSpan[] = [];
-  for (const span of withoutOverlaps(found)) {
+  for (const span of found) {
     const before = times.at(-1);
     const between = before ? text.slice(before.end, span.start) : '';
     const isPeriod =

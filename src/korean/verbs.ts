@@ -1,5 +1,5 @@
 /** What a sentence orders, tells or asks. */
-import { type Span, withoutOverlaps } from './span';
+import { findForms, type Span } from './span';
 import { UNDERSTOOD } from './text';
 import { wordsFor } from './vocabulary';
 
@@ -272,23 +272,16 @@ export function findVerbs(text: string): readonly VerbSpan[] {
 function searchVerbs(text: string): VerbSpan[] {
   const letters = apart(text);
   const places = placesIn(text);
-  return withoutOverlaps(
-    FORMS.flatMap(({ mood, isNegated, pattern }) =>
-      Array.from(
-        letters.matchAll(pattern),
-        ({ 0: said, index, groups = {} }): VerbSpan => ({
-          kind: 'verb',
-          start: places[index]!,
-          end: places[index + said.length]!,
-          verb: isGiven(said.normalize('NFC'))
-            ? 'pay'
-            : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
-          mood,
-          isNegated: isNegated || !!groups['no'] || !!groups['not'],
-        }),
-      ),
-    ),
-  );
+  return findForms(letters, FORMS, ({ 0: said, index, groups = {} }, { mood, isNegated }) => ({
+    kind: 'verb',
+    start: places[index]!,
+    end: places[index + said.length]!,
+    verb: isGiven(said.normalize('NFC'))
+      ? 'pay'
+      : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
+    mood,
+    isNegated: isNegated || !!groups['no'] || !!groups['not'],
+  }));
 }
 
 const isPastOrThere = (syllable = '') => (syllable.charCodeAt(0) - 0xac00) % 28 === 20 || syllable === '없';

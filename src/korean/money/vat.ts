@@ -1,4 +1,4 @@
-import type { Span } from '../span';
+import { findForms, type Span } from '../span';
 import { oneOf, WORD_END, withoutSpans, withPlainSigns } from '../text';
 
 export type VatMode = 'exclusive' | 'inclusive' | 'none';
@@ -14,7 +14,7 @@ const SAID = String.raw`(?:${TAX}\s?[:：]?\s?)`;
 /** VAT별도금액, 부가세 추가됩니다, 부가세 별도야 */
 const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨|이?[야요]|이에요|예요|입니다|임|인데|이고)?';
 
-/** A wording holds where it ends a word; the first in the list goes before the others. */
+/** A wording holds where it ends a word. */
 const WORDINGS: [VatMode, string][] = [
   ['inclusive', String.raw`(?:${SAID}별도?|[부세]별)\s?아(?:님|니\S*)`],
   [
@@ -48,23 +48,13 @@ const WORDINGS: [VatMode, string][] = [
     String.raw`(?<=(?:[원만천]|,\d{3})\s?\(?)(?<!(?:[가-힣]비|\d\s?[천백만억원]+.*[가-힣)])\s*₩?[\d,.]+\s?[십백천만억]*원?\s?\(?)별도(?!\s?(?:청구|정산|계약|견적))`,
   ],
 ];
-const PATTERNS = WORDINGS.map(
-  ([mode, wording]) =>
-    [
-      mode,
-      new RegExp(`(?:(?<![가-힣A-Za-z])|(?<=\\d[십백천만억]?원?)|(?=\\+))(?:${wording})${WORD_END}`, 'gi'),
-    ] as const,
-);
+const PATTERNS = WORDINGS.map(([mode, wording]) => ({
+  mode,
+  pattern: new RegExp(
+    `(?:(?<![가-힣A-Za-z])|(?<=\\d[십백천만억]?원?)|(?=\\+))(?:${wording})${WORD_END}`,
+    'gi',
+  ),
+}));
 
-export function findVat(typed: string, seen: readonly Span[] = []): Vat[] {
-  const text = withoutSpans(withPlainSigns(typed), seen);
-  const found: Vat[] = [];
-  for (const [mode, pattern] of PATTERNS) {
-    for (const { 0: match, index: start } of text.matchAll(pattern)) {
-      const end = start + match.length;
-      if (!found.some((other) => start < other.end && end > other.start))
-        found.push({ kind: 'vat', start, end, mode });
-    }
-  }
-  return found.sort((a, b) => a.start - b.start);
-}
+export const findVat = (typed: string, seen: readonly Span[] = []): Vat[] =>
+  findForms(withoutSpans(withPlainSigns(typed), seen), PATTERNS, (_, { mode }) => ({ kind: 'vat', mode }));
