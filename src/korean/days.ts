@@ -10,7 +10,7 @@ import {
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
-import { findForms, type Span } from './span';
+import { findForms, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
@@ -423,15 +423,7 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     const before = found.at(-1);
     // The 수 of "1월 13일 수 10시"
     if (before && span.start < before.end) continue;
-    const between = before && text.slice(before.end, span.start);
-    const isPeriod =
-      before &&
-      (/^\s*[~-]\s*$/.test(between!) ||
-        // 월요일에서 화요일로 moves a job.
-        (/^\s*$/.test(between!) &&
-          /(?:부터|에서)$/.test(text.slice(0, before.end)) &&
-          !/로$/.test(text.slice(0, span.end))));
-    if (!isPeriod) {
+    if (!before || !isPeriod(text, before, span)) {
       found.push(span);
       continue;
     }

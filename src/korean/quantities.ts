@@ -1,7 +1,6 @@
-import { findCodes } from './codes';
 import { findAmounts } from './money/amounts';
 import { COUNT, findNumerals, readNumeral } from './money/numerals';
-import { findSizes } from './sizes';
+import { codesAndSizes } from './sizes';
 import type { Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf } from './units';
@@ -14,10 +13,7 @@ export interface Quantity extends Span<'quantity'> {
   measure: Measure;
 }
 
-const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
-  'g',
-);
+const NATIVE_COUNT = new RegExp(String.raw`(?<![가-힣\d])(${COUNT})\s?(${COUNTER})${WORD_END}`, 'g');
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
 /** 3회 분납 says how it is paid. */
@@ -29,8 +25,7 @@ const FACTOR = [
 ];
 
 const codesSizesAndAmounts = (text: string): Span[] => {
-  const codes = findCodes(text);
-  const seen = [...codes, ...findSizes(text, codes)];
+  const seen = codesAndSizes(text);
   return [...seen, ...findAmounts(text, seen)];
 };
 

@@ -74,3 +74,8 @@ export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed
   const text = withoutSpans(withPlainSigns(typed), seen);
   return findForms(text, SIZES, ([size]) => ({ kind: 'size', sides: sidesIn(size) }));
 }
+
+export function codesAndSizes(text: string): Span[] {
+  const codes = findCodes(text);
+  return [...codes, ...findSizes(text, codes)];
+}

@@ -26,6 +26,15 @@ export function withoutOverlaps<S extends Span>(spans: readonly S[]): S[] {
   return kept;
 }
 
+/** 24~26일, 9시부터 12시까지. But 월요일에서 화요일로 moves a job. */
+export function isPeriod(text: string, from: Span, to: Span): boolean {
+  const between = text.slice(from.end, to.start).trim();
+  return (
+    /^[~-]$/.test(between) ||
+    (!between && /(?:부터|에서)$/.test(text.slice(0, from.end)) && !/로$/.test(text.slice(0, to.end)))
+  );
+}
+
 /** What the forms of a table find in a text. `read` tells what a match is, and where it begins or ends elsewhere than the match. */
 export const findForms = <S extends Span, Form extends { pattern: RegExp }>(
   text: string,

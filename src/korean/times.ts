@@ -1,6 +1,6 @@
 /** Times of day in what people write. */
 import { COUNT, readNumeral } from './money/numerals';
-import { findForms, type Span } from './span';
+import { findForms, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 
 export interface TimeSpan extends Span<'time'> {
@@ -114,8 +114,6 @@ function laterThan(from: string, to: string): string {
   return to < from && inEvening > from && inEvening < '24' ? inEvening : to;
 }
 
-const FOLLOWS = /^\s*[~-]?\s*$/;
-
 /** Every time of a text, each with the words that belong to it: "3시까지", "저녁에". */
 export function findTimes(said: string): TimeSpan[] {
   const text = withPlainSigns(said);
@@ -131,15 +129,9 @@ export function findTimes(said: string): TimeSpan[] {
   const times: TimeSpan[] = [];
   for (const span of found) {
     const before = times.at(-1);
-    const between = before ? text.slice(before.end, span.start) : '';
-    const isPeriod =
-      before &&
-      FOLLOWS.test(between) &&
-      (/[~-]/.test(between) || /(?:부터|에서)$/.test(text.slice(0, before.end))) &&
-      // 3시에서 4시로 moves a job.
-      !/로$/.test(text.slice(0, span.end));
-    if (isPeriod) Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
-    else times.push({ ...span });
+    if (before && isPeriod(text, before, span))
+      Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
+    else times.push(span);
   }
   return times;
 }

@@ -1,6 +1,5 @@
 /** Sums of money, and what they are the price of. */
-import { findCodes } from '../codes';
-import { findSizes } from '../sizes';
+import { codesAndSizes } from '../sizes';
 import type { Span } from '../span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../text';
 import { COUNTER, type Measure, measureOf, UNIT } from '../units';
@@ -209,11 +208,6 @@ const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.
 /** Whether a text names money for certain. */
 export const hasSum = (text: string) =>
   /\d\s*[,십백천만억]|[원₩]/.test(withoutSlips(text)) && findAmounts(text).some(({ isBare }) => !isBare);
-
-const codesAndSizes = (text: string): Span[] => {
-  const codes = findCodes(text);
-  return [...codes, ...findSizes(text, codes)];
-};
 
 /** Beside these words a number is money, even without its unit: "잔금 120". */
 const CALLED_MONEY = new RegExp(
