@@ -176,10 +176,10 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       expect([sum, Math.round(sum * 1.1)], where()).toContain(eventDraft.get().amount);
     },
     'VAT box'() {
-      onLedgerVatCheckboxChange(!eventDraft.get().vatIncluded);
+      onLedgerVatCheckboxChange(eventDraft.get().vatMode !== 'exclusive');
     },
     'VAT box by mistake'() {
-      if (eventDraft.get().vatIncluded) return;
+      if (eventDraft.get().vatMode === 'exclusive') return;
       keeps(() => {
         onLedgerVatCheckboxChange(true);
         onLedgerVatCheckboxChange(false);

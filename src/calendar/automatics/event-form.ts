@@ -18,7 +18,7 @@ import { recognized } from './title-reading';
 
 const FIELDS = [
   ...(['category', 'color', 'startTime', 'endTime', 'allDay', 'phone', 'client'] as const),
-  ...(['vatMode', 'lastVatMode', 'vatIncluded', 'vatModeBeforeTick', 'userManualVat'] as const),
+  ...(['vatMode', 'vatModeBeforeTick', 'userManualVat'] as const),
   ...(['quoteItems', 'amount', 'expenseAmount', 'paidAmount', 'paymentStatus'] as const),
   ...(['paymentMethod', 'taxInvoiceStatus'] as const),
 ];

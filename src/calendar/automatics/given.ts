@@ -1,6 +1,6 @@
 /** What the user has typed and chosen in the event form. From this alone follows what the form fills in by itself. */
 
-import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/ledger/details';
@@ -98,8 +98,8 @@ export const withVat = (sum: number, { vatMode }: Pick<EventForm, 'vatMode'>) =>
   getQuoteVatBreakdown(sum, vatMode).grandTotal;
 
 /** What the rows, or else the memo, come to. */
-export const quotedTotal = (form: EventForm) =>
-  withVat(rawQuoteTotal(form.quoteItems, form.quoteMemo, form.vatMode), form);
+export const quotedTotal = ({ quoteItems: items, quoteMemo, vatMode }: EventForm) =>
+  priceDocument({ items, total: rawQuoteTotal(items, quoteMemo, vatMode), vatMode }).grandTotal;
 
 /** "간판" at its past price is still that job when the title goes on: "간판 오전 방문". */
 export function takenFor({ title, client }: EventForm, { taken }: Choices): PastPriceMatch | undefined {

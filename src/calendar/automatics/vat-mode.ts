@@ -2,7 +2,6 @@
 
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
-import type { VatMode } from '../../core/types';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import type { EventForm } from '../event-modal/form';
 import { besideOf, type Given, quotedTotal, takenFor } from './given';
@@ -22,10 +21,7 @@ function isSumFixed(form: EventForm, { typedIn: vatMode = form.vatMode, originOf
   return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(originOf('amount'))));
 }
 
-type VatFields = Pick<
-  EventForm,
-  'vatMode' | 'lastVatMode' | 'vatIncluded' | 'vatModeBeforeTick' | 'userManualVat'
->;
+type VatFields = Pick<EventForm, 'vatMode' | 'vatModeBeforeTick' | 'userManualVat'>;
 
 /** What a customer is used to says nothing of what the firm buys. */
 const usualMode = ({ client, bizNumber, paymentStatus }: EventForm, typed: EventForm) =>
@@ -42,10 +38,6 @@ const usualMode = ({ client, bizNumber, paymentStatus }: EventForm, typed: Event
 export function vatOf(form: EventForm, given: Given, { title }: Reading): VatFields {
   const { beside, opened, source } = given;
   const { userManualVat, vatMode, vatModeBeforeTick } = given.form;
-  const inMode = (mode: VatMode, before: VatMode | undefined, isChosen: boolean): VatFields => ({
-    ...{ vatMode: mode, lastVatMode: mode, vatIncluded: mode === 'exclusive' },
-    ...{ vatModeBeforeTick: before, userManualVat: isChosen },
-  });
   // A mode named in the title is the user's own choice, until he makes another or deletes the words.
   const hint = title?.vatHint;
   const said = userManualVat
@@ -53,13 +45,18 @@ export function vatOf(form: EventForm, given: Given, { title }: Reading): VatFie
     : source && opened.amount
       ? besideOf(opened, given.read)
       : undefined;
-  if (hint && hint !== said?.vatHint) return inMode(hint, undefined, true);
-  if (userManualVat) return inMode(beside.vatMode?.vatMode ?? vatMode, vatModeBeforeTick, true);
-  if (isSettled(given)) return inMode(vatMode, vatModeBeforeTick, true);
+  if (hint && hint !== said?.vatHint)
+    return { vatMode: hint, vatModeBeforeTick: undefined, userManualVat: true };
+  if (userManualVat || isSettled(given))
+    return { vatMode: beside.vatMode?.vatMode ?? vatMode, vatModeBeforeTick, userManualVat: true };
   const usual =
     takenFor(form, given)?.vatMode ??
     (isSumFixed(form, given) ? given.typedIn : undefined) ??
     (source && vatMode === 'none' ? vatMode : usualMode(form, given.form));
   const mode = usual || vatMode;
-  return inMode(mode, mode === vatMode ? vatModeBeforeTick : vatMode, false);
+  return {
+    vatMode: mode,
+    vatModeBeforeTick: mode === vatMode ? vatModeBeforeTick : vatMode,
+    userManualVat: false,
+  };
 }

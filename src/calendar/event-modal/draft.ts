@@ -90,7 +90,7 @@ const PAGE_VALUES = {
   pendingQuoteItems: 'quoteItems',
   pendingQuoteFiles: 'quoteFiles',
   _pendingOcrStatementMeta: 'extraQuoteData',
-  _lastEvtQuoteVatMode: 'lastVatMode',
+  _lastEvtQuoteVatMode: 'vatMode',
 } as const satisfies Record<string, keyof EventForm>;
 
 for (const [name, field] of Object.entries(PAGE_VALUES)) {

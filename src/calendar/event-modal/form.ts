@@ -79,11 +79,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   /** Under which the quote went out; empty for one that didn't. */
   quoteNo: string;
   vatMode: VatMode;
-  /** The mode that `amount` was last converted to. */
-  lastVatMode: VatMode;
   /** The user chose the VAT mode by hand, so no automatic choice replaces it. */
   userManualVat: boolean;
-  vatIncluded: boolean;
   vatModeBeforeTick?: VatMode | undefined;
   /** VAT on top was chosen before there was an amount: what is typed next, to which the VAT is still to come. */
   untaxedAmount?: number | undefined;
@@ -147,9 +144,7 @@ export function formOf(event: CalendarEvent): EventForm {
     isFree: Boolean(quote.isFree),
     quoteNo: ownQuoteNumber(event),
     vatMode,
-    lastVatMode: vatMode,
     userManualVat: false,
-    vatIncluded: vatMode === 'exclusive',
     // A tick that is taken back days later leaves a job like those that never had one, not one free of tax.
     vatModeBeforeTick: vatMode === 'exclusive' && usualMode !== 'exclusive' ? usualMode : undefined,
     theme: quote.theme || getQuoteSupplierConfig().defaultTheme || 'orange',

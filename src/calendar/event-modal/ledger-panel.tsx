@@ -115,8 +115,9 @@ export function LedgerPanel() {
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
   const job = hasFinancePermission() ? findRow('cal_events', form.id) : undefined;
   const bought = job ? boughtForJob(job) : 0;
+  const isVatOnTop = form.vatMode === 'exclusive';
   const summary = [
-    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded, bought),
+    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, isVatOnTop, bought),
     ...tellClosings(getEventLedgerNums(job).closings).map(
       (text) => `📒 받은 금액 중 ${text}은 입금이 아닙니다`,
     ),
@@ -124,7 +125,7 @@ export function LedgerPanel() {
     bookedMeanwhile(form.id),
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
-  const holdsVat = form.vatIncluded && !lacksVat(form);
+  const holdsVat = isVatOnTop && !lacksVat(form);
   const isOfferable = form.paymentStatus === 'offer' || mayBeOffer(form);
   return (
     <Card
@@ -146,7 +147,7 @@ export function LedgerPanel() {
               onBlur={addVatToTypedAmount}
               allowNegative={form.amount < 0}
             />
-            <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
+            <Checkbox id="evt-vat-included" value={isVatOnTop} onChange={onLedgerVatCheckboxChange}>
               VAT별도(+10%)
             </Checkbox>
           </Field>

@@ -12,17 +12,17 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
-import { FILLED } from '../automatics/given';
+import { FILLED, quotedTotal } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 
 const items = () => eventDraft.get().quoteItems;
 const setItems = (quoteItems: QuoteItem[]) => eventDraft.set({ quoteItems });
 
-export const getActiveQuoteVatMode = command('getActiveQuoteVatMode', (): VatMode => {
-  const { vatMode, vatIncluded } = eventDraft.get();
-  return vatModeOrDefault(vatMode, vatIncluded);
-});
+export const getActiveQuoteVatMode = command(
+  'getActiveQuoteVatMode',
+  (): VatMode => vatModeOrDefault(eventDraft.get().vatMode),
+);
 
 /** The quote's total before VAT handling. */
 export const getQuoteCalculatedTotal = command('getQuoteCalculatedTotal', (): number =>
@@ -53,19 +53,14 @@ export function convertAmount(amount: number, from: string | undefined, to: VatM
 const isAmountAsTyped = () =>
   eventDraft.originOf('vatMode') === FILLED && ['user', 'initial'].includes(eventDraft.originOf('amount'));
 
-/** What the rows, or else the memo, come to. */
-const quotedTotal = ({ quoteItems: items, quoteMemo }: EventForm, vatMode: VatMode) =>
-  priceDocument({ items, total: rawQuoteTotal(items, quoteMemo, vatMode), vatMode }).grandTotal;
-
 /** An amount that was agreed on whatever the rows come to. */
-const isAgreedAmount = (form: EventForm) =>
-  form.amount > 0 && quotedTotal(form, vatModeOrDefault(form.lastVatMode)) !== form.amount;
+const isAgreedAmount = (form: EventForm) => form.amount > 0 && quotedTotal(form) !== form.amount;
 
 /** An amount that was agreed on before stays when the rows are changed. Empty unless these come to another one now. */
 export function noteOnAgreedAmount(opened: EventForm): string {
   const form = eventDraft.get();
   if (!(form.amount > 0) || form.amount !== opened.amount || form.paymentStatus === 'expense') return '';
-  const [before, now] = [opened, form].map((each) => quotedTotal(each, getActiveQuoteVatMode()));
+  const [before, now] = [opened, form].map((each) => quotedTotal({ ...each, vatMode: form.vatMode }));
   if (!now || now === before || now === form.amount) return '';
   return `견적 합계는 ${formatWon(now)}이지만 청구액은 ${formatWon(form.amount)} 그대로입니다.`;
 }
@@ -73,12 +68,12 @@ export function noteOnAgreedAmount(opened: EventForm): string {
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {
   const before = eventDraft.get();
   const isAgreed = isAgreedAmount(before);
-  const amountMode = isAmountAsTyped() ? before.vatModeBeforeTick : before.lastVatMode;
-  eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' });
+  const amountMode = isAmountAsTyped() ? before.vatModeBeforeTick : before.vatMode;
+  eventDraft.set({ vatMode });
   // A single booked row gets the agreed amount when the job is saved, as long as its own figures stay.
   const followsAmount = isAgreed && before.quoteItems.length === 1;
   const rows = followsAmount ? before.quoteItems : rowsInVatMode(before.quoteItems, vatMode);
-  if (before.lastVatMode !== vatMode && rows !== before.quoteItems)
+  if (before.vatMode !== vatMode && rows !== before.quoteItems)
     eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
@@ -126,9 +121,8 @@ export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (i
 export const applyQuoteTotalToLedger = command(
   'applyQuoteTotalToLedger',
   (showFeedback: boolean = false): void => {
-    const { grandTotal, vatMode, label } = priceDraftQuote();
-    if (grandTotal > 0)
-      eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, QUOTE_TOTAL);
+    const { grandTotal, label } = priceDraftQuote();
+    if (grandTotal > 0) eventDraft.set({ amount: grandTotal }, QUOTE_TOTAL);
     if (!showFeedback) return;
     if (grandTotal > 0) {
       if (eventDraft.get().paymentStatus === 'offer') eventDraft.set({ paymentStatus: 'unpaid' });

@@ -124,9 +124,7 @@ const titled = (tag: string, party: string, separator: string, items: string): P
 /** As the paper's rows hold it, whatever is usual for such a proof. */
 const vatFieldsOf = (vatMode: VatMode): Partial<EventForm> => ({
   vatMode,
-  lastVatMode: vatMode,
   userManualVat: true,
-  vatIncluded: vatMode === 'exclusive',
 });
 
 function attachPaper(result: OcrResult, photo: string): void {
