@@ -17,6 +17,11 @@ const TOPIC = new RegExp(
   `^${SO}(?:${namesOf('jobs', 'owed', 'payable', 'sales', 'purchases', 'costs', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?|${namesOf('owed', 'payable')}[은는이가]?\\s*(?:얼마나?\\s*)?남\\S*)[?.!~]*$`,
 );
 
+/** 얼마 남았죠?, 잔금 얼마예요?, 돈 다 줬나, asked before a customer: the firm's figures would show him what others owe. */
+const ASKS_FOR_REST = new RegExp(
+  `^${SO}(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에)\\s*)*(?:${namesOf('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
+);
+
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
 function askedAgain({ text, facts, today }: Reading, asked: Reading): string | undefined {
   const kinds = [
@@ -46,7 +51,10 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
     return said.replace(THERE, (_, from) => `${lastVendor}${from ? '에서' : ''}`);
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
-  if (again || !TOPIC.test(said)) return again || said;
+  // 입금했어 tells of money, and 입금 안 했어 doesn't.
+  const isTold = facts.verbs.some(({ mood, isNegated }) => ['done', 'noun'].includes(mood) && !isNegated);
+  const isOfRest = !isTold && !facts.days.length && !facts.amounts.length && ASKS_FOR_REST.test(said);
+  if (again || !(isOfRest || TOPIC.test(said))) return again || said;
   const [day] = before?.facts.days ?? [];
   // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.
   const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
@@ -82,7 +90,6 @@ const OF_PARTY = [
   /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
   /^누가\s*(?:가|와|오|하|나가)\S*[?.!~]*$/,
   /^(?:미수\s?)?(?:문자|카톡|청구서|거래?명세[서표]|명세[서표])[을를]?\s*(?:좀\s*)?(?:보내|전송|뽑아|띄워|보여|줘)\S*/,
-  /^(?:(?:돈|다|전부|통장에|얼마나?)\s*)*(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\S*[?.!~]*$/,
 ];
 
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { openBooks, parties, read, today } from '../../../test/assistant-rules';
+import { completeQuestion } from './follow-up';
 import { readWithoutModel } from './last-resort';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -383,6 +384,8 @@ test.each([
 
 test('what is left, asked before a customer, is what the one just spoken of owes', () => {
   const talk = { lastVendor: '하늘카페' };
+  const ask = (text: string, more = talk) =>
+    read(completeQuestion(text, '', { today, parties, ...more }), more);
   for (const text of [
     '얼마 남았죠?',
     '그럼 이제 얼마 남았어',
@@ -390,15 +393,15 @@ test('what is left, asked before a customer, is what the one just spoken of owes
     '잔액은?',
     '얼마 더 주면 되죠?',
   ])
-    expect(read(text, talk), text).toMatchObject({
+    expect(ask(text, talk), text).toMatchObject({
       action: 'query_vendor',
       params: { vendorName: '하늘카페' },
     });
   for (const text of ['이번 달 얼마 남았어', '장사 얼마 남았어'])
-    expect(read(text, talk)?.action, text).toBe('query_monthly_summary');
-  expect(read('한빛상사 얼마 남았죠?', talk)?.params.vendorName).toBe('한빛상사');
+    expect(ask(text, talk)?.action, text).toBe('query_monthly_summary');
+  expect(ask('한빛상사 얼마 남았죠?', talk)?.params.vendorName).toBe('한빛상사');
   const clinic = { ...talk, parties: ['스마일치과 의원'] };
-  expect(read('스마일치과 얼마 남았지?', clinic)?.params.vendorName).toBe('스마일치과 의원');
+  expect(ask('스마일치과 얼마 남았지?', clinic)?.params.vendorName).toBe('스마일치과 의원');
 });
 
 test.each([

@@ -1,9 +1,6 @@
 /** Words that several readers look for. */
 import { wordsFor } from '../../korean/vocabulary';
 
-/** What is still to be paid, by whomever. */
-export const OPEN_MONEY = String.raw`(?:${wordsFor('owed', 'owedByUs', 'rest')}|(?:받을|줄)\s*돈)`;
-
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
   .join('')

@@ -19,8 +19,11 @@ const jobs: Answer = (reading) => {
 // ---- the books
 
 /** How a party stands today. Of other days its ledger tells. */
-export function standingOf(reading: Reading, others: readonly string[] = []): ParsedIntent {
+export function standingOf(reading: Reading): ParsedIntent {
   const { name: vendorName } = reading.party;
+  const others = reading.facts.parties.flatMap(({ name, isCertain }) =>
+    isCertain && name !== vendorName ? name : [],
+  );
   if (isOpenToday(reading)) return intent('query_vendor', { vendorName, others });
   return intent(
     'open_modal',
@@ -40,6 +43,12 @@ export const PROFIT_OF_JOB = intent(
   'none',
   {},
   '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
+);
+
+const BANK_BALANCE = intent(
+  'none',
+  {},
+  '🏦 통장 잔액은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
 );
 
 /** What was sold to a party or bought from it in a month that is over. */
@@ -125,8 +134,7 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   salesLedger,
   purchaseLedger,
   owed: standingOr((reading) => (isOpenToday(reading) ? owedToFirm() : sumsOfFirm(reading))),
-  // Asked before a customer: the firm's list would show him what others owe.
-  rest: standingOr(({ lastVendor }) => (lastVendor ? undefined : owedToFirm())),
+  rest: standingOr(() => owedToFirm()),
   payable: standingOr(() => OWED_BY_FIRM),
   sales: goodsOf(true),
   purchases: goodsOf(false),
@@ -138,6 +146,7 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
     return /남은\s?돈/.test(reading.text) ? standingOf(reading) : PROFIT_OF_JOB;
   },
   settlement: standingOr(sumsOfFirm),
+  bankBalance: () => BANK_BALANCE,
   message: shareCentre,
   statement: paper('consolidated_statement'),
   bill: paper('payment_request'),
@@ -149,6 +158,13 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   photoReport: screen('photo_report'),
   staff: screen('users'),
   settings: screen('settings'),
+  where: ({ party }) => (party.name ? intent('query_contact', { vendorName: party.name }) : undefined),
+  standing(reading) {
+    const { text, party, facts } = reading;
+    // 아크릴 얼마야 is no question about 대한아크릴, and 24일 하늘카페 is a job.
+    const isMeant = text === party.said || (party.isNamed && !facts.days.length);
+    return party.name && isMeant ? standingOf(reading) : undefined;
+  },
 };
 
 /** 오늘 할 일, 하늘카페 원장 보여줘: every word names the thing, its day or its party, or asks for it. */

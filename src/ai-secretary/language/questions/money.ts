@@ -11,7 +11,6 @@ import { isToDo } from '../events/new-event';
 import { isWord } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { whichOf } from '../which-party';
-import { OPEN_MONEY } from '../words';
 import { OWED_BY_FIRM, owedToFirm, PROFIT_OF_JOB, standingOf, sumsOfFirm } from './answers';
 import { askedPeriod, isChange, isOpenToday, monthAround, type Rule, wantsAnswer } from './rule';
 import { namesOf } from './things';
@@ -115,46 +114,25 @@ export const figuresOfOther: Rule = (reading) => {
 
 // ---- what one party has paid and still owes
 
-export const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
-const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출|외상|남[았은]|밀린|[받갚]을\\s*[거것]`);
-
-/** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
-const ASKS_FOR_REST = new RegExp(
-  `^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보]))`,
+export const MONEY = new RegExp(
+  String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|얼마|돈|밀린\s?[거것]|다\s?[냈줬받]`,
 );
+/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 아직 안 줬어, 오늘 누가 입금했어 */
+const asksOfPayments = ({ rest, facts }: Reading) =>
+  MONEY.test(rest) &&
+  facts.verbs.some(
+    ({ verb, mood }) =>
+      ['receive', 'pay'].includes(verb) && ['question', 'done', 'modifier', 'noun'].includes(mood),
+  );
 
-const MONEY_WORD = new RegExp(
-  String.raw`돈|얼마|${wordsFor('receive', 'transfer', 'means')}|[금값당](?=\s|[은는이가을를도])|다\s?[냈줬받]`,
-);
-/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 아직 안 줬어, 오늘 누가 입금했어: the figures list what came in. */
-function asksOfPayments(reading: Reading): boolean {
-  const { rest, facts } = reading;
-  const moved = facts.verbs.filter(
-    ({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming' && mood !== 'condition',
-  );
-  return (
-    moved.length > 0 &&
-    (wantsAnswer(reading) || moved.some(({ isNegated }) => isNegated)) &&
-    MONEY_WORD.test(rest) &&
-    !/계산서|명세|견적|매출|매입|팔았|샀/.test(rest)
-  );
-}
-
-/** 하늘카페, 하늘카페 미수 얼마야, 하늘카페 돈 들어왔나, 하늘카페랑 미소치과 잔금 */
-const partyFigures: Rule = (reading) => {
-  const { text, rest, party, facts, isAnalyticalOrCreative } = reading;
-  if (isToDo(reading)) return undefined;
-  // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
-  const asksForPrice = hasProduct(rest) || !party.isNamed;
-  const asksForFigures =
-    text === party.said || PARTY_MONEY.test(rest) || (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
-  const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);
-  if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
-  const others = facts.parties.flatMap(({ name, isCertain }) =>
-    isCertain && name !== party.name ? name : [],
-  );
-  return standingOf(reading, others);
-};
+/** 하늘카페 미수 얼마야, 하늘카페 돈 들어왔나, 하늘카페랑 미소치과 잔금 */
+const partyFigures: Rule = (reading) =>
+  reading.party.isNamed &&
+  MONEY.test(reading.rest) &&
+  // 하늘카페 배너 얼마야 asks for its price.
+  (asksOfPayments(reading) || !hasProduct(reading.rest)) &&
+  !isToDo(reading) &&
+  standingOf(reading);
 
 // ---- the whole firm
 
@@ -163,7 +141,7 @@ const OWED_BY_US =
   /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온|가져왔)|갚(?:을|아야)|미지급|(?:줄|낼|[줘내]야\s?할)\s*(?:돈|데)|(?:어디|누구)\S*\s*(?:(?:먼저|돈|얼마나?)\s*)*(?:줘야|줄까|보내야)/;
 /** 미수금, 받을 돈, 돈 안 준 데, 누가 제일 오래 밀렸어, 누가 우리한테 돈 줘야 해 */
 const OWED =
-  /미수|외상|연체|(?:받을|[안못]\s*받은)\s*돈|(?:돈|(?:누구|어디)\S*\s*얼마나?)\s*받(?:을|아야)|누가.*줘야|(?:돈|입금|누가|누구|어디).*(?:[안덜못]\s*(?:[준줬줫낸냈받한했]|보[낸냈])|밀[렸린])|(?:[안덜]\s*[준낸]|밀린)\s*(?:돈|데|곳|사람|거래처|업체|집)/;
+  /미수|외상|연체|(?:받을|[안못]\s*받은)\s*돈|(?:돈|(?:누구|어디)\S*\s*얼마나?)\s*받(?:을|아야)|누가.*줘야|(?:돈|입금|누가|누구|어디).*(?:[안덜못]\s*(?:[준줬줫낸냈받한했된됐]|보[낸냈])|밀[렸린])|(?:[안덜]\s*[준낸]|밀린)\s*(?:돈|데|곳|사람|거래처|업체|집)/;
 export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 /** 이번 달 비용, 오늘 번 돈, 월요일에 얼마 팔았어, 카드 얼마 긁었어 */
@@ -181,28 +159,25 @@ export const jobProfit: Rule = (reading) =>
   PROFIT_OF_JOB;
 
 const firmFigures: Rule = (reading) => {
-  const { text, facts, lastVendor, isAnalyticalOrCreative } = reading;
-  if (isAnalyticalOrCreative) return undefined;
-  const isAsked = wantsAnswer(reading);
-  if (isAsked && OWED_BY_US.test(text)) return OWED_BY_FIRM;
-  if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenToday(reading))
+  const { text, facts } = reading;
+  if (OWED_BY_US.test(text)) return OWED_BY_FIRM;
+  if (OWED.test(text) && !/매[출입]/.test(text) && isOpenToday(reading))
     return owedToFirm(/오래|묵은/.test(text));
-  // Without a name it is the one just spoken of. The firm's figures would show the customer what others paid.
-  if (lastVendor && (ASKS_FOR_REST.test(text) || (!facts.days.length && asksOfPayments(reading))))
-    return intent('query_vendor', { vendorName: lastVendor });
-  const period = askedPeriod(reading);
-  // 12월 매출, where "12월에 외상값 30 들어왔어" tells of money.
-  const isTopic = period && FIGURES.test(text) && !facts.verbs.some(({ mood }) => mood === 'done');
-  if (!isTopic && !(isAsked && (FIGURES.test(text) || OWED.test(text) || asksOfPayments(reading))))
-    return undefined;
   // The summary is of all together, and has no VAT in it: 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야
   if (VAT.test(text) || facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
-  return sumsOfFirm(reading);
+  return (FIGURES.test(text) || OWED.test(text) || asksOfPayments(reading)) && sumsOfFirm(reading);
 };
 
 export const figures: Rule = (reading) => {
-  const { text, party, facts } = reading;
+  const { text, party, facts, isAnalyticalOrCreative } = reading;
   // 하늘카페 외상 20만원 정리함 tells of it.
   const isTold = facts.amounts.length > 0 && !isAsking(reading) && !MAY_ASK.test(text);
-  return !isTold && !isChange(reading) && (party.name ? partyFigures : firmFigures)(reading);
+  // 하늘카페 매출, 12월 매출, where "12월에 외상값 30 들어왔어" tells of money
+  const isTopic =
+    (party.name !== '' || facts.days.length > 0) &&
+    [OWED_BY_US, OWED, FIGURES].some((words) => words.test(text)) &&
+    !facts.verbs.some(({ mood, isNegated }) => mood === 'done' && !isNegated);
+  if (isTold || isAnalyticalOrCreative || isChange(reading) || !(isTopic || wantsAnswer(reading)))
+    return undefined;
+  return (party.name ? partyFigures : firmFigures)(reading);
 };

@@ -45,6 +45,7 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
   ['이익|순이익|순수익|수익|번 돈|손익', SUMS, sums, ['none', {}], sumsThen],
   ['남은 돈', SUMS, sums, standing, sumsThen],
   ['정산|결산', SUMS, sums, standing, sumsThen],
+  ['통장 잔액|계좌 잔고|법인통장 잔액|통장에 돈', SUMS, ['none', {}]],
   ['독촉 문자|미수 문자|입금 요청 문자|카톡', SENDS, ['kakao_center', {}], ['kakao_center', PARTY]],
   [
     '명세서|거래명세서|거래 명세표',
