@@ -13,6 +13,7 @@ test.each([
   ['현수막 600x900 x 3장', [3, '장']],
   ['천장 공사 50만원', []],
   ['장당 3만원', []],
+  ['세종 현수막', []],
   ['10부터 3개월', []],
 ])('"%s" counts %j', (text, expected) => {
   expect(findQuantities(text).flatMap(({ value, unit }) => [value, unit])).toEqual(expected);

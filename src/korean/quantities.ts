@@ -13,7 +13,11 @@ export interface Quantity extends Span<'quantity'> {
   measure: Measure;
 }
 
-const NATIVE_COUNT = new RegExp(String.raw`(?<![가-힣\d])(${COUNT})\s?(${COUNTER})${WORD_END}`, 'g');
+/** But 세종 and 두부 count nothing. */
+const NATIVE_COUNT = new RegExp(
+  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
+  'g',
+);
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
 /** 3회 분납 says how it is paid. */
