@@ -4,7 +4,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVerbs } from '../../korean/verbs';
 import type { MoneyOption } from './money';
 import { sumOfOwnCosts } from './own-costs';
-import { parseScheduleSmartTitle, receivedOf } from './smart-title';
+import { namesAllParts, parseScheduleSmartTitle, receivedOf } from './smart-title';
 
 /** "90만원 중 40 받음" is most likely 40만원. */
 function bareReceipt(title: string): number {
@@ -17,6 +17,7 @@ function bareReceipt(title: string): number {
 function receivedIn(title: string, client: string, price: number): number | undefined {
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
+  if (!parse.receipt && namesAllParts(title, parse.rawSupplySum)) return undefined;
   const deposit = findAmounts(title).find(({ role }) => role === 'deposit')?.value;
   const sum = receivedOf(parse.receipt, price) || deposit || bareReceipt(title);
   if (sum) return Math.min(sum, price);

@@ -78,11 +78,10 @@ const LEAST_BARE = 9999;
 const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
 /** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", but neither 600각 nor P5 */
 const FIGURE =
-  /(?<![\dA-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
+  /(?<![\d만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
-
 /** Money as people write it among themselves, or in a hurry: without its 만. */
 function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
@@ -95,7 +94,8 @@ function figuresIn(text: string): number[] {
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
     const value = Number(digits.replaceAll(',', ''));
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
-    if (value > LEAST_BARE) return value;
+    // "담배 4500" is paid with a note, where "창고 4500" is a contract.
+    if (value > LEAST_BARE || (value >= 1000 && !knownClientIn(text) && seemsSpent(text, ''))) return value;
     return value < LEAST_FIGURE || IS_YEAR.test(digits) ? [] : Math.round(value * 10_000);
   });
 }

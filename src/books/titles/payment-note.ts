@@ -62,7 +62,7 @@ const PART_BEFORE = new RegExp(
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
-const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
+const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;
 const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
 /** "사모님이 현금 주심" right behind a sum; else only what names money belongs to the verb. */
 const BEFORE_VERB = new RegExp(

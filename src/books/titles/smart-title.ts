@@ -4,7 +4,7 @@ import { today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
-import type { Amount } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -87,9 +87,9 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 /** Titles under these tags are about money that the firm has already earned. */
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
-/** "선금 50%" is part of the price. */
+/** "선금 50%" is part of the price, and the 40% of "계약금 40%(200만원)" or "계약금 200만원(40%)" only explains its sum. */
 const SHARE = new RegExp(
-  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})\)?`,
+  String.raw`(?<=${PRICE_PART}\s*[\d,.]+\s?[백천만억]*원?)\s?\(\d+\s*%\)|[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?![\s(]+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})\)?`,
   'g',
 );
 /** "300만원 3회 분납", "세금계산서 발행", "12/28 입금", "월말정산" */
@@ -307,7 +307,11 @@ export const parseScheduleSmartTitle = command(
       said.length === notesOnPrice.length &&
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
-    const hasRest = !isSettled && parts.length < sums.length && sums.some(({ role }) => role === 'balance');
+    const hasRest =
+      !isSettled &&
+      parts.length < sums.length &&
+      sums.some(({ role }) => role === 'balance') &&
+      !namesAllParts(title, rawSupplySum);
     const isPart = portions.length > 0 || hasRest || said.includes('part');
     return {
       hasPrice: true,
@@ -393,6 +397,12 @@ export function depositsIn(title: string) {
     received: sumOf(come, ({ value }) => value),
     rest: rest?.value ?? 0,
   };
+}
+
+/** "110만원 계약금 50만원 잔금 60만원" says how all of it will be paid, and of nothing that it has been. */
+export function namesAllParts(title: string, price: number): boolean {
+  const parts = findAmounts(title).filter(({ role }) => role === 'deposit' || role === 'balance');
+  return parts.length > 1 && sumOf(parts, ({ value }) => value) === price;
 }
 
 /** What a title says besides the money that has come in: a copy of "간판 85만원 계약금 30만원 받음" is 간판 85만원. */

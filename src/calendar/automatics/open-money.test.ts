@@ -40,7 +40,10 @@ test.each([
   ['간판 110만원 중 40 받음', {}, ['paid 40']],
   ['간판 110만원 계약금 30만원 외주비 20만원', {}, ['paid 30', 'spent 20']],
   ['간판 110만원 계약금 30만원', { paidAmount: 300_000 }, []],
-  ['간판 110만원 계약금 50만원 잔금 60만원', {}, ['paid 50']],
+  // So all of it will be paid, which says of nothing that it has been.
+  ['간판 110만원 계약금 50만원 잔금 60만원', {}, []],
+  ['간판 110만원 계약금 30%(33만원) 중도금 40%(44만원) 잔금 30%(33만원)', {}, []],
+  ['간판 110만원 계약금 44만원(40%) 잔금 66만원(60%)', {}, []],
   // Only the user knows how much.
   ['간판 110만원 일부 입금', {}, ['paid 0']],
 ])('"%s" for 1,100,000, with %o in the form, also names: %j', (title, known, options) => {
@@ -65,6 +68,7 @@ const openIn = (title: string, client = '') =>
 
 test.each([
   ['간판 3백', 'billed 300'],
+  ['담배 4500', 'spent 0.45'],
   ['창고 4500 중 1500 입금', 'billed 4500'],
   ['간판 350~400만', 'billed 400'],
   ['목수 일당 25', 'spent 25'],

@@ -65,7 +65,7 @@ const ROLES_BEFORE = ROLES.map(
     [
       role,
       new RegExp(
-        String.raw`(?:(?<![가-힣A-Za-z])|(?<=\d[백천만]?원?))${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*|\d{1,2}\s?%\s+)?[:：]?\s*$`,
+        String.raw`(?:(?<![가-힣A-Za-z])|(?<=\d[백천만]?원?))${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*|\d{1,2}\s?%(?:\s+|\s?\())?[:：]?\s*$`,
         'i',
       ),
     ] as const,
