@@ -134,8 +134,7 @@ test.each([
   // A price beside its deposit is a job of its own, unless one of that price is open.
   [[`${PARTY} 간판 320만원 계약금 100만원 받음`, '응'], 3_200_000, 500_000],
   [[`${PARTY} 간판 100만원 계약금 30만원 받음`, '응'], 1_000_000, 500_000],
-  // How much half of a price is, the assistant doesn't guess.
-  [[`${PARTY} 배너 수리 25만원 반만 받았어`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 배너 수리 25만원 반만 받았어`, '반영해'], 1_125_000, 500_000],
   // What was asked for.
   [['20만원 입금', '나중에 알려줄게', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],

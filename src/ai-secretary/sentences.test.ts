@@ -83,6 +83,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     [
       'DAY CLIENT SIGN SUM (외상|외상으로 줬어|납품했어|해줬어|만들어줬어|갖다줌|나갔어|달아놨어)',
       'CLIENT SIGN (납품|외상으로 해줌) SUM',
+      'CLIENT 간판 SUM (시공 후 입금|설치 끝나고 현금|완료 후 이체)',
     ],
   ],
   [
@@ -138,7 +139,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
       'CLIENT 현장 SUPPLY SUM (샀어|카드로 긁음|결제함|외상)',
       'DAY NEWCOMER (모듈|자재|SMPS|시트지|) SUM (외상|외상으로|장부에 적어줘)',
       'SUPPLY SUM 가져왔는데 월말 결제야',
-      'CLIENT (간판|잔금) SUM (시공 후 입금|설치 끝나고 현금|완료 후 이체)',
+      'CLIENT 잔금 SUM (시공 후 입금|설치 끝나고 현금|완료 후 이체)',
       'CLIENT SIGN SUM 내일 현금',
       // Names that end as costs do: 용달비.
       '(명가갈비|하얀나비) 간판 SUM 현금',

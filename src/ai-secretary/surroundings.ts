@@ -8,7 +8,6 @@ import {
 } from '../books/rules/ledger/ledgers';
 import { activeUsers } from '../core/user/roles';
 import { today } from '../core/values/dates';
-import { withVat } from '../core/values/money';
 import { conversation } from './conversation';
 import type { Surroundings } from './language/reading';
 import { mayBeFor } from './language/work-done';
@@ -29,26 +28,17 @@ export function surroundingsNow(): Surroundings {
     isCustomer: (party: string) => isOnOtherSideOnly(party, false),
     hasOpenSale: (party, work) =>
       getPartyLedger(party, true).some(
-        ({ unpaidAmount, totalAmount, rawEvent }) =>
+        ({ unpaidAmount, rawEvent }) =>
           unpaidAmount > 0 &&
           (!work ||
             unpaidAmount === work.price ||
-            (work.isWholePrice
-              ? [work.price, withVat(work.price)].includes(totalAmount)
-              : mayBeFor((rawEvent.title ?? '').replace(party, ''), work))),
+            mayBeFor((rawEvent.title ?? '').replace(party, ''), work.product)),
       ),
     partiesAt: (place) =>
       Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
         rows.some(({ title }) => title.split(/\s+/).some((word) => word.startsWith(place))) ? name : [],
       ),
     owedTo: (party) => computePartyCurrentUnpaid(party, false),
-    isOwed: (party, bought) =>
-      getPartyLedger(party, false).some(
-        ({ unpaidAmount, rawEvent }) =>
-          unpaidAmount > 0 &&
-          (!bought ||
-            unpaidAmount === bought.price ||
-            bought.things.some((thing) => rawEvent.title?.replace(party, '').includes(thing))),
-      ),
+    isOwed: (party) => getPartyLedger(party, false).some(({ unpaidAmount }) => unpaidAmount > 0),
   };
 }

@@ -14,11 +14,7 @@ import { PAST, PAYS_TRADE } from './words';
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
   price: number;
-  thing?: string;
-  /** Only named, and not told as work done: any job that doesn't say what it was for may be the one, too. */
-  product?: string;
-  /** The price stands beside what came of it, so a job of another price isn't meant. */
-  isWholePrice?: boolean;
+  product: string;
 }
 
 /** What the assistant knows besides the sentence. */
@@ -44,8 +40,8 @@ export interface Surroundings {
   hasOpenSale?: (party: string, of?: PaidWork) => boolean;
   /** The parties that have a job whose title names this place: 래미안. */
   partiesAt?: (place: string) => readonly string[];
-  /** Whether the firm owes a party for something, or for just this. */
-  isOwed?: (party: string, of?: { price: number; things: readonly string[] }) => boolean;
+  /** Whether the firm owes a party for something. */
+  isOwed?: (party: string) => boolean;
   owedTo?: (party: string) => number;
 }
 

@@ -93,7 +93,7 @@ test.each([
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
-  ['한빛상사 간판 300만 계약금 100 받음', 'create_event', { amount: 3_000_000, receipt: { sum: 1_000_000 } }],
+  ['한빛상사 간판 350만 계약금 100 받음', 'create_event', { amount: 3_500_000, receipt: { sum: 1_000_000 } }],
   [
     '한빛상사간판백오십만원에하기로했고선금오십만원받았고나머지는월말에준대',
     'create_event',

@@ -3,7 +3,7 @@
 import { hasProduct } from '../../books/titles/priced-parts';
 import type { Looking } from '../../korean/days';
 import { withoutSpans } from '../../korean/text';
-import type { PaidWork, Reading } from './reading';
+import type { Reading } from './reading';
 import { PAST } from './words';
 
 const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
@@ -44,8 +44,7 @@ const REPAIR = /수리|보수|교체|점검|A\/?S/i;
 const SIGN = /채널|돌출|네온|LED|스카시|플렉스|갈바|글자|간판|사인/i;
 
 /** Whether an open job may be the one that money was received for. One that doesn't say what it was for may be. */
-export function mayBeFor(title: string, { thing, product = '' }: PaidWork): boolean {
-  if (thing) return title.includes(thing);
+export function mayBeFor(title: string, product: string): boolean {
   if (!hasProduct(title) || / 외 \d+건/.test(title)) return true;
   // 간판 수리 5만원 받았어 pays no new sign.
   if (REPAIR.test(product)) return REPAIR.test(title);

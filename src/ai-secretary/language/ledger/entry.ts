@@ -1,6 +1,6 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
-import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
+import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
 import { PRICE_PART } from '../../../korean/money/breakdowns';
@@ -106,12 +106,16 @@ const isOrderToBook = (span: Span) =>
   (span.kind === 'verb' && ['add', 'handle'].includes((span as VerbSpan).verb)) ||
   (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
 
-/** What the books make of the same words, the likeliest first. Whoever they don't know is named by the sentence. */
-export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] {
-  const { text, facts, parties } = reading;
+/** The sentence as a title of the job form, whose reader tells what the money may be. */
+function asTitle({ text, facts, parties }: Reading, vendorName: string): [title: string, client: string] {
   const days = facts.days.filter(({ from, to }) => from === to);
   const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
-  return moneyOptions(title, parties.includes(vendorName) ? vendorName : '').map((option) => {
+  return [title, parties.includes(vendorName) ? vendorName : ''];
+}
+
+/** What the books make of the same words, the likeliest first. Whoever they don't know is named by the sentence. */
+export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] {
+  return moneyOptions(...asTitle(reading, vendorName)).map((option) => {
     const party = option.party || (option.kind === 'spent' ? '' : vendorName);
     return boughtElsewhere({ ...option, party }, reading);
   });
@@ -228,12 +232,12 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isForJob = kind === 'spent' && isForClient(reading, vendorName);
   const isWithVat = option?.sum === Math.round(sum.amount * 1.1);
   const isSameSum = !option || isWithVat || option.sum === sum.amount;
-  // 하늘카페 현수막 5만원 입금됨: it may pay for a job that is open.
-  const mayPayOpen = reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) !== false;
   // 김씨 일당 20만원 줬어: the tax that was withheld from his last wage may still stand open.
   const mayRepay = (reading.owedTo?.(vendorName) ?? 0) > sum.amount / 10 && !PAID_IN_SHOP.test(text);
+  // 하늘카페 명함값 5만원 줬어, where only a sign is owed: it may be a sale as well.
+  const mayPayOpen = reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) !== false;
   const isDoubtful =
-    (kind === 'paid' && mayPayOpen) ||
+    (kind === 'paid' && !readMoney(...asTitle(reading, vendorName)).price) ||
     (kind === 'received' && goods.name !== '' && !mayPayOpen) ||
     (kind === 'spent' && hasPaid && mayRepay);
   const isNew = reading.newName === vendorName;

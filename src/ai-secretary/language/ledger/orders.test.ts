@@ -194,7 +194,10 @@ test.each([
   ['한빛상사 30만원 송금했어', { entryType: 'payment' }],
   ['한빛상사에서 30만원 송금했어', { entryType: 'collection' }],
   ['한빛상사 30만원 송금받았어', { entryType: 'collection' }],
-  ['한빛상사 간판 수리비 13만원 받았어', { entryType: 'collection', itemName: '간판 수리비' }],
+  [
+    '한빛상사 간판 수리비 13만원 받았어',
+    { entryType: 'sales', itemName: '간판 수리비', paymentStatus: 'paid' },
+  ],
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
   ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막' }],

@@ -1,9 +1,11 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { takeAppointment } from '../../../books/titles/appointment';
-import { paymentNotesIn, portionsIn } from '../../../books/titles/payment-note';
+import { readMoney } from '../../../books/titles/money';
+import { portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
+import { isOwed } from '../../../books/titles/settled-debt';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
-import { readText } from '../../../korean/read';
 import { wordsLeft } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { IntentOf, ParsedIntent } from '../../intent';
@@ -11,8 +13,7 @@ import { newEventOf } from '../events/new-event';
 import type { Sense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { lookingOf } from '../work-done';
-import { ARRIVES, paymentOf } from './kinds';
-import { isDueLater } from './refusals';
+import { paymentOf } from './kinds';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
 function calledWork(title: string): string {
@@ -76,35 +77,25 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { verbs, senses, parties } = facts;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
   const isOther = isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense));
-  // Money that nobody will pay: 메뉴판 5만원인데 안 받기로 했어.
-  const isCalledOff = verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming');
-  if (isOther || isCalledOff || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;
-  const read = parseScheduleSmartTitle(text, party.name);
-  if (!read.hasPrice) return undefined;
+  if (isOther || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;
+  const { price: read } = readMoney(text, party.name);
+  if (!read) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
-  const isToCome =
-    IS_OWED.test(text) ||
-    isDueLater(reading, today) ||
-    paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') ||
-    // Payment on a day to come: 현수막 5만원 월말 결제.
-    (facts.days.some(({ to }) => to > today) &&
-      verbs.some(({ verb }) => verb === 'receive' || verb === 'pay'));
-  const isInParts = payment.receipt !== undefined || read.isPart || (party.name !== '' && isToCome);
-  // 변기 90만원 선금 30만원 입금, of somebody new: the firm may have bought it.
-  const mayBeBought = !party.name && !ARRIVES.test(text) && !read.items.every(({ name }) => hasProduct(name));
-  if (mayBeBought || !isInParts || payment.paymentStatus === 'paid') return undefined;
-  const work = {
-    price: read.rawSupplySum,
-    product: read.items.map(({ name }) => name).join(' '),
-    isWholePrice: payment.receipt !== undefined && !('share' in payment.receipt),
-  };
-  if (reading.hasOpenSale?.(party.name, work)) return undefined;
+  const tellsOfPayment =
+    payment.receipt !== undefined ||
+    read.isPart ||
+    (party.name !== '' &&
+      (IS_OWED.test(text) ||
+        verbs.some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'done')));
+  if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
+  // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
+  if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
   // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
   const [day] = reading.factsFor(lookingOf(reading)).days;
   return jobOf(
     readSentence(calledWork(text), reading),
     read,
-    { vendorName: party.name || read.vendorName, ...(day && { date: day.from }) },
+    { vendorName: party.name || read.vendorName, ...(day && day.from <= today && { date: day.from }) },
     isUnclear ? '📅 얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다.' : '',
   );
 }

@@ -108,7 +108,7 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   expect(typesOf('하늘카페가 25만원 보냈어')).toContain('collection');
   // Nor is a supplier's name the sign for which somebody has paid, if the supplier buys signs too.
   expect(typesOf('삼원아크릴 25만원 이체했어')).toContain('payment');
-  expect(typesOf('삼원아크릴 현수막 25만원 이체했어')).toContain('collection');
+  expect(typesOf('삼원아크릴 현수막 25만원 이체했어')).toContain('sales');
   expect(typesOf('실사 원단 2롤 26만원 삼원아크릴 외상')).toContain('purchase');
   expect(typesOf('현수막 2장 6만원 삼원아크릴 외상')).toContain('sales');
 });
