@@ -12,7 +12,7 @@ import { withSpaces } from './spacing';
 import { PAST, PAYS_TRADE } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
-export interface PaidWork {
+interface PaidWork {
   price: number;
   product: string;
 }
