@@ -175,6 +175,23 @@ test('"all paid" leaves a deposit with the planned work for which it came', asyn
   ]);
 });
 
+test('what came in stays on its day when a voucher of the same day pays a part of the rest', async () => {
+  setDay('2026-12-01');
+  await typeJob(`${CHURCH} 십자가간판 200만`, '2026-12-01');
+  const { id } = state.events[0]!;
+  setDay(DECEMBER);
+  await toggleEventPaymentPaid(id);
+  openJob(id);
+  eventDraft.set({ amount: 3_000_000 });
+  await saveEventFromModal();
+  const collection = aDocument('collection', 400_000, { party: CHURCH, date: DECEMBER });
+  await commitRows({ cal_events: bookDocument(collection).rows });
+  expect(paymentsOfParty(CHURCH, true).map(({ date, sum }) => [date, sum])).toEqual([
+    [DECEMBER, 400_000],
+    [DECEMBER, 2_000_000],
+  ]);
+});
+
 test.each([
   [NOVEMBER, '남은 미수 1,800,000원'],
   [DECEMBER, '이후 예정 1,800,000원'],

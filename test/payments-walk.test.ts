@@ -15,8 +15,10 @@ import { revertAuditChange } from '../src/backups/revert';
 import { usualVatMode } from '../src/books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../src/books/documents/directions';
 import { getGiroBillDetails } from '../src/books/documents/giro-bill';
+import { pausesIn } from '../src/books/recurrence';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
 import { getLedgerData } from '../src/books/rules/classify';
+import { refundsOf } from '../src/books/rules/ledger/dated-payments';
 import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
@@ -550,10 +552,12 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const from = isSeries
         ? addDays(event.start_date, 7)
         : pick([event.start_date, event.end_date || event.start_date]);
+      // What is done of work that was carried over stays.
+      const isGoingOn = from > event.start_date && pausesIn(event).length > 0;
       log.push(`  from ${from} to ${date}`);
       const isMoved = await moveEventToDate(id, date, from);
       if (isMoved && !isSeries) line(id).date = findRow('cal_events', id)!.start_date;
-      const isKept = isSeries || from === date || isDropped || answers.includes('extend');
+      const isKept = isSeries || isGoingOn || from === date || isDropped || answers.includes('extend');
       expect(line(id).date === event.start_date, where()).toBe(isKept);
     },
     async 'order to the assistant'() {
@@ -629,8 +633,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const [sum, payStatus] = [amount(), pick(['paid', 'unpaid'])];
       giroDraft.set({ issuer: pick(['한국전력', '하늘카페']), amount: sum, dueDate: day(), payStatus });
       await submitQuickGiroBill();
-      const bill = state.events.find((event) => !known.has(event))!;
-      bills.set(bill.id, payStatus === 'paid' ? 0 : sum);
+      const bill = state.events.find((event) => !known.has(event));
+      expect(Boolean(bill), where()).toBe(!isDropped);
+      if (bill) bills.set(bill.id, payStatus === 'paid' ? 0 : sum);
     },
     async 'bill paid or not'() {
       const id = pick([...bills.keys()]);
@@ -665,8 +670,17 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       );
     });
     if (isCorrected) return;
+    // A payment of which something was given back comes out of the trash with its refund.
+    const refunds = own.flatMap(([id]) => (lines.has(id) ? [] : refundsOf(findRow('cal_events', id)!)));
+    const refundedOn = (day: string) =>
+      sumOf(
+        refunds.filter(({ date }) => date === day),
+        ({ sum }) => sum,
+      );
     for (const [day, sum] of before)
-      expect(after.get(day) ?? 0, `${client} on ${day}\n${where()}`).toBeGreaterThanOrEqual(sum);
+      expect(after.get(day) ?? 0, `${client} on ${day}\n${where()}`).toBeGreaterThanOrEqual(
+        sum + refundedOn(day),
+      );
     const came = sumOf(own, ([id, one]) => (lines.get(id) ? one.received - lines.get(id)!.received : 0));
     const isOld = own.every(([id]) => lines.has(id));
     if (isOld && came && !RESTORING.has(log.findLast((text) => /^\d/.test(text))!.replace(/^\d+ /, '')))

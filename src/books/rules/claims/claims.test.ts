@@ -112,6 +112,15 @@ test('what planned work was paid with stays with it, and what is above its price
     );
 });
 
+test('two payments of one day both count on the paper of the month before', () => {
+  const partPayments = [100_000, 50_000].map((sum) => ({ date: '2026-03-05', sum }));
+  const quote_data = { partPayments } as never;
+  booksOf(anEvent({ ...JOB, start_date: '2026-02-10', amount: 300_000, paid_amount: 150_000, quote_data }));
+  const request = { mode: 'sales', scope: 'vendor', party: PARTY, issueDate: '2026-03-10' } as const;
+  const february = completeOptions({ ...request, startDate: '2026-02-01', endDate: '2026-02-28' });
+  expect(buildPrintContext(february, getDatedLedger(PARTY, true)).finalBalance).toBe(150_000);
+});
+
 test.each([
   ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 0, '계약금', 23_000_000],
   ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 10_000_000, '중도금', 13_000_000],

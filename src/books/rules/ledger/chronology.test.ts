@@ -60,14 +60,14 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
   announceRows('cal_events', 'remote');
   const ledger = getDatedLedger(PARTY, true);
   expect(ledger.map((row) => [row.date, row.id, moneyIn(row), row._vendorRunningBalance])).toEqual([
-    ['2025-12-10', 'parts:2025-12-10', 20_000, -20_000],
+    ['2025-12-10', 'parts:0', 20_000, -20_000],
     ['2025-12-15', 'at once', 100_000, -20_000],
     ['2025-12-15', 'later', 0, 80_000],
     ['2025-12-15', 'parts', 0, 180_000],
     ['2025-12-15', 'too much', 0, 280_000],
-    ['2026-01-05', 'later:2026-01-05', 100_000, 180_000],
-    ['2026-01-20', 'parts:2026-01-20', 50_000, 130_000],
-    ['2026-01-25', 'too much:2026-01-25', 107_000, 23_000],
+    ['2026-01-05', 'later:0', 100_000, 180_000],
+    ['2026-01-20', 'parts:1', 50_000, 130_000],
+    ['2026-01-25', 'too much:0', 107_000, 23_000],
   ]);
   expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 280_000, paid: 120_000 });
   expect(claimOfLedger(ledger)).toMatchObject({ total: claimOn(PARTY).total, open: [{ amount: 30_000 }] });

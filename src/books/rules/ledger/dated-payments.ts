@@ -81,6 +81,7 @@ type PaidStatements = EnrichedStatement['_paidStatements'];
 function paymentRow(
   row: EnrichedStatement,
   { date, sum, book }: Payment,
+  index: number,
   _paidStatements: PaidStatements,
 ): EnrichedStatement {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
@@ -90,7 +91,8 @@ function paymentRow(
   const name = isVoucherRow(row) ? what : `${row.items[0]?.name || row.title} ${what}`;
   return {
     ...asMoneyOnly(row, sum),
-    id: `${row.id}:${date}${isRefund ? ':refund' : ''}`,
+    // Not the day: two payments may come on the same one.
+    id: `${row.id}:${index}`,
     date,
     dueDate: '',
     projectMemo: '',
@@ -143,7 +145,10 @@ function withPaymentsApart(row: EnrichedStatement, apart: readonly Payment[]): E
     _chronoDeductAmt: row._chronoDeductAmt - surplus,
     _paidStatements: ownSurplus,
   };
-  return [statement, ...apart.map((payment) => paymentRow(row, payment, takeFirst(paid, payment.sum)))];
+  return [
+    statement,
+    ...apart.map((payment, index) => paymentRow(row, payment, index, takeFirst(paid, payment.sum))),
+  ];
 }
 
 /** A voucher as it was, and a row for each sum that was given back of its money. */
@@ -161,7 +166,7 @@ function withRefundsApart(voucher: EnrichedStatement): readonly EnrichedStatemen
       funds: withRefunded(funds, rawEvent),
       _chronoDeductAmt: withRefunded(_chronoDeductAmt, rawEvent),
     },
-    ...refunds.map((refund) => paymentRow(row, { ...refund, book }, [])),
+    ...refunds.map((refund, index) => paymentRow(row, { ...refund, book }, index, [])),
   ];
 }
 

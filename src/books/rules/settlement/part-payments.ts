@@ -37,10 +37,12 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
   // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
   const isCorrected = event.start_date !== before?.start_date;
-  if (received === earlier && !own && event.paid_at && (!isNewDay || isCorrected)) return event;
+  const byVouchers = paidByVouchers(event);
+  // From the first voucher on, the event's day is that of the voucher: what had come by hand needs its own.
+  const isJoined = byVouchers > 0 && before !== undefined && !paidByVouchers(before);
+  if (received === earlier && !own && !isJoined && event.paid_at && (!isNewDay || isCorrected)) return event;
   const dayBefore = before ? before.paid_at || dayOfUndated(before) : today();
   const known = own ?? fitted([], earlier, dayBefore);
-  const byVouchers = paidByVouchers(event);
   // A voucher that pays along with it has a day of its own.
   const isOwnDay = isNewDay && event.paid_at! < today() && (!before || byVouchers === paidByVouchers(before));
   const payments = fitted(known, received, isOwnDay ? event.paid_at! : dayOfPayment(event, before));
