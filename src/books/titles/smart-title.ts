@@ -20,7 +20,6 @@ import { aboutWhenIn, appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
-import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
 import {
   ISSUER,
   notesOn,
@@ -31,6 +30,7 @@ import {
   withPaidSums,
 } from './payment-note';
 import { hasProduct, isBill, namesThing, pricedParts } from './priced-parts';
+import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
   clientOfVisit,

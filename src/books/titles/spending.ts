@@ -1,30 +1,149 @@
-/** What a text seems to tell of as spent by the firm, and where. */
-
+/** What the firm itself spends: whether a text seems to tell of it, who is paid, and when a title names no price for a customer. */
 import type { CalendarEvent } from '../../core/types';
-import type { Amount } from '../../korean/money/amounts';
-import { findAmounts } from '../../korean/money/amounts';
+import { addDays, today } from '../../core/values/dates';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
-  isMaterial,
+  isByTradesman,
+  isGoodsWord,
+  isPlace,
   isProductOrSpecWord,
   isRetailer,
   isStock,
   isSupply,
   isSupplyShop,
+  isWorker,
   isWorkWord,
   mayNameMaker,
+  PERSON,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
-import { isSupplier } from '../party/directory';
+import { isOnlySupplier, isSupplier } from '../party/directory';
+import { resolveParty } from '../party/vendors';
+import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
+import { getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { isBoughtAt, isCost, isSold, mayHaveSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
-import { isBill, isMeal, PRESENT } from './priced-parts';
-import { clientOfTitle, clientsIn, withoutNames } from './title-client';
+import { countsGoods, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
+import { clientOfTitle, clientsIn, withoutClient, withoutNames } from './title-client';
+
+const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
+
+/** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
+export const isCost = isWordFor(
+  ...(['material', 'stock', 'goods', 'materialCost', 'hired', 'rent'] as const),
+  ...(['labour', 'wage', 'worker', 'outsourced'] as const),
+);
+/** What is made or done for a customer. */
+export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
+const namesSale = (words: string) => wordsIn(words).some(isSold);
+/** "아크릴 5장", "크레인 2일" */
+const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
+
+/** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
+export const isBoughtAt = (shop: string, words: string) => isSupplyShop(shop) && !namesSale(words);
+/** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
+const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
+const shopOf = (word: string) => word.replace(/에서$/, '');
+/** Where something was bought, for a client or not: "대성건재 하늘카페 석고보드", "하늘카페 각재 한솔목재에서". */
+export function shopIn(text: string, client: string): string {
+  const said = wordsIn(withoutClient(text, client));
+  const isShop = (word: string) =>
+    isSupplyShop(shopOf(word)) && (text.trimStart().startsWith(word) || !MAY_BE_GOODS.test(word));
+  const shop = said.find(isShop) ?? '';
+  return isBoughtAt(shopOf(shop), said.filter((word) => word !== shop).join(' ')) ? shopOf(shop) : '';
+}
+
+export interface TitleOfSum {
+  /** What it says besides its sums and what belongs to them. */
+  words: string;
+  /** The words without the client. */
+  goods: string;
+  /** The goods without their measures and numbers. */
+  work: string;
+  /** The words behind the last sum. */
+  behind: string;
+  /** Empty when it names none. */
+  client: string;
+  isClientKnown: boolean;
+  /** Chosen in the form, whatever the title says. */
+  isClientChosen: boolean;
+  isSent: boolean;
+}
+
+export const HAS_SENT =
+  /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
+/** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
+const OF_FIRM = new RegExp(
+  [
+    `(?<![가-힣])${wordsFor('outsourced')}|업[체자](?![가-힣])|맡[김겼긴]`,
+    String.raw`(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수)(?![가-힣])`,
+    String.raw`(?<![가-힣\d])(?:부?자재|재료|원단|천|소재|토너|잉크|칼날?|끈|노끈|로프|(?:양면)?테이프|도시락)(?![가-힣])`,
+    '(?:신청|접수|게시|등록|허가|신고|가공|재단|운송|숙박|교통|접대)[비료](?![가-힣])|(?:수수료|예치금|관리비)(?![가-힣])',
+  ].join('|'),
+);
+const isHired = isWordFor('hired', 'labour', 'wage', 'outsourced');
+/** "현장 합판", "어닝용 전선", "LED 모듈 발주", "크레인 임대" */
+const TAKEN_BY_JOB = new RegExp(`(?<![가-힣])(?:현장|들어갈|쓸|쓰일|발주|주문|임대|${wordsFor('rent')})|용 `);
+const LABOUR = new RegExp(wordsFor('labour'));
+/** "새봄) 하나약국 간판", "새봄: 하나약국 간판": one pays, the other has it. An 출력소 sells what sign-makers sell. */
+const MAY_BE_PAID = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s|출력[소실]$/;
+
+/** How long after a job its last costs are noted. */
+const DAYS_AFTER = 31;
+/** The client has a contract that is still open, or was until lately: work of several days, or one that is paid in parts. */
+const isUnderContract = (client: string) =>
+  getPartyLedger(resolveParty(client).name, true).some(
+    ({ date, title, unpaidAmount, rawEvent }) =>
+      ((unpaidAmount > 0 && !rawEvent.is_done) || addDays(lastDayOfWork(rawEvent), DAYS_AFTER) > today()) &&
+      (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
+  );
+
+const TRADER = new RegExp(`${wordsFor('trader')}$`);
+/**
+ * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
+ * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
+ */
+export function mayHaveSold(name: string, goods: string): boolean {
+  // "한빛상사 유리창 시트" says where it hangs, and so for whom it is done.
+  if (!name || !namesOnlyCosts(goods) || wordsIn(goods).some(isPlace)) return false;
+  if (TRADER.test(name) || PERSON.test(name)) return true;
+  return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
+}
+
+/** In doubt it may be: then the user says so with a tap. */
+export function isSpentByFirm(title: TitleOfSum): boolean {
+  const { words, goods, work, behind, client, isClientKnown, isClientChosen, isSent } = title;
+  if (isOnlySupplier(client) || isBoughtAt(client, goods) || shopIn(words, client)) return true;
+  if (isSupplier(client) && namesOnlyCosts(goods)) return true;
+  if (wordsIn(work).some(isWorker) || OF_FIRM.test(words)) return true;
+  if (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) return true;
+  // "용달비 4만원 하늘카페" was paid for them.
+  if (behind && wordsIn(goods).every(isHired)) return true;
+  // "보성빌라 합판 12만원": while it is done up, that is what the job takes.
+  if (namesOnlyCosts(work) && isUnderContract(client)) return true;
+  if (isClientChosen) return false;
+  // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
+  if (!behind && isByTradesman(goods)) return true;
+  // "목공 인건비 40만원 보냄": who sent it to whom?
+  if (isSent && (!isClientKnown || LABOUR.test(words))) return true;
+  if (isClientKnown) return false;
+  if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
+  if (mayHaveSold(client, withoutClient(work, client))) return true;
+  // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
+  if (client.includes(' ') || soundsLikeCustomer(client)) return false;
+  // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
+  if (!work) return client !== '';
+  const [first = ''] = wordsIn(words);
+  if (namesOnlyCosts(words) && (isSupply(first) || isGoodsWord(first))) return true;
+  return !(namesGoods(work) || (client !== '' && countsGoods(words)));
+}
 
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
 export const isCostOfJob = ({ client }: { client: string }) => client !== '' && !isSupplier(client);
@@ -51,29 +170,23 @@ const BY_DAY = /(?<![가-힣])일당/;
 export const isOneDay = (title: string, sum: Amount) =>
   BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
-const SAYS_SPENT = /지출/;
-
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
   const hasBought = findVerbs(text).some(
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );
   // "철거 인부 3명 일당 17만원씩": whoever was paid by the day, worked for the firm.
-  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text);
+  const isSpent = hasBought || /지출/.test(text) || BY_DAY.test(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
-  const words = withoutNames(wordsLeft(text, findAmounts(text)))
-    .split(/\s+/)
-    .filter(Boolean);
+  const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));
   // "아크릴 5장 9만원": only the client tells whether it is bought or sold.
   const isBought = (word: string) =>
     HIRED_PERSON.test(word) ||
-    isMaterial(word) ||
     (isCost(word) && !(client && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text)));
   const [first = '', ...goods] = words;
   // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went.
-  const isBoughtThere = isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' '));
-  if (!client && isBoughtThere) return true;
+  if (!client && (isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' ')))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   return !words.some(isSold) && words.some(isBought);
 }
@@ -98,12 +211,13 @@ export function payeeIn(title: string): string {
   if (worker) return worker.replace(/님$/, '');
   // "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods.
   const [first = ''] = rest.split(' ');
-  if (/외상|송금|이체/.test(title) && (mayNameShop(first) || mayNameMaker(first))) return first;
+  if (/외상|송금|이체/.test(title) && ((first.length > 3 && MAY_BE_GOODS.test(first)) || mayNameMaker(first)))
+    return first;
   const { name } = clientOfTitle(rest, '');
   const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
   // "점심 김밥 12000" names what was bought, and "대성 12만" who sold it.
-  const namesGoods = goods ? isProductOrSpecWord(goods) || isSupply(goods) : !name.includes(' ');
-  const isSeller = particle !== undefined || isShop(name) || namesGoods;
+  const isNamedByGoods = goods ? isProductOrSpecWord(goods) || isSupply(goods) : !name.includes(' ');
+  const isSeller = particle !== undefined || isShop(name) || isNamedByGoods;
   return isSeller && !isHome(name) ? name : '';
 }
 

@@ -1,9 +1,9 @@
 /** What the words of a sentence tell of money: whether it came or went, or that something was sold or bought. */
 
 import type { MoneyKind } from '../../../books/titles/money';
-import { isBoughtAt } from '../../../books/titles/own-spending';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
+import { isBoughtAt } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isSupplyShop } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';

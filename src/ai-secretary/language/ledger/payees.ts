@@ -2,8 +2,8 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { guessNewClient, isShop } from '../../../books/titles/new-client';
-import { shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
+import { shopIn } from '../../../books/titles/spending';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
@@ -80,7 +80,7 @@ const isForWork = (text: string) =>
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee({ facts, party, text, isVendor }: Reading): string {
   if (!facts.amounts.length || isVendor?.(party.name)) return '';
-  const shop = shopFor(party.name, wordsLeft(text, facts.amounts));
+  const shop = party.name ? shopIn(wordsLeft(text, facts.amounts), party.name) : '';
   if (shop && !ARRIVES.test(text)) return shop;
   const said = unknownParty(facts);
   const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
