@@ -36,12 +36,12 @@ import { clientOfTitle, clientsIn, withoutClient, withoutNames } from './title-c
 const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
 
 /** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
-export const isCost = isWordFor(
+const isCost = isWordFor(
   ...(['material', 'stock', 'goods', 'materialCost', 'hired', 'rent'] as const),
   ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
 /** What is made or done for a customer. */
-export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
+const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 const namesSale = (words: string) => wordsIn(words).some(isSold);
 /** "아크릴 5장", "크레인 2일" */
 const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
@@ -110,7 +110,7 @@ const TRADER = new RegExp(`${wordsFor('trader')}$`);
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
  */
-export function mayHaveSold(name: string, goods: string): boolean {
+function mayHaveSold(name: string, goods: string): boolean {
   // "한빛상사 유리창 시트" says where it hangs, and so for whom it is done.
   if (!name || !namesOnlyCosts(goods) || wordsIn(goods).some(isPlace)) return false;
   if (TRADER.test(name) || PERSON.test(name)) return true;
