@@ -22,7 +22,7 @@ import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
-import { describeCollection } from '../src/calendar/phone/quick-collection';
+import { describeVoucher } from '../src/calendar/phone/quick-collection';
 import { announceRows } from '../src/core/data/derived';
 import { commitRows, findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
@@ -209,10 +209,10 @@ test.each([
     });
   await pay('prepaid_in', 1_000_000);
   expect(shown()).toEqual(['🌓 선금 100만원 · 잔금 230만원', '선금 1,000,000원 받음 · 잔금 2,300,000원']);
-  const message = describeCollection({
+  const message = describeVoucher({
     direction: 'collection',
     party: CHURCH,
-    amount: 500_000,
+    sum: 500_000,
     date: NOVEMBER,
   });
   expect(message).toContain(left);

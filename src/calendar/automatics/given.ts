@@ -44,8 +44,8 @@ interface Choices {
   typedIn?: VatMode;
   /** What had come in, or else was the price, when a proof of payment was chosen. Nobody pays for what is added later. */
   proven?: { sum: number; vatMode: VatMode } | undefined;
-  /** For which figures of the title the user has said that they are no price of this job. */
-  unpriced?: string;
+  /** The title and the amount beside which the user has said that the title's other money isn't this job's. */
+  leftOut?: Pick<EventForm, 'title' | 'amount'>;
   /** The past price that was taken over, and what for. */
   taken?: { past: PastPriceMatch; title: string; client: string };
   /** The past item that was picked for the title, and whose it was the last time. */
@@ -56,6 +56,12 @@ interface Choices {
 export const choices = observable<Choices>({ beside: {} });
 openings.on(() => choices.set({ beside: {} }));
 holds([choices.keep]);
+
+/** What stood there when the user said that the title's money isn't this job's, now or before it was stored. */
+export const leftOutOf = (title: string, opened: EventForm, { leftOut } = choices.get()) =>
+  [leftOut, opened.isMoneyElsewhere ? opened : undefined].find(
+    (before) => before && figuresOf(before.title) === figuresOf(title),
+  );
 
 export interface Given extends Choices {
   /** Without what was filled in. */

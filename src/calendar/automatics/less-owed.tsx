@@ -9,7 +9,7 @@ import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { Button, Choices, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { dayOfPayment } from './open-money';
+import { voucherOf } from './open-money';
 import { leaveToVoucher } from './take-money';
 
 const MOST_BILLS = 3;
@@ -28,8 +28,8 @@ export function LessOwed() {
           size="sm"
           onClick={() =>
             callCommand('openErpVoucherModal', '', {
-              ...{ direction: 'collection', party, sum, memo: title, whenSaved },
-              ...{ ledgerBook: '대손', date: dayOfPayment(startDate) },
+              ...voucherOf({ kind: 'received', party, sum }, startDate),
+              ...{ ledgerBook: '대손', memo: title, whenSaved },
             })
           }
         >

@@ -2,36 +2,28 @@
 
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
-import type { MoneyKind, MoneyOption } from '../../books/titles/money';
+import type { MoneyOption } from '../../books/titles/money';
 import { moneyOptions, readMoney } from '../../books/titles/money';
 import { moneyBeside } from '../../books/titles/money-beside';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { isCostOfJob } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
-import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { methodIn } from '../../korean/money/payment-methods';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
-import { choices, figuresOf } from './given';
+import { choices, figuresOf, leftOutOf } from './given';
 import { isPriceUnsaid } from './title-reading';
-
-/** For which figures the user has said in this form that they aren't the job's. */
-const answered = observable('');
 
 /** The user has said where the title's sum belongs. */
 export function leaveMoneyOut(by?: string): void {
   const { title, amount } = eventDraft.get();
-  answered.set(figuresOf(title));
-  if (!amount) choices.patch({ unpriced: figuresOf(title) });
+  choices.patch({ leftOut: { title, amount } });
   eventDraft.set({ isMoneyElsewhere: true }, by);
 }
-
-const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>
-  isMoneyElsewhere && [answered.get(), figuresOf(openedForm.get().title)].includes(figuresOf(title));
 
 /** A stored job keeps its amount, and what has come in for it, when the title comes to say something else. */
 function differingMoney({ title, client, amount, paidAmount, vatMode }: EventForm): MoneyOption[] {
@@ -53,7 +45,8 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
   const { title, client, amount, expenseAmount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
   const isInBooks = extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
-  if (isInBooks || !hasFinancePermission() || isLeftOut(form) || saysCalledOff(title)) return [];
+  if (isInBooks || !hasFinancePermission() || leftOutOf(title, openedForm.get()) || saysCalledOff(title))
+    return [];
   if (amount && paymentStatus === 'expense') return [];
   // "Paid" without a sum is paid in full.
   const paidAmount = paymentStatus === 'paid' ? amount : form.paidAmount;
@@ -90,16 +83,14 @@ export function fieldsOf(
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(isPaid && { paidAmount: sum }) };
 }
 
-/** Money for what is in the books already is a document of its own. */
-export const VOUCHERS: Partial<Record<MoneyKind, 'collection' | 'payment' | 'sales'>> = {
-  received: 'collection',
-  repaid: 'payment',
-  carried: 'sales',
-};
+const VOUCHERS = { received: 'collection', repaid: 'payment', carried: 'sales' } as const;
+/** Money for what is in the books already is a document of its own; that of the job itself is none. */
+export function voucherOf({ kind, party, sum }: MoneyOption, day: string) {
+  if (kind !== 'received' && kind !== 'repaid' && kind !== 'carried') return undefined;
+  // Nothing has come in on a day to come, but its form or its sheet may be open.
+  return { direction: VOUCHERS[kind], party, sum, date: day > today() ? today() : day };
+}
 
 /** These have a book of their own; money paid in any other way stands in that of its party. */
 export const cashOrCardIn = (text: string) =>
   (['현금', '카드'] as const).find((method) => method === methodIn(withoutNames(text)));
-
-/** Nothing has come in on a day to come, but its form or its sheet may be open. */
-export const dayOfPayment = (day: string) => (day > today() ? today() : day);

@@ -1,7 +1,7 @@
 /** What has been received, the status that follows from it, and the card slip, cash receipt or invoice that proves it. */
 
 import { provesPayment } from '../../books/rules/settlement/payment';
-import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method';
+import { proofSaid } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -53,20 +53,15 @@ function statusOf(form: EventForm, { opened, originOf }: Given, reading: Reading
   return status === 'unpaid' && isOffer && !isChosen && !opened.amount ? 'offer' : status;
 }
 
-const isPaidByCard = ({ title, paymentMethod, paymentStatus }: EventForm, isSaid: boolean) =>
-  paymentStatus === 'paid' && (paymentMethod ? paymentMethod === '카드결제' : isSaid && saysCardSlip(title));
-
-/** A second paper would tax the sale twice. */
-function proofOf(form: EventForm, { opened, originOf }: Given, isSaid: boolean): string {
-  const { title, amount, paymentStatus, taxInvoiceStatus: proof } = form;
+function proofOf(form: EventForm, { opened, originOf }: Given): string {
+  const { amount, paymentStatus, taxInvoiceStatus: proof } = form;
   if (originOf('taxInvoiceStatus') === 'user') return proof;
   if (['none', 'unissued'].includes(proof)) {
-    if (isPaidByCard(form, isSaid) && !isPaidByCard(opened, false)) return 'card';
-    // "계산서 발행 완료" or "현금영수증 발행함" that is typed into the title of a sale. A copy has no invoice yet.
-    const [before, paper] = [opened.title, title].map((said) =>
-      paperSaidIssued(said, paymentStatus === 'paid'),
+    // A copy has no invoice yet, whatever its title says of the first one.
+    const [before, said] = [opened, form].map((each) =>
+      proofSaid(each.title, each.paymentStatus === 'paid', each.paymentMethod),
     );
-    return paper && paper !== before && amount > 0 && paymentStatus !== 'expense' ? paper : proof;
+    return said && said !== before && amount > 0 && paymentStatus !== 'expense' ? said : proof;
   }
   // A payment that was called off, "카드 취소", takes its slip along: a transfer afterwards needs an invoice.
   const isReturned = opened.paidAmount > 0 && paymentStatus === 'unpaid' && provesPayment(proof);
@@ -94,5 +89,5 @@ export function paymentOf(form: EventForm, given: Given, reading: Reading): Even
     paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
   };
   const settled = { ...paid, paymentStatus: statusOf(paid, given, reading) };
-  return { ...settled, taxInvoiceStatus: proofOf(settled, given, Boolean(said)) };
+  return { ...settled, taxInvoiceStatus: proofOf(settled, given) };
 }

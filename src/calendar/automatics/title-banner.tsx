@@ -1,10 +1,9 @@
 import { paidFor } from '../../books/titles/spending';
-import { describeCollection } from '../phone/quick-collection';
+import { describeVoucher } from '../phone/quick-collection';
 import { MoneyChoice } from './money-choice';
 import { noteOnCalledOff, vatOfFormerClient } from './notices';
-import { dependsOnName, openMoney } from './open-money';
-import { asCollection, paymentOfForm } from './payment-alone';
-import { takeMoney } from './take-money';
+import { dependsOnName, openMoney, voucherOf } from './open-money';
+import { paymentOfForm, takeMoney } from './take-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
@@ -63,7 +62,7 @@ export function OpenMoney() {
       options={options}
       onChoose={takeMoney}
       chosen={payment}
-      whenSaved={payment && describeCollection(asCollection(payment, form.startDate))}
+      whenSaved={payment && describeVoucher(voucherOf(payment, form.startDate)!)}
     />
   ) : null;
 }

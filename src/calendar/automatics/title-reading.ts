@@ -19,7 +19,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import type { EventForm } from '../event-modal/form';
-import { figuresOf, type Given, isJob, PICKED, withVat } from './given';
+import { figuresOf, type Given, isJob, leftOutOf, PICKED, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */
 export interface Reading {
@@ -82,11 +82,8 @@ function isOpenJob(id: string): boolean {
 }
 
 /** Once a payment is booked, its client owes nothing, and "철거 끝 90만 받음" reads like a new sale. */
-function isPaidElsewhere({ form, opened, unpriced }: Given): boolean {
-  const figures = figuresOf(form.title);
-  const isAnswered = opened.isMoneyElsewhere && !opened.amount && figures === figuresOf(opened.title);
-  return Boolean(figures) && (isAnswered || figures === unpriced);
-}
+const isPaidElsewhere = ({ form: { title }, opened, ...made }: Given) =>
+  figuresOf(title) !== '' && leftOutOf(title, opened, made)?.amount === 0;
 
 /** It was stored by somebody who books nothing, or without an answer: "폐기물차 25만원 나옴" may as well be a cost. */
 export const isPriceUnsaid = ({ title }: EventForm, opened: EventForm, stored: CalendarEvent | undefined) =>

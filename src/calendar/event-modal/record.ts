@@ -13,7 +13,7 @@ import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../b
 import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { CALLED } from '../../books/titles/new-client';
 import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/paid-by-us';
-import { saysCardSlip, saysInvoiceReceived } from '../../books/titles/payment-method';
+import { isByCard, saysInvoiceReceived } from '../../books/titles/payment-method';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/data/quote-data';
@@ -136,8 +136,7 @@ function withPurchasePaper(job: CalendarEvent, stored: CalendarEvent | undefined
   const title = job.title ?? '';
   if (saysInvoiceReceived(title)) return { ...job, tax_invoice_status: 'issued' };
   const isPaid = job.paid_amount === job.expense_amount;
-  const isByCard = job.payment_method ? job.payment_method === '카드결제' : saysCardSlip(title);
-  return isPaid && isByCard ? { ...job, tax_invoice_status: 'card' } : job;
+  return isPaid && isByCard(title, job.payment_method) ? { ...job, tax_invoice_status: 'card' } : job;
 }
 
 /** Only the amount that the form shows: new rows have written theirs there. */

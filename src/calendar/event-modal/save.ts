@@ -58,9 +58,11 @@ import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-acti
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { WITH_MONEY } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
-import { bookPaymentOfForm, paymentOfForm } from '../automatics/payment-alone';
+import { voucherOf } from '../automatics/open-money';
+import { paymentOfForm } from '../automatics/take-money';
 import { isPriceUnsaid } from '../automatics/title-reading';
 import { tellOfOverwritten } from '../combined-changes';
+import { bookVoucher } from '../phone/quick-collection';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
@@ -333,7 +335,8 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
   const payment = paymentOfForm(eventDraft.get());
   if (payment) {
-    if (await bookPaymentOfForm(payment, eventDraft.get())) closeModal(EVENT_MODAL);
+    const { title, startDate } = eventDraft.get();
+    if (await bookVoucher(voucherOf(payment, startDate)!, title)) closeModal(EVENT_MODAL);
     return;
   }
   if (!(await isThereOrRestored(eventDraft.get().id, '일정')) || !isModalOpen(EVENT_MODAL)) return;

@@ -17,7 +17,7 @@ import {
   quickEvent,
   saveMobileQuickEvent,
 } from './quick-add';
-import { describeCollection } from './quick-collection';
+import { describeVoucher } from './quick-collection';
 
 test.each([
   [-70, 30, 1],
@@ -355,7 +355,7 @@ test.each([
   state.events = [{ ...quickEvent('모레 미소치과 간판 교체 330만원'), id: 'planned' }];
   announceAllRows();
   const party = '미소치과';
-  expect(describeCollection({ direction: 'collection', party, amount, date: '' })).toContain(`→ ${left}`);
+  expect(describeVoucher({ direction: 'collection', party, sum: amount, date: '' })).toContain(`→ ${left}`);
 });
 
 test.each([

@@ -36,13 +36,13 @@ import { addressIn } from '../../korean/names/addresses';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
-import { askWhose, payerOf } from '../actions/party-question';
+import { askWhose } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
 import { LEFT_OUT, noteOnLessMoney, TELL_OFFICE } from '../automatics/notices';
-import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
+import { fieldsOf, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
-import { bookCollection, describeCollection } from './quick-collection';
+import { bookVoucher, describeVoucher } from './quick-collection';
 import { bookExpense, describeExpense } from './quick-expense';
 
 export type QuickCategory = (typeof KINDS_IN_LINE)[number];
@@ -126,12 +126,6 @@ export function openMoneyIn(line: string, chosen?: QuickCategory): readonly Mone
   return readMoney(title, answersInLine.clientOf(title)).options ?? [];
 }
 
-/** The money as a payment for what is in the books; nothing when it belongs to the job that the line names. */
-function paymentOf({ kind, sum: amount, party }: MoneyOption, { start_date: day = '' }: CalendarEvent) {
-  const direction = VOUCHERS[kind];
-  return direction && ({ direction, party, amount, date: dayOfPayment(day) } as const);
-}
-
 /** The job with the money that the user has chosen for it, as the job form would store it. */
 function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): CalendarEvent {
   const event = quickEvent(line, chosen);
@@ -146,8 +140,8 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
 export function describeQuickEvent(title: string, chosen?: QuickCategory, money?: MoneyOption): string {
   if (!title.trim()) return '';
   const job = quickJob(title, chosen, money);
-  const payment = money && paymentOf(money, job);
-  if (payment) return `💵 ${describeCollection(payment)}`;
+  const voucher = money && voucherOf(money, job.start_date);
+  if (voucher) return `💵 ${describeVoucher(voucher)}`;
   if (job.payment_status === 'expense') return `💸 ${describeExpense(job)}`;
   const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
@@ -230,12 +224,8 @@ export const saveMobileQuickEvent = command(
     // With whom the line names, its money may concern him.
     const named = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
     const event = quickJob(title, chosen, named ?? undefined);
-    const payment = named && paymentOf(named, event);
-    if (payment) {
-      const { direction, party, amount } = payment;
-      const payer = direction === 'collection' ? await payerOf(party, amount) : party;
-      return payer !== undefined && bookCollection({ ...payment, party: payer }, title);
-    }
+    const voucher = named && voucherOf(named, event.start_date);
+    if (voucher) return bookVoucher(voucher, title);
     if (event.payment_status === 'expense') return bookExpense(event);
     const ask = questionOnJob(event);
     if (ask && !(await ask())) return false;

@@ -8,15 +8,10 @@ import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { cashOrCardIn } from '../automatics/open-money';
+import { payerOf } from '../actions/party-question';
+import { cashOrCardIn, type voucherOf } from '../automatics/open-money';
 
-interface QuickCollection {
-  /** A sale is a debt from earlier books. */
-  direction: 'collection' | 'payment' | 'sales';
-  party: string;
-  amount: number;
-  date: string;
-}
+type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
 
 const WORDS = {
   collection: { name: '수금', left: '남은 미수', credit: '선입금' },
@@ -25,33 +20,35 @@ const WORDS = {
 } as const;
 
 /** What is open after it. Money for work that is still to come pays that, and is no credit to the owner. */
-function whatIsLeft({ direction, party, amount }: QuickCollection): string {
+function whatIsLeft({ direction, party, sum }: Voucher): string {
   const { left, credit } = WORDS[direction];
   const { balance, total, planned } = claimOn(party, direction !== 'payment');
-  const moved = direction === 'sales' ? -amount : amount;
+  const moved = direction === 'sales' ? -sum : sum;
   const [owed, rest] = [balance - moved, total + planned - moved];
   if (owed >= 0 || (planned && !rest)) return `${left} ${formatWon(Math.max(0, owed))}`;
   if (rest > 0) return `이후 예정 ${formatWon(rest)}`;
   return `${credit} ${formatWon(planned ? -rest : -owed)}`;
 }
 
-export function describeCollection(collection: QuickCollection): string {
-  const { direction, party, amount, date } = collection;
+export function describeVoucher(voucher: Voucher): string {
+  const { direction, party, sum, date } = voucher;
   const day = date === today() ? '' : `${shortDay(date)} `;
-  return `${day}${party} ${WORDS[direction].name} ${formatWon(amount)} → ${whatIsLeft(collection)}`;
+  return `${day}${party} ${WORDS[direction].name} ${formatWon(sum)} → ${whatIsLeft(voucher)}`;
 }
 
 /** False when nothing was booked. */
-export function bookCollection(collection: QuickCollection, line: string): boolean {
-  const { direction, party, amount, date } = collection;
+export async function bookVoucher(voucher: Voucher, line: string): Promise<boolean> {
+  const { direction, sum, date } = voucher;
   const { name } = WORDS[direction];
-  const left = whatIsLeft(collection);
   if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
+  const party = direction === 'collection' ? await payerOf(voucher.party, sum) : voucher.party;
+  if (party === undefined) return false;
+  const left = whatIsLeft({ ...voucher, party });
   const method = cashOrCardIn(line);
   const booked = bookEntry({
     direction,
     party,
-    amount,
+    amount: sum,
     date,
     ...(direction === 'sales'
       ? { items: [{ name: '전기이월' }] }
@@ -64,7 +61,7 @@ export function bookCollection(collection: QuickCollection, line: string): boole
   }
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(amount)}을 장부에 적었습니다. ${left}${booked.repeatNote}`,
+    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${booked.repeatNote}`,
   );
   return true;
 }
