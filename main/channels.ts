@@ -194,6 +194,11 @@ export interface QuoteLearnDb {
   subcontract: { vendor: string; total_quote_cases: number; all_records: unknown[] };
 }
 
+/** The workspace whose prices are meant; without one it is that of the configuration. */
+interface OfWorkspace {
+  workspaceId?: string;
+}
+
 export interface PpsPriceRequest {
   operation: string;
   serviceKey: string;
@@ -376,10 +381,15 @@ export const channels = {
     }>
   >('quote-learn:scan-folder'),
   readQuoteLearnFile: request<string, Outcome<QuoteFileContent>>('quote-learn:read-file'),
-  loadQuoteLearnDb: request<void, Outcome<QuoteLearnDb>>('quote-learn:load-db'),
-  saveQuoteLearnDb: request<Partial<QuoteLearnDb>, Outcome>('quote-learn:save-db'),
+  /** `others`: the workspaces that this PC has been in besides. */
+  loadQuoteLearnDb: request<(OfWorkspace & { others?: readonly string[] }) | void, Outcome<QuoteLearnDb>>(
+    'quote-learn:load-db',
+  ),
+  saveQuoteLearnDb: request<Partial<QuoteLearnDb> & OfWorkspace, Outcome>('quote-learn:save-db'),
   /** Adds to the lists and the history, at a cost that doesn't grow with them. */
-  addToQuoteLearnDb: request<Partial<QuoteLearnDb>, Outcome>('quote-learn:add'),
+  addToQuoteLearnDb: request<Partial<QuoteLearnDb> & OfWorkspace, Outcome>('quote-learn:add'),
+  /** The workspace has got another code. */
+  moveQuoteLearnDb: request<{ from: string; to: string }, Outcome>('quote-learn:move'),
   resetQuoteLearnDb: request<'history' | 'all' | undefined, Outcome>('quote-learn:reset'),
   onQuoteLearnFolderChanged: event<{ folderPath: string; fileName: string; ts: number }>(
     'quote-learn:folder-changed',

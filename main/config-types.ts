@@ -38,6 +38,8 @@ export interface AppConfig {
   chatPopoutBounds?: Bounds | null;
   quoteLearnFolder?: string;
   quoteLearnWatchEnabled?: boolean;
+  /** Those of the workspaces that don't own the PC's first price database. */
+  quoteLearnFolders?: Record<string, { folder: string; isWatched: boolean }>;
 
   theme?: string;
   fontScale?: number;

@@ -115,3 +115,19 @@ test('a program that is killed while it learns has lost nothing that it knew', a
   await expect.poll(async () => new Set(await clients()).size).toBe(86);
   expect(await clients()).toHaveLength(86);
 });
+
+test('whoever founds another calendar at this PC sees none of these prices, and they are there again afterwards', async () => {
+  const { page } = program;
+  const enter = (code: string) => page.evaluate(`applyWorkspaceSwitch('${code}', '새 회사')`);
+  const firm = (await page.evaluate('state.workspaceId')) as string;
+  const learned = await clients();
+  await enter('another-firm');
+  expect(await clients()).toEqual([]);
+  await page.evaluate('quoteAutoLearner.reload()');
+  expect(await clients()).toEqual([]);
+  // Nor does it learn from the firm's folder.
+  await page.evaluate('quoteAutoLearner.scanNow()');
+  expect(await clients()).toEqual([]);
+  await enter(firm);
+  await expect.poll(clients).toEqual(learned);
+});

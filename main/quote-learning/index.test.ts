@@ -10,7 +10,7 @@ import { loadConfig, saveConfig } from '../config';
 import { host } from '../host';
 import { DATA_DIR } from '../store/data-folder';
 import { quoteLearnHandlers as learner, startQuoteLearnWatcher, stopQuoteLearnWatcher } from '.';
-import { isWatching } from './watch';
+import { watchedFolder } from './watch';
 
 const store = path.join(DATA_DIR, 'quote_learning');
 let folder: string;
@@ -69,7 +69,7 @@ test('a burst of changes in the chosen folder is one piece of news', async () =>
   expect(news).toEqual([['quote-learn:folder-changed', payload]]);
 
   learner.setQuoteLearnWatch(false);
-  expect(isWatching()).toBe(false);
+  expect(watchedFolder()).toBe('');
 });
 
 test('a vanished folder is not watched or scanned; closing the dialog changes nothing', async () => {
@@ -112,7 +112,7 @@ test('a file counts as learned only when its prices are on disk', () => {
   fs.mkdirSync(path.join(store, 'learned_quotes_master.json'), { recursive: true });
   const saved = learner.saveQuoteLearnDb({ history: { ab12: {} }, quotesMaster: [1] });
   expect(saved).toEqual({ ok: false, error: expect.stringContaining('EISDIR') });
-  expect(fs.readdirSync(store)).toEqual(['learned_quotes_master.json']);
+  expect(fs.existsSync(path.join(store, 'quote_learning_history.json'))).toBe(false);
   expect(() => learner.loadQuoteLearnDb()).toThrow('EISDIR');
 });
 
@@ -145,4 +145,34 @@ test('what is added while files are learned survives a power cut, and is there o
   expect(learner.loadQuoteLearnDb()).toMatchObject({ quotesMaster: whole.quotesMaster });
   learner.resetQuoteLearnDb(undefined);
   expect(learner.loadQuoteLearnDb()).toMatchObject({ history: {}, quotesMaster: whole.quotesMaster });
+});
+
+test('each calendar of a PC has its own prices and folder; those of before stay with all that had them', () => {
+  const load = (workspaceId: string, others: string[] = []) => {
+    saveConfig({ workspaceId });
+    const loaded = learner.loadQuoteLearnDb({ workspaceId, others });
+    return [loaded.quotesMaster, learner.getQuoteLearnConfig().folderPath];
+  };
+  const learn = (workspaceId: string, price: string) =>
+    learner.addToQuoteLearnDb({ workspaceId, quotesMaster: [price] });
+  // As an earlier version left it.
+  fs.mkdirSync(store, { recursive: true });
+  fs.writeFileSync(path.join(store, 'learned_quotes_master.json'), '["old"]');
+  saveConfig({ quoteLearnFolder: folder });
+
+  expect(load('firm', ['firm', 'Second'])).toEqual([['old'], folder]);
+  learn('firm', 'own');
+  expect(load('founded later', ['firm', 'Second'])).toEqual([[], '']);
+  expect(watchedFolder()).toBe('');
+  learn('founded later', 'other');
+  learner.setQuoteLearnWatch(false);
+  expect(load('Second')).toEqual([['old'], folder]);
+  expect(load('firm')).toEqual([['old', 'own'], folder]);
+  expect(watchedFolder()).toBe(folder);
+  learner.moveQuoteLearnDb({ from: 'firm', to: 'nv-2' });
+  expect([load('nv-2'), load('founded later')]).toEqual([
+    [['old', 'own'], folder],
+    [['other'], ''],
+  ]);
+  saveConfig({ workspaceId: '', quoteLearnFolders: {} });
 });

@@ -2,19 +2,17 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import type { Outcome, QuoteLearnDb } from '../channels';
-import { loadConfig, saveConfig } from '../config';
+import { loadConfig } from '../config';
 import { askForFolder } from '../files/user-file';
 import type { Handlers } from '../handlers';
-import { DATA_DIR } from '../store/data-folder';
 import { appendTo, withAdditions } from './journal';
+import { claimPrices, folderOf, hasPrices, movePrices, watch, watchedBy } from './owner';
 import { readQuoteFile } from './read';
 import { scanQuoteFolder } from './scan';
 import { fitsLike, readJsonSafe, writeJsonSafe } from './store';
-import { isWatching, startQuoteLearnWatcher } from './watch';
+import { startQuoteLearnWatcher, watchedFolder } from './watch';
 
 export { startQuoteLearnWatcher, stopQuoteLearnWatcher } from './watch';
-
-const STORE_DIR = path.join(DATA_DIR, 'quote_learning');
 
 /** The history comes last: a file counts as learned only when its prices are safe. */
 const PARTS = {
@@ -28,58 +26,61 @@ const PARTS = {
 } satisfies { [Part in keyof QuoteLearnDb]: { file: string; start: QuoteLearnDb[Part] } };
 const PART_NAMES = Object.keys(PARTS) as (keyof QuoteLearnDb)[];
 
-const fileOf = (part: keyof QuoteLearnDb) => path.join(STORE_DIR, PARTS[part].file);
+/** The workspace that the page is in. */
+const present = () => loadConfig().workspaceId ?? '';
 
-const JOURNAL = path.join(STORE_DIR, 'unmerged.jsonl');
+const fileOf = (workspaceId: string, part: keyof QuoteLearnDb) =>
+  path.join(folderOf(workspaceId), PARTS[part].file);
+const journalOf = (workspaceId: string) => path.join(folderOf(workspaceId), 'unmerged.jsonl');
 
-function readDb(): QuoteLearnDb {
+function readDb(workspaceId: string): QuoteLearnDb {
   const stored = Object.fromEntries(
-    PART_NAMES.map((part) => [part, readJsonSafe<object>(fileOf(part), PARTS[part].start)]),
+    PART_NAMES.map((part) => [part, readJsonSafe<object>(fileOf(workspaceId, part), PARTS[part].start)]),
   ) as unknown as QuoteLearnDb;
-  const merged = withAdditions(stored, JOURNAL);
-  if (merged) writeDb(merged);
+  const merged = withAdditions(stored, journalOf(workspaceId));
+  if (merged) writeDb(workspaceId, merged);
   return merged ?? stored;
 }
 
 const SHARED_MS = 1000;
-let shared: QuoteLearnDb | undefined;
+let shared: { workspaceId: string; db: QuoteLearnDb } | undefined;
 
 /** A start asks for the configuration and the database at once. Reading thousands of quotes takes a moment. */
-function readSharedDb(): QuoteLearnDb {
-  if (shared) return shared;
-  shared = readDb();
+function readSharedDb(workspaceId: string): QuoteLearnDb {
+  if (shared?.workspaceId === workspaceId) return shared.db;
+  shared = { workspaceId, db: readDb(workspaceId) };
   setTimeout(forgetSharedDb, SHARED_MS).unref();
-  return shared;
+  return shared.db;
 }
 function forgetSharedDb(): void {
   shared = undefined;
 }
 
-function writeDb(db: Partial<QuoteLearnDb>): Outcome {
+function writeDb(workspaceId: string, db: Partial<QuoteLearnDb>): Outcome {
   forgetSharedDb();
   for (const part of PART_NAMES) {
     const value = db[part];
     if (!value || !fitsLike(PARTS[part].start)(value)) continue;
-    const written = writeJsonSafe(fileOf(part), value);
+    const written = writeJsonSafe(fileOf(workspaceId, part), value);
     if (!written.ok) return written;
   }
   // A whole database has all that was added to the last one.
-  if (PART_NAMES.every((part) => db[part])) fs.rmSync(JOURNAL, { force: true });
+  if (PART_NAMES.every((part) => db[part])) fs.rmSync(journalOf(workspaceId), { force: true });
   return { ok: true };
 }
 
 const countOf = (list: unknown) => (Array.isArray(list) ? list.length : 0);
 
-/** The watcher's part of the configuration, as the page last left it. */
 function watchConfig() {
-  const { quoteLearnFolder = '', quoteLearnWatchEnabled } = loadConfig();
-  return { folderPath: quoteLearnFolder, watchEnabled: quoteLearnWatchEnabled !== false };
+  const { folder, isWatched } = watchedBy(present());
+  return { folderPath: folder, watchEnabled: isWatched };
 }
 
-/** Watches the chosen folder again, unless the user has switched that off. */
+/** Watches the folder of the present workspace, unless its user has switched that off. */
 export function resumeQuoteLearnWatcher(): void {
-  const { folderPath, watchEnabled } = watchConfig();
-  if (watchEnabled && !isWatching()) startQuoteLearnWatcher(folderPath);
+  const { watchEnabled, folderPath } = watchConfig();
+  const wanted = watchEnabled ? folderPath : '';
+  if (wanted !== watchedFolder()) startQuoteLearnWatcher(wanted);
 }
 
 const NOT_SAVED = {
@@ -93,14 +94,14 @@ export const quoteLearnHandlers = {
       '과거 견적서 · 하청 단가 자동 학습 폴더 선택 (하위 폴더 자동 포함)',
     );
     if (!folderPath) return { ok: false, canceled: true };
-    if (!saveConfig({ quoteLearnFolder: folderPath, quoteLearnWatchEnabled: true })) return NOT_SAVED;
+    if (!watch(present(), { folder: folderPath, isWatched: true })) return NOT_SAVED;
     startQuoteLearnWatcher(folderPath);
     return { ok: true, folderPath, watchEnabled: true };
   },
 
   getQuoteLearnConfig() {
     resumeQuoteLearnWatcher();
-    const { history, quotesMaster, subcontract } = readSharedDb();
+    const { history, quotesMaster, subcontract } = readSharedDb(present());
     return {
       ok: true,
       ...watchConfig(),
@@ -112,7 +113,7 @@ export const quoteLearnHandlers = {
 
   setQuoteLearnWatch(isOn) {
     const watchEnabled = Boolean(isOn);
-    if (!saveConfig({ quoteLearnWatchEnabled: watchEnabled })) return NOT_SAVED;
+    if (!watch(present(), { isWatched: watchEnabled })) return NOT_SAVED;
     startQuoteLearnWatcher(watchEnabled ? watchConfig().folderPath : '');
     return { ok: true, watchEnabled };
   },
@@ -123,24 +124,39 @@ export const quoteLearnHandlers = {
       return { ok: false, error: '학습 폴더가 지정되지 않았거나 폴더를 찾을 수 없습니다.' };
     }
     // The scan reads the history's file, which may lack what was learned last.
-    readDb();
-    return { ok: true, folderPath, ...(await scanQuoteFolder(folderPath, fileOf('history'))) };
+    const workspaceId = present();
+    readDb(workspaceId);
+    return { ok: true, folderPath, ...(await scanQuoteFolder(folderPath, fileOf(workspaceId, 'history'))) };
   },
 
   readQuoteLearnFile: (file) => readQuoteFile(watchConfig().folderPath, file),
 
-  loadQuoteLearnDb: () => ({ ok: true, ...readSharedDb() }),
+  loadQuoteLearnDb(request) {
+    const { workspaceId = present(), others } = request ?? {};
+    if (others && hasPrices()) claimPrices(workspaceId, others);
+    return { ok: true, ...readSharedDb(workspaceId) };
+  },
 
-  saveQuoteLearnDb: writeDb,
+  saveQuoteLearnDb({ workspaceId = present(), ...db }) {
+    claimPrices(workspaceId);
+    return writeDb(workspaceId, db);
+  },
 
-  addToQuoteLearnDb(additions) {
+  addToQuoteLearnDb({ workspaceId = present(), ...additions }) {
+    claimPrices(workspaceId);
     forgetSharedDb();
-    return appendTo(JOURNAL, additions);
+    return appendTo(journalOf(workspaceId), additions);
+  },
+
+  moveQuoteLearnDb({ from, to }) {
+    movePrices(from, to);
+    return { ok: true };
   },
 
   resetQuoteLearnDb(mode) {
-    const kept = mode === 'all' ? {} : readDb();
+    const workspaceId = present();
+    const kept = mode === 'all' ? {} : readDb(workspaceId);
     const empty = Object.fromEntries(PART_NAMES.map((part) => [part, PARTS[part].start]));
-    return writeDb({ ...empty, ...kept, history: {} });
+    return writeDb(workspaceId, { ...empty, ...kept, history: {} });
   },
 } satisfies Partial<Handlers>;

@@ -9,13 +9,16 @@ import { isQuoteFile } from './scan';
 const QUIET_MS = 1800;
 
 let watcher: fs.FSWatcher | undefined;
+let watched = '';
 let notice: NodeJS.Timeout | undefined;
 
-export const isWatching = () => watcher !== undefined;
+/** Empty when none is watched. */
+export const watchedFolder = () => watched;
 
 export function stopQuoteLearnWatcher(): void {
   watcher?.close();
   watcher = undefined;
+  watched = '';
   clearTimeout(notice);
 }
 
@@ -34,6 +37,7 @@ export function startQuoteLearnWatcher(folderPath: string | undefined): boolean 
     console.error('[QuoteLearn watch unsupported]:', (error as Error).message);
     return false;
   }
+  watched = folderPath;
   watcher.on('error', (error) => console.error('[QuoteLearn watch err]:', error.message));
   return true;
 }

@@ -9,13 +9,13 @@ import { readJsonFile, setDamagedFileAside, writeLargeFileSafely } from './safe-
 const FOLDER = path.join(DATA_DIR, `work_records_${HOST_ID}`);
 
 /** Two workspaces never share a folder, not even where the disk takes capital letters for small ones. */
-const folderOf = (workspaceId: string) =>
+export const workspaceFolder = (workspaceId: string) =>
   workspaceId.replace(/[^a-z0-9가-힣-]/g, (sign) => `_${sign.charCodeAt(0).toString(16).padStart(4, '0')}`) ||
   'default';
 
 function fileOf(workspaceId: string, name: string): string {
   if (!/^\w+$/.test(name)) throw new Error('올바른 기록 이름이 아닙니다.');
-  return path.join(FOLDER, folderOf(workspaceId), `${name}.json`);
+  return path.join(FOLDER, workspaceFolder(workspaceId), `${name}.json`);
 }
 
 let lastWrite: Promise<void> = Promise.resolve();

@@ -2,6 +2,7 @@
 import { announceAllRows } from '../core/data/derived';
 import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
+import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { LISTS } from '../core/store/merge';
@@ -50,6 +51,7 @@ async function moveTo(code: string): Promise<void> {
   const workRecords = await readWorkRecords(formerId);
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
   claimPlainKeys(code, formerId);
+  await hostBridge()?.moveQuoteLearnDb?.({ from: formerId, to: code });
   Object.assign(state, lists);
   announceAllRows();
   followUsers();

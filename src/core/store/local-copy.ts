@@ -19,6 +19,16 @@ const MAX_MIRROR_LENGTH = 100_000;
 /** Set while IndexedDB is the browser's only copy. */
 export const indexedDbOnlyKeyOf = (workspaceId: string) => `zodaz_store_large_${workspaceId || 'default'}`;
 
+/** The workspaces that this device has been in. */
+export const workspacesHere = (): string[] => [
+  ...new Set(
+    [keyOf, indexedDbOnlyKeyOf].flatMap((key) => {
+      const prefix = key('').slice(0, -'default'.length);
+      return localKeys(prefix).map((found) => found.slice(prefix.length));
+    }),
+  ),
+];
+
 let hasReportedCleanUp = false;
 
 /** When localStorage is full, the oldest browser backups make room. */

@@ -1,11 +1,12 @@
 /**
- * The learned prices and the history of their sources. The host keeps them for the PC, whatever workspace is open;
- * a browser keeps the newest of them for each workspace.
+ * The learned prices of a workspace and the history of their sources. They stay on the device: the host keeps all of them,
+ * a browser the newest.
  */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge } from '../../core/host';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
+import { workspacesHere } from '../../core/store/local-copy';
 import { showToast } from '../../core/toast';
 import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
@@ -26,7 +27,6 @@ export interface LearnedDb {
   /** In the order learned, duplicates included. */
   quotes: LearnedQuote[];
   cases: SubcontractRecord[];
-  /** Of the browser's storage. */
   workspace: string;
   /** What the host doesn't have yet; nothing when it needs the whole database again. */
   unsaved: Additions[] | undefined;
@@ -146,7 +146,8 @@ function saveInBrowser(target: LearnedDb): string {
   return isSaved ? '' : '브라우저 저장 공간이 가득 찼습니다.';
 }
 
-const hostForm = ({ history, quotes, cases }: Additions, all: readonly LearnedQuote[]) => ({
+const hostForm = ({ history, quotes, cases }: Additions, { workspace, quotes: all }: LearnedDb) => ({
+  workspaceId: workspace,
   history: Object.fromEntries(history),
   quotesMaster: [...quotes],
   pricingSummary: { ...computePricingSummaryWithRecent1Yr(all) },
@@ -165,11 +166,11 @@ async function saveOnHost(target: LearnedDb): Promise<string> {
         quotes: unsaved.flatMap(({ quotes }) => quotes),
         cases: unsaved.flatMap(({ cases }) => cases),
       };
-      const { ok } = await host.addToQuoteLearnDb(hostForm(additions, target.quotes));
+      const { ok } = await host.addToQuoteLearnDb(hostForm(additions, target));
       if (ok) return '';
     }
     const whole = { ...target, history: [...target.history] };
-    const outcome = await host.saveQuoteLearnDb!(hostForm(whole, target.quotes));
+    const outcome = await host.saveQuoteLearnDb!(hostForm(whole, target));
     if (outcome.ok) return '';
     target.unsaved = undefined;
     return outcome.error || '저장 실패';
@@ -230,7 +231,13 @@ function adopt({ history, ...lists }: Additions): void {
 
 async function loadFromHost(): Promise<void> {
   const host = hostBridge()!;
-  const [config, stored] = await Promise.all([host.getQuoteLearnConfig?.(), host.loadQuoteLearnDb!()]);
+  const workspaceId = workspaceName();
+  const [config, stored] = await Promise.all([
+    host.getQuoteLearnConfig?.(),
+    host.loadQuoteLearnDb!({ workspaceId, others: workspacesHere() }),
+  ]);
+  // Another one was entered meanwhile.
+  if (workspaceId !== workspaceName()) return loadFromHost();
   if (config?.ok)
     learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
   if (!stored.ok) throw new Error(stored.error);
@@ -277,9 +284,11 @@ export async function isReadyToLearn(isSilent = false): Promise<boolean> {
   return isLoaded;
 }
 
-/** A browser's database belongs to the workspace. */
+/** What one firm takes is no other's business, nor learned from its folder. */
 export function followWorkspace(): void {
-  if (hostBridge()?.loadQuoteLearnDb) return;
+  db = emptyDb();
   isLoaded = false;
+  learnFolder.set({ path: '', isWatched: true });
+  rebuildMergedGlobalsAndRefreshUI();
   void loadPersistedLearnedDb();
 }
