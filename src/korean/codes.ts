@@ -4,24 +4,20 @@ import { FIRM_KIND } from './trade-words';
 
 export type CodeKind =
   | 'phone'
-  | 'business'
   | 'account'
-  | 'card'
-  | 'approval'
-  | 'password'
-  | 'colour'
-  | 'plate'
+  /** Of a card, a business, a payment or a door: on no paper for others. */
+  | 'private'
   | 'address'
-  | 'document'
   /** 천원마트: the sum is a part of a shop's name. */
-  | 'name';
+  | 'name'
+  /** Of a colour, a car or a document. */
+  | 'other';
 
 /** A number that is never money. */
 export interface Code extends Span<'code'> {
   code: CodeKind;
 }
 
-const GAP = String.raw`\s*[-–.)]\s*`;
 const LABEL_GAP = String.raw`\s*(?:번호|NO\.?)?\s*[:：.=#*]?\s*`;
 /** 천원마트, 5,000원국밥. Apart from its shop only at the beginning, where a price rarely stands: 만원 김밥집 간판. */
 const SHOP = `(?:${FIRM_KIND}|할인점|샵|숍|뷔페)집?(?![가-힣]*[값비])`;
@@ -33,41 +29,34 @@ export const BANK = `${oneOf(`
 /** Each form with the numbers that stand by themselves. The first that fits has the place. */
 const FORMS: [CodeKind, string][] = [
   // 1234-5678-1234-5678, 5361-****-****-1234
-  ['card', String.raw`\d{4}-[\d*]{4}-[\d*]{4}-[\d*]{3,4}`],
-  ['card', String.raw`카드\s*(?:번호\s*[:：]?\s*)?(?:\(\d{4}\)|\d{4}(?=\s*승인))`],
-  // 123-45-67890
-  ['business', String.raw`\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}`],
-  ['business', String.raw`(?:사업자|등록번호)(?:등록)?${LABEL_GAP}\d{10}`],
-  // 010-1234-5678, 02)123-4567, +82 10-1234-5678, 010 1234 5678, 01012345678
-  ['phone', String.raw`(?:\((?=0\d{1,3}\)))?0\d{1,3}${GAP}\d{3,4}\s*[-–.]\s*\d{4}`],
-  ['phone', String.raw`\+82[\s-]*\d{1,2}[\s-]*\d{3,4}[\s-]*\d{4}`],
-  ['phone', String.raw`01\d\s?\d{3,4}\s?\d{4}`],
-  ['phone', String.raw`1[568]\d\d-\d{4}`],
-  ['phone', String.raw`(?:TEL|FAX|전화|팩스|연락처|핸드폰|휴대폰)${LABEL_GAP}[\d()][\d() .-]{6,17}\d`],
-  // 국민 123456-78-901234, 계좌 123456789012
-  ['account', String.raw`${BANK}\s*[:：]?\s*(?:\d+(?:-\d+){1,4}|\d{10,16})`],
-  ['account', String.raw`계좌${LABEL_GAP}(?:${BANK}\s*)?\d[\d-]{8,22}`],
-  ['approval', String.raw`승인${LABEL_GAP}\d{6,}`],
+  ['private', String.raw`\d{4}-[\d*]{4}-[\d*]{4}-[\d*]{3,4}`],
+  ['private', String.raw`카드\s*(?:번호\s*[:：]?\s*)?(?:\(\d{4}\)|\d{4}(?=\s*승인))`],
+  // 123-45-67890, 사업자 1234567890, 승인번호 12345678
+  ['private', String.raw`\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}`],
+  ['private', String.raw`(?:사업자|승인)${LABEL_GAP}\d{6,}`],
   // 비번 1004, 현관 #1234*
   [
-    'password',
+    'private',
     String.raw`(?:비번|비밀번호|암호|패스워드|PW|도어락|출입문|현관|공동현관)${LABEL_GAP}[#*]?\d{3,8}[#*]*`,
   ],
-  ['password', String.raw`[#*]\d{3,8}[#*]?|\d{3,8}[#*]`],
-  // RAL 9016, 팬톤 186C, #ff8800, 5000K
-  ['colour', String.raw`(?:RAL|PANTONE|팬톤|DIC|NCS|먼셀|색상|컬러)${LABEL_GAP}[\w-]*\d[\w-]*`],
-  ['colour', String.raw`#[\da-f]{6}`],
-  ['colour', String.raw`\d,?\d{3}\s?(?:K|켈빈)`],
-  ['colour', String.raw`(?:3M\s*)?\d{4}-\d{2,3}`],
-  // 101동 1203호, 3층, 우편번호 06236
+  ['private', String.raw`[#*]\d{3,8}[#*]?|\d{3,8}[#*]`],
+  // 010-1234-5678, 02)123-4567, +82 10-1234-5678, 010 1234 5678, 01012345678
+  ['phone', String.raw`(?:\((?=0\d{1,3}\)))?(?:0|\+82[\s-]*)\d{1,3}[\s.)–-]*\d{3,4}[\s.–-]*\d{4}`],
+  ['phone', String.raw`1[568]\d\d-\d{4}`],
+  // 국민 123456-78-901234, 계좌 123456789012
+  ['account', String.raw`(?:${BANK}|계좌${LABEL_GAP})\s*[:：]?\s*(?:\d+(?:-\d+){1,4}|\d{10,16})`],
+  // RAL 9016, 팬톤 186C, 5000K
+  ['other', String.raw`(?:RAL|PANTONE|팬톤|DIC|NCS|먼셀|색상|컬러)${LABEL_GAP}[\w-]*\d[\w-]*`],
+  ['other', String.raw`\d,?\d{3}\s?(?:K|켈빈)`],
+  ['other', String.raw`(?:3M\s*)?\d{4}-\d{2,3}`],
+  // 101동 1203호, 3층
   ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호(?!점)|번지|층|호실|호선)`],
   ['name', String.raw`(?<![가-힣])${SMALL_SUM}(?:(?<=^[\s${UNDERSTOOD}]*\S+)\s)?${SHOP}`],
   // 20만3500 is money.
-  ['plate', String.raw`\d{2,3}(?![만천백])[가-힣]\s?\d{4}`],
-  ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],
-  ['document', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
-  // PO-20261224-003, GS25
-  ['document', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],
+  ['other', String.raw`\d{2,3}(?![만천백])[가-힣]\s?\d{4}`],
+  // 우편번호 06236, PO-20261224-003, GS25
+  ['other', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
+  ['other', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],
 ];
 
 /** What a number is called belongs to it. */

@@ -98,7 +98,10 @@ const TURN = `(?<turn>${anyOf(TURNS)})`;
 const NEAR_MONTH = `${TURN}[달월]`;
 /** 다음 달, 3월, 내년 3월 */
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
-const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})\s?일(?!간|\s?동안|짜리|치)`;
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이|가|도|만|의|쯤|경)?`;
+/** Of 24~26일, the first day has no 일. */
+const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
+const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
 const WEEKDAYS = '일월화수목금토';
 const WEEKDAY = raw`(?<weekday>[${WEEKDAYS}])(?:요일|욜)`;
 /** What follows a word that may begin a longer one. */
@@ -269,8 +272,6 @@ const RELATIVE: [words: string, shift: number][] = [
   ['글피', 3],
 ];
 
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이|가|도|만|의|쯤|경)?`;
-
 const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 
 const FORMS: readonly Form[] = [
@@ -284,8 +285,8 @@ const FORMS: readonly Form[] = [
     raw`(?<![\d.,-])(?<year>20\d\d)(?<month>0[1-9]|1[0-2])(?<day>0[1-9]|[12]\d|3[01])(?!\d|[,.-]\d|\s?원)`,
     monthAndDay,
   ),
-  // 3월 20일, 2025년 3월 20일, 작년 12월 24일, 이천이십오년 삼월 삼일
-  form(raw`${START}(?:${YEAR})?${MONTH}\s?${DAY}`, monthAndDay),
+  // 3월 20일, 2025년 3월 20일, 작년 12월 24일, 이천이십오년 삼월 삼일, 지난달 28일
+  form(raw`${START}(?:${NEAR_MONTH}|(?:${YEAR})?${MONTH})\s?${DAY}`, monthAndDay),
   // 3/15, 작년 12/24, (3/15), 12/24일. Elsewhere 3/4 may be a size or a page.
   form(
     raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지|[${WEEKDAYS}](?:\s|$))(?!\s?인치)`,
@@ -296,16 +297,11 @@ const FORMS: readonly Form[] = [
     raw`(?:(?<=^\s*)|(?<=\s))(?<month>\d{1,2})[.-](?<day>\d{1,2})(?:(?=\([${WEEKDAYS}])|일(?!간)|(?<=^\s*\d+[.-]\d+)(?=\s|$)|(?=\s+(?:오전\s?|오후\s?)?\d{1,2}[시:]))`,
     monthAndDay,
   ),
-  // 지난달 28일, 다음 달 1일
-  form(raw`${START}${NEAR_MONTH}\s?${DAY}`, monthAndDay),
   // 말일, 이번 달 말일, 2월 말, 3월 초, 다음 달 중순, 하순
   form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<part>말일|월말)`, partOfMonth),
   form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순|말)${SOON}`, partOfMonth),
   // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
-  form(
-    raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:주\s?${WEEKDAY}|${WEEKDAY.replace('weekday', 'day')}|주)`,
-    ({ day, weekday = day, ...said }, sense) => nthWeek({ ...said, weekday }, sense),
-  ),
+  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:(?:주\s?)?${WEEKDAY}|주)`, nthWeek),
   // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤, 2주 뒤 목요일
   form(
     raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
@@ -364,14 +360,9 @@ const FORMS: readonly Form[] = [
   ),
   // 광복절, 추석 연휴
   form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
-  // The first of 24~26일 and 3월 24-26일
-  form(
-    raw`(?<![\d.,/*x×~-])(?:(?<month>\d{1,2})\s?월\s?)?(?<day>\d{1,2})(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣]))`,
-    (said, sense) => (said['month'] ? monthAndDay : dayAlone)(said, sense),
-  ),
   // 24일, 십오일
   form(
-    raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
+    raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})${DAY_END}(?!\s?[뒤후](?:$|[^가-힣]))`,
     dayAlone,
   ),
 ];

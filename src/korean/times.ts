@@ -68,26 +68,13 @@ const FORMS: readonly Form[] = [
       return minutes && minutes - (before ? readNumeral(minute) : 0);
     },
   },
-  // 14:30, 오후 2:30, 3:20pm, PM 3:20
+  // 14:30, 오후 2:30, 3:20pm, PM 3:20, 3pm, and the first of 9~12시 and 오후 2~4시
   {
     pattern: new RegExp(
-      raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2}):(?<minute>\d{2})(?::\d{2})?(?![\d:])(?:\s?(?<late>[ap]m)(?![a-z]))?`,
+      raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2})(?::(?<minute>\d{2})(?::\d{2})?(?![\d:])|(?=\s?[ap]m|\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣])))(?:\s?(?<late>[ap]m)(?![a-z]))?`,
       'gi',
     ),
-    read: ({ part, hour = '', minute, late }) => minutesOf(hour, Number(minute), late ?? part),
-  },
-  // 3pm
-  {
-    pattern: new RegExp(raw`${START}(?<hour>\d{1,2})\s?(?<part>[ap]m)(?![a-z])`, 'gi'),
-    read: ({ part, hour = '' }) => minutesOf(hour, 0, part),
-  },
-  // The first of 9~12시 and 오후 2~4시
-  {
-    pattern: new RegExp(
-      raw`${START}(?:(?<part>${PART})\s?)?(?<hour>\d{1,2})(?=\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣]))`,
-      'g',
-    ),
-    read: ({ part, hour = '' }) => minutesOf(hour, 0, part),
+    read: ({ part, hour = '', minute = 0, late }) => minutesOf(hour, Number(minute), late ?? part),
   },
   // 정오, 자정
   { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },

@@ -110,7 +110,7 @@ export const saysCalledOff = (title: string) =>
   saysCancelled(title) || /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
-const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];
+const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
 export const withoutPrivateCodes = (text: string) =>
   wordsLeft(
     text,
