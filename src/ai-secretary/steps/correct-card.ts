@@ -116,7 +116,10 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
     // Nothing was received tomorrow: that asks for the day.
     const isMeant = isCorrection || correction.amount || method || (isAtCard && !(date && date > today()));
     if (time || !isMeant) return false;
-    const choices = choicesFor(ledgerDraft).map((way) => ({
+    const offered = choicesFor(ledgerDraft);
+    // 40만원, at a card that offers the wages of one day and of both
+    const ofSum = offered.filter(({ entry }) => entry.amount === correction.amount);
+    const choices = (ofSum[0] ? ofSum : offered).map((way) => ({
       ...way,
       entry: withCorrection(way.entry, correction),
     }));

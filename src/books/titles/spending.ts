@@ -170,6 +170,11 @@ const BY_DAY = /(?<![가-힣])일당/;
 export const isOneDay = (title: string, sum: Amount) =>
   BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
+/** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
+const SAYS_SPENT = new RegExp(
+  `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+);
+
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
   const hasBought = findVerbs(text).some(

@@ -1,7 +1,6 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
-import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
 import { PRICE_PART } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -37,22 +36,10 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const [sum, other] = prices[0] ? prices : amounts;
   if (!sum || other || sum.value <= 0) return undefined;
   const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
-  const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
-  // 박반장 일당 18만원 is for one day.
-  const isOneDay = sum.per === '일' && !quantities.length;
-  // The days multiply a day's wage: 일당 25만원 3일.
-  const isPerDay = sum.per === '일' && quantities.length === 1 && quantities[0]!.measure === '일';
-  // 인부 2명 일당 36만원: for each of them, or for both?
-  const isOfMen =
-    sum.per === '일' && counted.some(({ measure }) => measure === '명') && !/씩/.test(text.slice(sum.start));
-  // "2명 이틀 25만원씩": the price of what, and how often?
-  const isUnclear = (!counted[0] && !isOneDay) || isOfMen || LENGTH.test(text);
-  // 인부 2명 일당 18만원씩 3일: each of them, every day.
-  const [men, days] = ['명', '일'].map((unit) => quantities.find(({ measure }) => measure === unit)?.value);
-  const isOfEach = /일당\s*\d.*씩/.test(text) && quantities.length === 2 && men && days;
-  if (sum.per && !isPerDay && !isOfEach && isUnclear) return undefined;
-  const count = isOfEach ? men * days : (counted[0]?.value ?? 1);
-  const qty = !isOfEach && Number.isInteger(count) && count <= 9999 ? count : 1;
+  // A day's wage is multiplied by the men and the days: 인부 2명 일당 18만원씩 3일.
+  const counted = sum.per === '일' || (sum.per && !fitting[0]) ? quantities : fitting;
+  const count = counted.reduce((all, { value }) => all * value, 1);
+  const qty = Number.isInteger(count) && count <= 9999 && !counted[1] ? count : 1;
   return {
     amount: sum.per ? Math.round(sum.value * count) : sum.value,
     qty,
@@ -62,7 +49,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
       // A slip of the hand, as 1 50만원, or a short sum, as 3천, which may be 3천만.
       !/\d\s+\d|^[^만억]*천$/.test(text.slice(sum.start, sum.end).trim()) &&
       !sum.isBare &&
-      counted.length <= 1 &&
+      !counted[1] &&
       sum.value < MOST_AT_ONCE &&
       !['discount', 'limit', 'cost'].includes(sum.role ?? '') &&
       // 12만원 3장 may be the price of one or of all.

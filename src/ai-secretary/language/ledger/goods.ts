@@ -132,14 +132,16 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
 const isForHire = isWordFor('hired', 'rent');
 /** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
 export const isOwnCost = (words: string) =>
-  !hasProduct(
+  // 철거 인부 2명 일당 18만원: whoever is paid by the day works for the firm.
+  isWages(words) ||
+  (!hasProduct(
     words
       .replace(billIn(words), '')
       .split(/\s+/)
       .filter((word) => !isForHire(word))
       .join(' '),
   ) &&
-  (isBill(words) || isUntaxedCost(words) || isWages(words) || words.split(/\s+/).some(isForHire));
+    (isBill(words) || isUntaxedCost(words) || words.split(/\s+/).some(isForHire)));
 
 // ---- the entry
 

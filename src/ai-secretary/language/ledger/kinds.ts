@@ -5,7 +5,7 @@ import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { isBoughtAt } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
-import { HIRED_PERSON, isSupplyShop } from '../../../korean/trade-words';
+import { HIRED_PERSON } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
@@ -50,7 +50,7 @@ const TO_PARTY = /(?:에게|한테|에)$/;
 const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
 /** What is left of a job that stands in the books. */
 const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
-const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced')}`);
+const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
@@ -94,8 +94,9 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isNew = newName === vendorName;
   const isVendor = reading.isVendor?.(vendorName) === true;
   const isSeller = isVendor || HIRED_PERSON.test(vendorName) || (isNew && isBoughtAt(vendorName, goods));
-  const isCost = isOurCost(reading);
-  const isForUs = isCost || FOR_PURCHASE.test(withoutSpans(text, facts.parties));
+  const words = withoutSpans(text, facts.parties);
+  const isCost = isOurCost(reading) || OUTSOURCED.test(words);
+  const isForUs = isCost || words.includes('자재');
   const isSold = hasProduct(goods) && !isForUs;
   // 하늘스카이: the 이 of a name is no particle.
   const isBare = party.name.replace(/\s/g, '').includes(party.said.replace(/\s/g, ''));
@@ -118,7 +119,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     const isBy =
       hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
     // 아크릴 10장 들어왔어: what a supplier brings is no money.
-    if (isBy && (isVendor || isCost || isSupplyShop(vendorName)))
+    if (isBy && (isVendor || isCost))
       return goods ? told('open', 'spent', 'received') : told('open', 'received', 'spent');
     const isTo =
       isVendor ||

@@ -16,16 +16,7 @@ import { newEventOf, readTitledJob } from '../events/new-event';
 import type { Facts } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
-import {
-  boughtElsewhere,
-  isForClient,
-  methodOf,
-  optionsFor,
-  readEntry,
-  siteOf,
-  sumIn,
-  withSite,
-} from './entry';
+import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, withSite } from './entry';
 import { goodsOf, isOwnCost, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
@@ -191,10 +182,6 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   );
 }
 
-/** 박씨 이틀 일당 40만원: for each day, or for both? */
-const isSumUnclear = ({ text, facts }: Reading) =>
-  facts.amounts.length === 1 && facts.amounts[0]!.per !== undefined && !sumIn(text, facts);
-
 const isTold = ({ verbs, senses }: Facts) =>
   verbs.some(({ verb }) => BOOKS.includes(verb)) ||
   (['sale', 'purchase', 'credit', 'advance', 'advanceOut', 'part'] as const).some((sense) =>
@@ -228,7 +215,6 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;
-  if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
   // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원.
   const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   const hasRest =
@@ -260,7 +246,6 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
     const found = figures ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
     return found ?? (isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined);
   }
-  if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
   // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
   const [owner, ...others] = (isMoved && reading.newName && reading.partiesAt?.(vendorName)) || [];
   if (owner && !others[0] && reading.hasOpenSale?.(owner)) return cardFor(reading, owner);

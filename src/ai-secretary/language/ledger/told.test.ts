@@ -305,6 +305,17 @@ test("what a client's job takes wasn't bought from that client", () => {
   expect(cardsOf('사다리차 8만원 현금 하늘카페', { isCustomer })[0]).toMatchObject(bought);
 });
 
+test.each([
+  ['철거 인부 2명 일당 18만원 줬어', [360_000, 180_000]],
+  ['하청 전기 250만원', [2_500_000]],
+  ['하청비 250만원', [2_500_000]],
+  ['하청업체에 250만원 보냈어', [2_500_000]],
+  ['하늘카페 전기 하청 250만원 보냈어', [2_500_000]],
+])('what the firm pays to those who work for it is offered first as that: "%s"', (text, sums) => {
+  const costs = cardsOf(text).slice(0, sums.length);
+  expect(costs).toMatchObject(sums.map((amount) => ({ entryType: 'purchase', amount })));
+});
+
 test('money that a client will bring next week is offered as received in no way', () => {
   const found = read('하늘카페 간판 300만원 다음주에 준대', { hasOpenSale: () => true });
   const { options } = found!.params as unknown as { options: { kind: string }[] };
