@@ -181,7 +181,7 @@ export function seemsSpent(text: string, client: string): boolean {
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );
   // "철거 인부 3명 일당 17만원씩": whoever was paid by the day, worked for the firm.
-  const isSpent = hasBought || /지출/.test(text) || BY_DAY.test(text);
+  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));
   // "아크릴 5장 9만원": only the client tells whether it is bought or sold.

@@ -107,7 +107,7 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
 export const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. 11월 13일 is a date. */
-export const LENGTH =
+const LENGTH =
   /(?<![가-힣\d]|\d월\s)(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
 const PAYDAY = new RegExp(String.raw`\d{1,2}일에?\s?(?:${wordsFor('receive', 'pay')}|받기로)`, 'g');
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
