@@ -4,7 +4,13 @@
  */
 import fs from 'node:fs';
 import path from 'node:path';
-import { buildProgram, loadScript } from './load-script.mjs';
+import { installBrowser, installHeadlessBrowser, installPackages } from './setup.mjs';
+
+installPackages();
+installBrowser();
+installHeadlessBrowser();
+// It uses packages.
+const { buildProgram, loadScript } = await import('./load-script.mjs');
 
 const root = path.resolve(import.meta.dirname, '..');
 const cases = path.join(root, 'scripts/bench');

@@ -18,10 +18,10 @@ import { aiSecretaryMemory } from '../memory/memory';
 import { openBillEvents } from '../money/bills';
 import {
   creditsHeld,
-  getMonthlyFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
   isStatement,
+  totalsOfMonth,
 } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
 import { buildRangeDates, weekdayOf, weekRange } from '../ranges';
@@ -33,6 +33,8 @@ interface Question {
   parties: readonly string[];
   hasFinance: boolean;
 }
+
+type Section = () => readonly string[] | Promise<readonly string[]>;
 
 const day = (date: string) => `${date}(${weekdayOf(date)})`;
 const span = (weeks: number) => {
@@ -122,23 +124,30 @@ function memoLines(): string[] {
   return [`[공용 포스트잇 메모 (${memos.length}건)]`, ...(lines.length ? lines : ['(없음)'])];
 }
 
-function moneyLines(): string[] {
-  const thisMonth = today().slice(0, 7);
-  const lastMonth = addDays(`${thisMonth}-01`, -1).slice(0, 7);
-  const now = getMonthlyFinanceSummary(thisMonth);
-  const before = getMonthlyFinanceSummary(lastMonth);
-  const topOf = (isSales: boolean) =>
-    getTopUnpaidVendors(12, isSales)
-      .map(({ name, unpaid, count }, index) => `${index + 1}.${name}(${formatWon(unpaid)}/${count}건)`)
-      .join(', ') || '없음';
-  return [
-    '[실시간 매출·매입·미수 요약]',
-    `- 이번 달(${thisMonth}): 매출 ${formatWon(now.sales.total)}(${now.sales.count}건, 당기미수 ${formatWon(now.sales.unpaid)}) / 매입 ${formatWon(now.purchase.total)}(${now.purchase.count}건, 미지급 ${formatWon(now.purchase.unpaid)})`,
-    `- 지난 달(${lastMonth}): 매출 ${formatWon(before.sales.total)}(${before.sales.count}건) / 매입 ${formatWon(before.purchase.total)}(${before.purchase.count}건)`,
-    `- 미수금(받을 돈) 상위 거래처: ${topOf(true)}`,
-    `- 미지급(줄 돈) 상위 매입처: ${topOf(false)}`,
-  ];
+function thisMonthLine(): string {
+  const month = today().slice(0, 7);
+  const [sales, purchase] = [totalsOfMonth(month, true), totalsOfMonth(month, false)];
+  return `- 이번 달(${month}): 매출 ${formatWon(sales.total)}(${sales.count}건, 당기미수 ${formatWon(sales.unpaid)}) / 매입 ${formatWon(purchase.total)}(${purchase.count}건, 미지급 ${formatWon(purchase.unpaid)})`;
 }
+
+function lastMonthLine(): string {
+  const month = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7);
+  const [sales, purchase] = [totalsOfMonth(month, true), totalsOfMonth(month, false)];
+  return `- 지난 달(${month}): 매출 ${formatWon(sales.total)}(${sales.count}건) / 매입 ${formatWon(purchase.total)}(${purchase.count}건)`;
+}
+
+const mostUnpaid = (isSales: boolean) =>
+  getTopUnpaidVendors(12, isSales)
+    .map(({ name, unpaid, count }, index) => `${index + 1}.${name}(${formatWon(unpaid)}/${count}건)`)
+    .join(', ') || '없음';
+
+/** Each reads all ledgers, so each is a section of its own. */
+const MONEY_SECTIONS: Section[] = [
+  () => ['[실시간 매출·매입·미수 요약]', thisMonthLine()],
+  () => [lastMonthLine()],
+  () => [`- 미수금(받을 돈) 상위 거래처: ${mostUnpaid(true)}`],
+  () => [`- 미지급(줄 돈) 상위 매입처: ${mostUnpaid(false)}`],
+];
 
 function creditLines(): string[] {
   const listOf = (isSales: boolean) =>
@@ -235,8 +244,6 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
   ];
 }
 
-type Section = () => readonly string[] | Promise<readonly string[]>;
-
 /** In slices, so that the page takes input while a large workspace is read. */
 export const buildLiveWorkspaceContext = command(
   'buildLiveWorkspaceContext',
@@ -247,7 +254,7 @@ export const buildLiveWorkspaceContext = command(
       dateTable,
       () => eventLines(question),
       memoLines,
-      ...(hasFinance ? [moneyLines, creditLines, billLines] : []),
+      ...(hasFinance ? [...MONEY_SECTIONS, creditLines, billLines] : []),
       () => partyLines(question),
       ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
     ];

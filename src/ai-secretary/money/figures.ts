@@ -257,7 +257,8 @@ export const getFinanceSummary = (from: string, to: string) => ({
 export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(between(from, to));
 
 /** `ym`: `YYYY-MM`. */
-export const getMonthlyFinanceSummary = (ym: string) => getFinanceSummary(`${ym}-01`, lastDayOf(ym));
+export const totalsOfMonth = (ym: string, isSales: boolean) =>
+  totalsBetween(`${ym}-01`, lastDayOf(ym), isSales);
 
 export interface HeldCredit {
   name: string;

@@ -80,8 +80,24 @@ function rankEnds({ entries, dirty }: Tracker, table: SyncedTable): Map<string, 
   return ranks;
 }
 
+/** Whether the list holds the stored records in their order. Ranks that increase tell that none is there twice. */
+function isAsStored({ entries }: Tracker, table: SyncedTable): boolean {
+  const [rows, known] = [rowsOf(table), entries[table]];
+  let last = Number.NEGATIVE_INFINITY;
+  const isNext = (row: Row) => {
+    const entry = known.get(row.id);
+    if (entry?.row !== row || entry.rank <= last) return false;
+    last = entry.rank;
+    return true;
+  };
+  return rows.length === known.size && rows.every(isNext);
+}
+
 /** Marks as dirty the rows that are other records, new, gone or moved, and returns the ranks that change. */
-function compareList({ entries, dirty }: Tracker, table: SyncedTable): Map<string, number> {
+function compareList(tracker: Tracker, table: SyncedTable): Map<string, number> {
+  // As at each start, when the user may be typing already.
+  if (isAsStored(tracker, table)) return new Map();
+  const { entries, dirty } = tracker;
   const present = new Map<string, Row>();
   for (const row of rowsOf(table)) {
     row.id ||= uuid();

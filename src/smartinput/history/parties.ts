@@ -196,8 +196,8 @@ const ORDERS = { sales: orderedFor('sales'), purchase: orderedFor('purchase'), a
 
 /** All that the lists of parties need, in small steps. */
 export function* preparePartyItems(): Iterable<() => unknown> {
+  for (const name of partyNames()) yield () => [historyOf(eventsOfParty(name), name), partyItem(name)];
   yield clientHistories;
-  for (const name of partyNames()) yield () => partyItem(name);
   yield ORDERS.any;
   yield ORDERS.sales;
 }
