@@ -1,6 +1,8 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
 import { wordsLeft } from '../../korean/text';
+import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
+import { wantsAnswer } from './questions/rule';
 import { namesOf } from './questions/things';
 import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -14,12 +16,12 @@ const THERE = new RegExp(
 );
 /** A topic by itself, whose party or day was said before: 미수는?, 매입은 얼마야, 외상 얼마 남았지. */
 const TOPIC = new RegExp(
-  `^${SO}(?:${namesOf('jobs', 'owed', 'payable', 'sales', 'purchases', 'costs', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?|${namesOf('owed', 'payable')}[은는이가]?\\s*(?:얼마나?\\s*)?남\\S*)[?.!~]*$`,
+  `^${SO}${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
 );
 
 /** 얼마 남았죠?, 잔금 얼마예요?, 돈 다 줬나, asked before a customer: the firm's figures would show him what others owe. */
 const ASKS_FOR_REST = new RegExp(
-  `^${SO}(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에)\\s*)*(?:${namesOf('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
+  `^${SO}(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에|${namesOf('owed', 'payable')}[은는이가]?)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
 );
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
@@ -51,9 +53,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
     return said.replace(THERE, (_, from) => `${lastVendor}${from ? '에서' : ''}`);
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
-  // 입금했어 tells of money, and 입금 안 했어 doesn't.
-  const isTold = facts.verbs.some(({ mood, isNegated }) => ['done', 'noun'].includes(mood) && !isNegated);
-  const isOfRest = !isTold && !facts.days.length && !facts.amounts.length && ASKS_FOR_REST.test(said);
+  const isOfRest = !facts.days.length && wantsAnswer(reading) && ASKS_FOR_REST.test(said);
   if (again || !(isOfRest || TOPIC.test(said))) return again || said;
   const [day] = before?.facts.days ?? [];
   // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.

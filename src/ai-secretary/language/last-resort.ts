@@ -9,9 +9,7 @@ import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
-import { shareCentre } from './questions/answers';
-import { FIGURES, VAT } from './questions/money';
-import { readInvoice } from './questions/papers';
+import { readInvoice, shareCentre, VAT } from './questions/answers';
 import { isAsking, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
 import { PAST } from './words';
@@ -26,7 +24,7 @@ const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
 
 /** 지난달보다 매출 어때 */
 const compareMonths = ({ text, party }: Reading) =>
-  /(?:(?:지난|저번)\s?달|전월).*(?:보다|대비|비교)/.test(text) && FIGURES.test(text) && !party.name
+  /(?:(?:지난|저번)\s?달|전월).*(?:보다|대비|비교)/.test(text) && !party.name
     ? intent('query_monthly_summary', { period: 'prev_month', isCompared: true })
     : undefined;
 

@@ -8,6 +8,7 @@ import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isWord, readFacts, type Sense } from './facts';
+import { namesOf, THINGS } from './questions/things';
 import { withSpaces } from './spacing';
 import { PAST, PAYS_TRADE } from './words';
 
@@ -69,8 +70,6 @@ export interface Reading extends Surroundings {
   factsFor: (looking: Looking) => Facts;
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
   isAnalyticalOrCreative: boolean;
-  /** For the books and not for the calendar. */
-  isLedgerOnlyRequest: boolean;
   isExplicitScheduleCreate: boolean;
   isQuoteDraftRequest: boolean;
   /** Whom it names and the books don't know yet. */
@@ -78,12 +77,15 @@ export interface Reading extends Surroundings {
 }
 
 const ANALYTICAL = new RegExp(
-  '비교|분석|추천|조언|바쁜|중요한|문구|써줘|작성해|초안|어때|어떨까|설명해|요약해서|정중하게|독촉|아니라|' +
-    '아니고|틀렸|잘못|수정해|바로잡|기억해|기억하|외워|학습|앞으로|잊어|기억\\s*삭제|기억\\s*지워|적정|봐줘|보통|' +
-    '평균|시세|과거\\s*견적|견적\\s*내역|단가|얼마에|얼마였|얼마쯤|하청가|원가|마진',
+  [
+    '비교|분석|추천|조언|바쁜|중요한|문구|초안|보다|대비|어떨까|설명해|요약해서|정중하게|아니라|아니고|틀렸|잘못|수정해',
+    '바로잡|기억해|기억하|외워|학습|앞으로|잊어|기억\\s*삭제|기억\\s*지워|적정|봐줘|보통|평균|시세|과거\\s*견적|견적\\s*내역',
+    '단가|얼마에|얼마쯤|하청가|원가|마진(?!\\s*얼마)|언제\\s*등록',
+    // 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price.
+    `(?<!${namesOf(...THINGS)}\\S*\\s?)(?:어때|얼마였)`,
+    `(?<!${namesOf('message', 'bill', 'statement', 'ledgerSheet')}\\S*\\s)(?:써줘|작성해)`,
+  ].join('|'),
 );
-/** 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price. */
-const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액|비용|경비|지출|수입)(?:[이은는]\s?|\s)?얼마였/g;
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
@@ -107,19 +109,17 @@ const ENDS_ASKING = new RegExp(
 /** 30만원 받았지, 간판 30만원 맞지, 간판 30만원인데: it may tell as well as ask. */
 export const MAY_ASK = new RegExp(`(?:[${PAST}맞][지죠]|[까데])요?[.!~]*$`);
 
-/** 보여주기로 했어, 보여드려야 돼, 현수막 뽑았어: told, and nothing is to be shown here. */
-export const isToldOf = ({ verb, mood }: VerbSpan) =>
-  verb === 'show' && (mood === 'coming' || mood === 'done');
-
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
   const last = facts.verbs.at(-1);
-  if (last?.mood === 'order' && last.verb !== 'show') return false;
+  // 달아 orders to hang it, but not behind 언제: 현판 언제 달아.
+  if (last?.mood === 'order' && last.verb !== 'show') return /(?:언제|몇\s?시에?)\s+\S+$/.test(text);
   // A question by its form that calls something off: 등록 안 해도 돼.
   if (last?.mood === 'question' && last.isNegated) return false;
   return (
     last?.mood === 'question' ||
-    (last?.verb === 'show' && !isToldOf(last)) ||
+    // 보여주기로 했어, 현수막 뽑았어: told, and nothing is to be shown here.
+    (last?.verb === 'show' && !['coming', 'done'].includes(last.mood)) ||
     text.endsWith('?') ||
     facts.senses.has('question') ||
     ENDS_ASKING.test(text)
@@ -191,8 +191,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     party,
     facts,
     factsFor,
-    isAnalyticalOrCreative: ANALYTICAL.test(rest.replace(PAST_FIGURE, '$1')),
-    isLedgerOnlyRequest: facts.senses.has('book') || facts.senses.has('offCalendar'),
+    isAnalyticalOrCreative: ANALYTICAL.test(rest),
     isExplicitScheduleCreate,
     isQuoteDraftRequest:
       !isExplicitScheduleCreate &&

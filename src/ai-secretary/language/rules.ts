@@ -7,34 +7,46 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, NOTES, screen, shareCentre } from './questions/answers';
+import {
+  askedByName,
+  bankBalance,
+  NOTES,
+  readInvoice,
+  screen,
+  shareCentre,
+  standing,
+} from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
-import { figures, figuresOfOther, items, jobProfit } from './questions/money';
-import { partyPapers, readInvoice, savedQuotes } from './questions/papers';
-import { ASKS_HOW, askedDays, type Rule, wantsAnswer } from './questions/rule';
+import { figuresOfOther, items } from './questions/money';
+import { ASKS_HOW, askedDays, isChange, isTask, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
-import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
+import { EVENT_WINDOW, isAsking, MAY_ASK, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 
-const MESSENGER = /카톡|카카오톡/;
+/** The first that fits answers. */
+const firstOf =
+  (rules: readonly Rule[]): Rule =>
+  (reading) => {
+    for (const rule of rules) {
+      const found = rule(reading);
+      if (found) return found;
+    }
+    return undefined;
+  };
 
 // ---- screens
 
-/** A screen that is named among other words. A sum opens none, nor does a question that a model would answer better. */
-const screenNamed =
-  (key: ScreenKey, words: RegExp, not?: RegExp): Rule =>
-  (reading) =>
-    !reading.isAnalyticalOrCreative &&
-    !reading.facts.amounts.length &&
-    words.test(reading.text) &&
-    !not?.test(reading.text) &&
-    screen(key)(reading);
-
-const openShareCentre: Rule = (reading) => {
+const HOW_TO_SEND = intent(
+  'none',
+  {},
+  '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
+);
+const messenger: Rule = (reading) => {
   const { text, party, isAnalyticalOrCreative } = reading;
+  if (!/카톡|카카오톡/.test(text)) return undefined;
+  if (ASKS_HOW.test(text)) return HOW_TO_SEND;
   // 하늘카페 주소 카톡으로 보내줘: from his card.
-  const isOther = isAnalyticalOrCreative || (party.name !== '' && CONTACT.test(text));
-  return MESSENGER.test(text) && !isOther && !ASKS_HOW.test(text) && shareCentre(reading);
+  return !isAnalyticalOrCreative && !(party.name && CONTACT.test(text)) && shareCentre(reading);
 };
 
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
@@ -47,32 +59,9 @@ const shareSchedule: Rule = (reading) => {
     !party.name &&
     /일정|스케줄|동선/.test(text) &&
     SHARES.test(text) &&
-    !/메일|방법|어떻게/.test(text) &&
     intent('copy_schedule', days)
   );
 };
-
-/** But not 직원 내일 어디 가 */
-const OF_STAFF = /(?:직원|권한|수신\s*이메일).*(?:열어|추가|변경|수정|어디(?:에?서|야|\s?있))/;
-
-const SCREENS: readonly Rule[] = [
-  screenNamed('hometax', /홈택스|세금계산서\s*엑셀/),
-  (reading) => !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading),
-  screenNamed('email_history', /발송\s*내역|보낸\s*메일/),
-  shareSchedule,
-  openShareCentre,
-  // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
-  screenNamed(
-    'batch_email',
-    /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
-    /예약|자동/,
-  ),
-  (reading) => EVENT_WINDOW.test(reading.text) && screen('new_event')(reading),
-  screenNamed('ocr', /영수증|ocr|사진\s*스캔|명세표\s*스캔/i, /현금\s*영수증/),
-  screenNamed('quote', /견적서.*(?:열어|띄워|관리)/, /목록|리스트|알려|조회|최근|작성|만들|뽑아/),
-  screenNamed('giro', /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/),
-  (reading) => OF_STAFF.test(reading.text) && screen('users')(reading),
-];
 
 // ---- memory, briefing, mail, post-its
 
@@ -81,15 +70,11 @@ const listMemories: Rule = ({ text }) =>
   intent('list_memories', {});
 
 const brief: Rule = ({ text }) =>
-  /브리핑|챙길\s*일|챙길\s*거|챙길\s*것|요약\s*보고/.test(text) &&
-  !/설정|이메일|메일\s*발송/.test(text) &&
-  intent('boss_briefing', {});
+  /브리핑(?!\s*메일)|챙길\s*[일거것]|요약\s*보고/.test(text) && intent('boss_briefing', {});
 
-const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
-  !isAnalyticalOrCreative &&
-  (/예약\s*발송|자동\s*발송|자동으로\s*보내/.test(text) ||
-    // 예약해줘 alone may order a sky lift: 스카이차 예약해줘.
-    (/예약\s*해/.test(text) && (name !== '' || /메일|명세|청구서|발송/.test(text)))) &&
+const scheduleMail: Rule = ({ text, party: { name } }) =>
+  // 스카이차 예약해줘 orders a lift.
+  /예약\s*발송|자동\s*발송|자동으로\s*보내|(?:메일|명세|청구서).*예약\s*해/.test(text) &&
   intent('open_schedule', { vendorName: name });
 
 const POSTIT = /포스트잇|메모/;
@@ -99,89 +84,113 @@ const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)
 const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
-/** 메모 전체 다 확인, 포스트잇에 갈바 주문 있어: of the notes that are there, and nothing to note. */
-const OF_NOTES =
-  /^(?:(?:전체|전부|모두|다시?|좀|뭐|목록|리스트|적혀|확인|삭제|완료|어떻게|방법|사용법|쓰|써)\S*\s*)+$|(?:있\S*|\?)$/;
-/** Orders about the notes that are there: 메모 갈바 주문 지워줘, 메모 보여줘. */
-const isForNotes = ({ verb, mood }: VerbSpan) =>
-  mood === 'order' && ['show', 'cancel', 'finish'].includes(verb);
 
-const memos: Rule = ({ text, facts, isAnalyticalOrCreative }) => {
+/** 메모, 메모 전체 다 확인 */
+const OF_NOTES = /^(?:(?:포스트잇|메모|전체|전부|모두|다|목록|리스트|확인|정리|있\S*)\s*)+$/;
+/** 메모 갈바 주문 지워줘, 포스트잇에 뭐 적혀 있어: of the notes that are there. */
+const isForNotes = ({ verb, mood }: VerbSpan) =>
+  mood === 'question' || (mood === 'order' && ['show', 'cancel', 'finish'].includes(verb));
+
+const memos: Rule = ({ text, facts }) => {
   if (!POSTIT.test(text)) return undefined;
+  // 실측 메모 보여줘: that of the job.
+  if (facts.senses.has('question') || facts.verbs.some(isForNotes)) return !NOTED.test(text) && NOTES;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(POSTIT_END, '').trim();
-  const isNew = title !== text && title.length >= 2 && !OF_NOTES.test(title);
-  if (isNew && !facts.verbs.some(isForNotes))
-    return intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?');
+  if (OF_NOTES.test(title)) return NOTES;
   return (
-    !isAnalyticalOrCreative &&
-    // 실측 메모 보여줘: that of the job.
-    !NOTED.test(text) &&
-    /보여|뭐\s*있|적혀|목록|확인|알려|리스트/.test(text) &&
-    NOTES
+    title !== text &&
+    title.length > 1 &&
+    intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
   );
 };
 
 // ---- how things are done
 
 const hidingTip: Rule = ({ text }) =>
-  /숨기|보안|잠금/.test(text) &&
+  /숨기|보안(?!문)|잠금(?!장치)/.test(text) &&
   /직원|매출|견적|단가/.test(text) &&
   intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
 
-const mailTip: Rule = ({ text, isAnalyticalOrCreative }) =>
-  !isAnalyticalOrCreative &&
+const mailTip: Rule = ({ text }) =>
   /앱\s*비밀번호|네이버\s*메일|smtp/i.test(text) &&
   intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' });
 
-const messengerTip: Rule = ({ text }) =>
-  MESSENGER.test(text) &&
-  ASKS_HOW.test(text) &&
-  intent(
-    'none',
-    {},
-    '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
-  );
+/** Screens by what names them among other words. */
+const SCREENS: readonly (readonly [ScreenKey, RegExp])[] = [
+  ['hometax', /홈택스|세금계산서\s*엑셀/],
+  ['email_history', /발송\s*내역|보낸\s*메일/],
+  ['photo_report', /사진대지|시공\s?보고서/],
+  ['settings', /^(?:환경|프로그램)?\s?설정/],
+  // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
+  [
+    'batch_email',
+    /^(?!.*(?:예약|자동)).*(?:일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라))/,
+  ],
+  ['new_event', EVENT_WINDOW],
+  ['ocr', /(?<!현금\s?)영수증|ocr|사진\s*스캔|명세표\s*스캔/i],
+  ['quote', /^견적서(?!.*(?:목록|리스트|알려|조회|최근|작성|만들|뽑아)).*(?:열어|띄워|관리)/],
+  ['giro', /(?<![가-힣])지로|공과금|고지서|(?:통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/],
+  // But not 직원 내일 어디 가
+  [
+    'users',
+    /^직원$|직원\s관리|(?:직원|권한|수신\s*이메일).*(?:열어|목록|추가|변경|수정|어디(?:에?서|야|\s?있))/,
+  ],
+];
+/** A sum opens none. */
+const screens: Rule = (reading) => {
+  const [key] = SCREENS.find(([, words]) => words.test(reading.text)) ?? [];
+  return key !== undefined && !reading.facts.amounts.length && screen(key)(reading);
+};
+const invoices: Rule = (reading) =>
+  !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading);
 
-/** An order to put something on the calendar asks for none of these, whatever else it names. */
-const BESIDE_CALENDAR: readonly Rule[] = [brief, ...SCREENS, scheduleMail, memos];
-
-/** The first that fits answers. */
-const RULES: readonly Rule[] = [
+const QUESTIONS: readonly Rule[] = [
+  hidingTip,
+  mailTip,
+  brief,
+  bankBalance,
+  figuresOfOther,
+  contact,
+  items,
   askedByName,
+  schedule,
+  standing,
+];
+/** Nothing is asked by an order, or by what is still to be done: 하늘카페 견적서 보내기. */
+const asked: Rule = (reading) => {
+  const { text, rest, party, facts } = reading;
+  // 정우건설 300만원 청구서 보내줘
+  const isPaper = party.name !== '' && /청구서|명세|원장/.test(rest);
+  // 하늘카페 외상 20만원 정리함 tells of it.
+  const isTold = facts.amounts.length > 0 && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
+  // 실측 끝나면 문자 보내줘
+  const isForLater = facts.verbs.some(({ mood }) => mood === 'condition') && !isAsking(reading);
+  return !isTold && !isForLater && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
+};
+
+const RULES = firstOf([
   hearsay,
   listMemories,
   readCorrectedPrice,
   readLedgerOrder,
   readSettledParty,
-  ...BESIDE_CALENDAR,
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
   readNewEvent,
-  figuresOfOther,
+  shareSchedule,
+  messenger,
+  screens,
+  invoices,
+  scheduleMail,
+  memos,
   toldContact,
-  contact,
-  items,
-  partyPapers,
-  jobProfit,
-  schedule,
-  savedQuotes,
-  figures,
-  hidingTip,
-  mailTip,
-  messengerTip,
-];
+  asked,
+]);
 
 /** Nothing when the sentence is for a model. */
-export function parseLocalKoreanCommand(said: string, surroundings: Surroundings): ParsedIntent | undefined {
-  const reading = readTold(said, surroundings);
-  for (const rule of RULES) {
-    const isSkipped = reading.isExplicitScheduleCreate && BESIDE_CALENDAR.includes(rule);
-    const found = !isSkipped && rule(reading);
-    if (found) return found;
-  }
-  return undefined;
-}
+export const parseLocalKoreanCommand = (said: string, surroundings: Surroundings): ParsedIntent | undefined =>
+  RULES(readTold(said, surroundings)) || undefined;
 
 /** The order to write a quote, behind what is to stand in it: 타일 120만원 조명 80만원 | 으로 견적서 만들어줘. */
 const QUOTE_ORDER = /(?:으?로)?\s+견적서?[을를]?\s*(?:좀\s*)?\S+(?:\s?(?:줘|주세요))?[.!~]*$/;

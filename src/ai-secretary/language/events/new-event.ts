@@ -30,8 +30,11 @@ function factsOfJob(reading: Reading): Facts {
 function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
   if (reading.isExplicitScheduleCreate) return true;
   const { text } = reading;
-  if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
-  if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
+  if (reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
+  if (
+    ['sale', 'purchase', 'credit', 'order', 'book', 'offCalendar'].some((sense) => senses.has(sense as Sense))
+  )
+    return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
   // A debt of earlier days belongs into the books: 하늘카페 지난달 미수금 80만원 등록해줘.

@@ -77,12 +77,9 @@ export function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
 }
 
 /** Whether the sentence can be about an event that stands in the calendar. */
-export function isAboutEvent(
-  { text, party, isLedgerOnlyRequest }: Reading,
-  { senses, verbs, days, times }: Facts,
-): boolean {
+export function isAboutEvent({ text, party }: Reading, { senses, verbs, days, times }: Facts): boolean {
   const names = (...wanted: readonly Sense[]) => wanted.some((sense) => senses.has(sense));
-  if (isLedgerOnlyRequest || names(...OF_BOOKS, 'order', 'instead')) return false;
+  if (names(...OF_BOOKS, 'offCalendar', 'order', 'instead')) return false;
   // Notes, memories and scheduled mails are no events: 메모 전부 지워줘.
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
   const isOfDay = days.length > 0 || times.length > 0;

@@ -1,25 +1,25 @@
 /** What answers a question, by the thing that is asked for. */
+import { hasProduct } from '../../../books/titles/priced-parts';
+import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
+import { isProductOrSpecWord, isSupply } from '../../../korean/trade-words';
+import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { DocType, ScreenKey } from '../../types';
+import { keywordOf } from '../events/which-event';
+import { isWord } from '../facts';
 import type { Reading } from '../reading';
-import { askedDays, askedPeriod, isOpenToday, monthAround, monthAsked, type Rule } from './rule';
-import { type Thing, thingAsked } from './things';
+import { askedDays, askedPeriod, isOpenToday, monthAround, monthAsked, type Rule, wantsAnswer } from './rule';
+import { type Thing, thingNamed } from './things';
 
 type Answer = (reading: Reading) => ParsedIntent | undefined;
 
-// ---- the calendar
-
-const jobs: Answer = (reading) => {
-  const { party, today } = reading;
-  const days = askedDays(reading) ?? (!party.name && { startDate: today, endDate: today });
-  return intent('query_schedule', { ...days, vendorName: party.name });
-};
+export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 // ---- the books
 
 /** How a party stands today. Of other days its ledger tells. */
-export function standingOf(reading: Reading): ParsedIntent {
+function standingOf(reading: Reading): ParsedIntent {
   const { name: vendorName } = reading.party;
   const others = reading.facts.parties.flatMap(({ name, isCertain }) =>
     isCertain && name !== vendorName ? name : [],
@@ -32,47 +32,29 @@ export function standingOf(reading: Reading): ParsedIntent {
   );
 }
 
-/** The sums of the whole firm, of this month where no days are named. */
-export const sumsOfFirm = (reading: Reading) =>
-  intent('query_monthly_summary', askedPeriod(reading) ?? monthAround(reading.today));
+const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourced')}`);
+const isOneThing = (span: Span) =>
+  isWord(span) && (COST.test(span.text) || isProductOrSpecWord(span.text) || isSupply(span.text));
 
-export const owedToFirm = (isOldestFirst = false) => intent('query_top_unpaid', { isOldestFirst });
-export const OWED_BY_FIRM = intent('query_top_unpaid', { isPayable: true });
+/**
+ * The sums of the whole firm, of this month where no days are named. They are of all together, and have no VAT in them: 이번 달 인건비
+ * 얼마 나갔어, 간판 매출 얼마야.
+ */
+const sumsOfFirm: Answer = (reading) =>
+  VAT.test(reading.text) || reading.facts.spans.some(isOneThing)
+    ? undefined
+    : intent('query_monthly_summary', askedPeriod(reading) ?? monthAround(reading.today));
 
-export const PROFIT_OF_JOB = intent(
-  'none',
-  {},
-  '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
-);
-
-const BANK_BALANCE = intent(
-  'none',
-  {},
-  '🏦 통장 잔액은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
-);
-
-/** What was sold to a party or bought from it in a month that is over. */
-const goodsOf =
-  (isSales: boolean): Answer =>
-  (reading) => {
-    const { party, today, isVendor } = reading;
-    const days = askedPeriod(reading);
-    if (!party.name) return sumsOfFirm(reading);
-    if (!days || days.startDate === monthAround(today).startDate) return standingOf(reading);
-    return intent('query_items', {
-      isSales: isSales && !isVendor?.(party.name),
-      vendorName: party.name,
-      ...days,
-    });
-  };
-
-/** What was spent on a client's jobs, or paid to a vendor. */
-const costs: Answer = (reading) => {
-  const { party, isVendor } = reading;
-  if (!party.name) return sumsOfFirm(reading);
-  if (isVendor?.(party.name)) return standingOf(reading);
-  return intent('query_items', { isSales: false, site: party.name, ...askedPeriod(reading) });
-};
+/** 통장 잔액 얼마야, 시재 얼마 있어 */
+export const bankBalance: Rule = ({ text }) =>
+  /(?:통장|은행|계좌|현금|회사)\S*\s(?:잔[고액]|돈|얼마나?\s(?:있|남)|내역)|(?<![가-힣])(?:시재|잔고)/.test(
+    text,
+  ) &&
+  intent(
+    'none',
+    {},
+    '🏦 통장 잔액은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
+  );
 
 // ---- windows and papers
 
@@ -84,11 +66,11 @@ export const screen =
   };
 const salesLedger = screen('sales');
 const purchaseLedger = screen('purchase');
-export const ledgerOf: Answer = (reading) =>
+const ledgerOf: Answer = (reading) =>
   reading.isVendor?.(reading.party.name) ? purchaseLedger(reading) : salesLedger(reading);
 
 /** A paper is of one month. What a vendor has delivered stands in the ledger. */
-export const paper =
+const paper =
   (docType: DocType): Answer =>
   (reading) => {
     const { facts, party, isVendor } = reading;
@@ -103,14 +85,40 @@ export const paper =
     });
   };
 
-/** 내일 하늘카페 견적 is an appointment, and 견적서 열어줘 asks for the window. */
-const quotes: Answer = (reading) => {
-  const { party, text, today } = reading;
-  const isAhead = (askedDays(reading)?.startDate ?? today) > today;
-  return isAhead || (!party.name && /열어|띄워|창/.test(text))
-    ? undefined
-    : intent('query_saved_quotes', { vendorName: party.name });
-};
+/** Words that say which quotes are meant, but stand in none. */
+const OF_QUOTES = /^(?:견적|최근|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
+
+/** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is to be done. */
+function quotes(reading: Reading): ParsedIntent | undefined {
+  const { party, facts, today, isQuoteDraftRequest } = reading;
+  if (isQuoteDraftRequest || (askedDays(reading)?.startDate ?? '') > today) return undefined;
+  const spans = facts.spans.filter(
+    (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
+  );
+  const keyword = keywordOf(reading, { ...facts, spans });
+  return intent('query_saved_quotes', { keyword, vendorName: party.name });
+}
+
+/** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
+export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent | undefined {
+  if (!/계산서|현금\s?영수증/.test(text)) return undefined;
+  const isPurchase = /받/.test(text) || isVendor?.(party.name) === true;
+  const month = monthAsked(facts);
+  if (
+    !isPurchase &&
+    /[안못]\s?[끊한했발보]|미발행|계산서.*(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)/.test(text)
+  )
+    return intent(
+      'open_modal',
+      { modalKey: 'hometax', ...(month && { month }) },
+      '🏛️ 세금계산서는 홈택스에서 발행합니다. 아직 발행하지 않은 것은 이 창에 달마다 나오고, 홈택스에 올리실 엑셀도 여기서 만드실 수 있어요.',
+    );
+  return intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase },
+    '🧾 원장의 증빙상태에서 계산서를 발행했거나 아직 받지 못한 거래만 골라 보실 수 있고, 거래의 [계산서 미발행]이나 [계산서 미수취]를 누르시면 표시가 바뀝니다. 현금영수증은 일정의 [🧾 결제수단 · 증빙]에서 고르시면 됩니다.',
+  );
+}
 
 export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
   intent('kakao_center', { vendorName: party.name });
@@ -124,68 +132,74 @@ const standingOr =
   (reading) =>
     reading.party.name ? standingOf(reading) : ofFirm(reading);
 
+export const MONEY = new RegExp(
+  String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]`,
+);
+const ASKS_OF_PARTY = new RegExp(`${MONEY.source}|현황|조회|알려|정보|어때`);
+
 /** Nothing where a rule for longer sentences knows better. */
 const ANSWERS: Readonly<Record<Thing, Answer>> = {
-  jobs,
-  // 하늘카페 시공 may name a new job.
-  work: (reading) => (reading.party.name ? undefined : jobs(reading)),
   ledgerSheet: (reading) => (reading.party.name ? paper('ledger_detail')(reading) : salesLedger(reading)),
   ledger: ledgerOf,
+  // `schedule` tells of them.
+  jobs: () => undefined,
   salesLedger,
   purchaseLedger,
-  owed: standingOr((reading) => (isOpenToday(reading) ? owedToFirm() : sumsOfFirm(reading))),
-  rest: standingOr(() => owedToFirm()),
-  payable: standingOr(() => OWED_BY_FIRM),
-  sales: goodsOf(true),
-  purchases: goodsOf(false),
-  receipts: standingOr(sumsOfFirm),
-  costs,
+  owed: standingOr((reading) =>
+    isOpenToday(reading)
+      ? intent('query_top_unpaid', { isOldestFirst: /오래|묵은/.test(reading.text) })
+      : sumsOfFirm(reading),
+  ),
+  payable: standingOr(() => intent('query_top_unpaid', { isPayable: true })),
+  sums: standingOr(sumsOfFirm),
   profit(reading) {
-    if (!reading.party.name) return sumsOfFirm(reading);
+    const { text, party } = reading;
     // What is left of a client's money is what the client still has to pay.
-    return /남은\s?돈/.test(reading.text) ? standingOf(reading) : PROFIT_OF_JOB;
+    if (party.name && /남/.test(text)) return standingOf(reading);
+    if (!party.name && !/공사|시공|작업|인테리어|현장|아파트|빌라/.test(text)) return sumsOfFirm(reading);
+    return intent(
+      'none',
+      {},
+      '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
+    );
   },
-  settlement: standingOr(sumsOfFirm),
-  bankBalance: () => BANK_BALANCE,
   message: shareCentre,
   statement: paper('consolidated_statement'),
   bill: paper('payment_request'),
+  ledgerAndStatement: paper('combined_ledger_statement'),
   quotes,
-  notes: ({ party, facts }) => (party.name || facts.days.length ? undefined : NOTES),
-  taxInvoices: screen('hometax'),
-  sentMails: screen('email_history'),
-  bills: screen('giro'),
-  photoReport: screen('photo_report'),
-  staff: screen('users'),
-  settings: screen('settings'),
-  where: ({ party }) => (party.name ? intent('query_contact', { vendorName: party.name }) : undefined),
-  standing(reading) {
-    const { text, party, facts } = reading;
-    // 아크릴 얼마야 is no question about 대한아크릴, and 24일 하늘카페 is a job.
-    const isMeant = text === party.said || (party.isNamed && !facts.days.length);
-    return party.name && isMeant ? standingOf(reading) : undefined;
-  },
 };
 
-/** 오늘 할 일, 하늘카페 원장 보여줘: every word names the thing, its day or its party, or asks for it. */
+/** 오늘 할 일, 미수금 제일 많은 데, 이번 달 수금액 얼마야 */
 export const askedByName: Rule = (reading) => {
-  const { text, facts } = reading;
+  const { text, rest, party, facts } = reading;
+  const found = thingNamed(wordsLeft(rest, []));
+  if (!found || reading.isAnalyticalOrCreative) return undefined;
+  // 하늘카페 매출, 12월 매출, where 하늘카페 입금 and "12월에 외상값 30 들어왔어" tell of money.
   const last = facts.verbs.at(-1);
-  // 하늘카페 입금 tells of money. 오늘 입금 and 하늘카페 입금 확인 ask for it.
+  const isOfMoney = party.name !== '' && last?.mood === 'noun' && ['receive', 'pay'].includes(last.verb);
   const isTold =
-    facts.parties.length > 0 &&
-    last?.mood === 'noun' &&
-    ['receive', 'pay'].includes(last.verb) &&
-    last.end === text.length;
-  // 하늘카페 일정 내일로 moves it.
-  const isMove = facts.days.some(({ start, end }) => /로$/.test(text.slice(start, end)));
-  if (isTold || isMove || facts.amounts.length || facts.days.length > 1) return undefined;
-  // A word of the question may begin a party's name, too.
-  for (const parties of [facts.parties.filter(({ isCertain }) => isCertain), facts.parties]) {
-    const thing =
-      parties.length < 2 ? thingAsked(wordsLeft(text, [...parties, ...facts.days]).trim()) : undefined;
-    if (thing)
-      return ANSWERS[thing](parties[0] ? reading : { ...reading, party: { ...reading.party, name: '' } });
-  }
-  return undefined;
+    last?.end === text.length &&
+    !last.isNegated &&
+    (isOfMoney || last.mood === 'done' || last.mood === 'coming');
+  const isTopic =
+    found.isAlone ||
+    found.thing === 'quotes' ||
+    party.name !== '' ||
+    facts.days.length > 0 ||
+    last?.mood === 'order';
+  return (wantsAnswer(reading) || (isTopic && !isTold)) && ANSWERS[found.thing](reading);
+};
+
+/** 하늘카페, 하늘카페 돈 들어왔나, 하늘카페 완납했어? */
+export const standing: Rule = (reading) => {
+  const { text, rest, party } = reading;
+  // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's.
+  const isAsked =
+    party.isNamed &&
+    ASKS_OF_PARTY.test(rest) &&
+    wantsAnswer(reading) &&
+    !hasProduct(rest) &&
+    !reading.isAnalyticalOrCreative;
+  return party.name !== '' && (text === party.said || isAsked) && standingOf(reading);
 };

@@ -6,20 +6,17 @@ import { isAsking } from '../reading';
 import type { Rule } from './rule';
 
 export const CONTACT =
-  /전화|전번|핸드폰|휴대폰|연락처|번호|메일(?!로)|주소|위치|담당자|사업자|길\s*안내|길\s*찾기|네비|내비/;
+  /전화|전번|핸드폰|휴대폰|연락처|(?<!계좌)번호|메일(?!로)|주소|위치|담당자|사업자|길\s*안내|길\s*찾기|네비|내비/;
 
-/** 바른약국 전화하기 asks for no number. */
-const IS_CALL_TO_MAKE = /전화\s*(?:하[기라]|해야|드리|걸)/;
+/** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
+const IS_WHERE = /^\s*어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
 
-export const contact: Rule = ({ text, facts, party: { name }, isAnalyticalOrCreative }) =>
+export const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
-  !facts.amounts.length &&
   !isAnalyticalOrCreative &&
-  !IS_CALL_TO_MAKE.test(text) &&
   // 하늘카페 전화번호 010-1234-5678이야 tells one.
   !facts.spans.some(({ kind }) => kind === 'code') &&
-  !/바꿔|변경|수정|등록|추가|저장/.test(text) &&
-  CONTACT.test(text) &&
+  (CONTACT.test(text) || IS_WHERE.test(rest)) &&
   intent('query_contact', { vendorName: name });
 
 const ENDS_TELLING =

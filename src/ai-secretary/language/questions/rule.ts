@@ -3,6 +3,7 @@
 import { lastDayOf, monthOf } from '../../../core/values/dates';
 import type { DaySpan } from '../../../korean/days';
 import type { ParsedIntent } from '../../intent';
+import { isToDo } from '../events/new-event';
 import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 
@@ -13,22 +14,25 @@ export const ASKS_HOW = /방법|어떻게|사용법/;
 const TO_BE_TOLD =
   /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많/;
 /** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈. */
-const ENDS_IN_MONEY = /(?:돈|[거것]|미수금?|외상값?)[은는]?[.!?~]*$/;
+const ENDS_IN_MONEY = /(?:돈|[거것]|미수금?|외상값?|잔[금액])[은는]?[.!?~]*$/;
 /** To be told something, as a question or in any other way. */
 export const wantsAnswer = (reading: Reading) =>
   isAsking(reading) || TO_BE_TOLD.test(reading.text) || ENDS_IN_MONEY.test(reading.text);
 
 /** An answer to a question would look as if the order had been carried out. */
-export const isChange = ({ facts, text }: Reading) =>
-  facts.senses.has('order') ||
-  // 달아 orders to hang it, but not behind 언제: 현판 언제 달아.
-  (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&
-    facts.verbs.some(
-      ({ verb, mood }) =>
-        (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
-          ['order', 'noun', 'done'].includes(mood)) ||
-        (['receive', 'pay'].includes(verb) && mood === 'order'),
-    ));
+export const isChange = (reading: Reading) =>
+  !isAsking(reading) &&
+  reading.facts.verbs.some(
+    ({ verb, mood }) =>
+      (verb === 'receive' && mood === 'order') ||
+      (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
+        ['order', 'noun', 'done'].includes(mood)),
+  );
+
+/** What is to be seen to: 모레 잔금 받기, 하늘카페 전화해야 돼, 명세서 팩스로 보내달래; but not 일정 보기 or 1분기. */
+export const isTask = (reading: Reading) =>
+  isToDo(reading) ||
+  (!isAsking(reading) && /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기|달래)[.!~]*$/.test(reading.text));
 
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
 const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;

@@ -2,12 +2,11 @@
 
 import { addDays } from '../../../core/values/dates';
 import { wordsLeft } from '../../../korean/text';
-import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
-import { isToldOf, type Reading, readSentence } from '../reading';
-import { MONEY } from './money';
-import { ASKS_HOW, askedDays, isChange, type Rule, wantsAnswer } from './rule';
+import { type Reading, readSentence } from '../reading';
+import { MONEY } from './answers';
+import { askedDays, type Rule, wantsAnswer } from './rule';
 
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
@@ -23,24 +22,12 @@ const ASKS_FOR_NEXT =
 const OPEN_DAYS = 60;
 const NEXT_DAYS = 14;
 
-/** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
+/** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지 */
 const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s?.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
-const NO_JOB = new RegExp(
-  `돈|${wordsFor('receive', 'transfer')}|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]`,
-);
-const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
-/** Questions of the books, though they name a day: 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
-const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
-  amounts.length > 0 ||
-  MONEY.test(rest) ||
-  verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
 
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
 export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
-/** Asks for notes by naming them last, where "은혜교회 치수 4200x900" tells them. */
-const ENDS_IN_NOTES = new RegExp(`${NOTED.source}[은는]?[?.!~]*$`);
-
 /** 하늘카페 내일 4시 미팅 있어, 내일 하늘카페 시공: where there is none yet, it tells of one. */
 function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedIntent | undefined {
   const told = text.replace(/\s있(?:어|음|습니다)[.!~]*$/, '');
@@ -50,16 +37,16 @@ function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedI
 
 /** 오늘 일정, 하늘카페 언제 가기로 했지, 밀린 일 있어?, 토요일 비나, 내일 누가 나가, 어제 실측 치수 알려줘 */
 export const schedule: Rule = (reading) => {
-  const { text, rest, party, facts, today, people, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
-  if (isLedgerOnlyRequest || isChange(reading) || ASKS_HOW.test(text)) return undefined;
-  const isOfCalendar = facts.senses.has('calendar');
-  const hasNotes = NOTED.test(rest) && (wantsAnswer(reading) || ENDS_IN_NOTES.test(rest));
-  const isOther = isAnalyticalOrCreative || (isAboutMoney(reading) && !isOfCalendar);
+  const { text, rest, party, facts, today, people, isAnalyticalOrCreative } = reading;
+  const isOfCalendar = facts.senses.has('calendar') || /할\s?일/.test(text);
+  // 은혜교회 치수 4200x900 tells them.
+  const hasNotes = NOTED.test(rest) && !facts.spans.some(({ kind }) => kind === 'size');
+  const isOther = isAnalyticalOrCreative || (MONEY.test(rest) && !isOfCalendar);
   if (isOther && !(hasNotes && !facts.amounts.length)) return undefined;
   const isOpen = IS_OPEN.test(text);
   const isNext = !party.name && ASKS_FOR_NEXT.test(text);
   const isAhead = isNext || ASKS_FOR_FREE_DAY.test(text);
-  const isNow = isOfCalendar || ASKS_WHERE_TO_GO.test(text);
+  const isNow = isOfCalendar || /^(?:작업|시공|현장)/.test(text) || ASKS_WHERE_TO_GO.test(text);
   const days =
     askedDays(reading) ??
     ((isOpen || (!party.name && (isAhead || isNow))) && {
@@ -68,11 +55,12 @@ export const schedule: Rule = (reading) => {
     });
   const isWho = /누가|누구/.test(rest);
   // 그럼 내일은? With more words it tells of something on that day.
-  const isBare = /^(?:그게|아니라?|말고|그럼|저기|[은는도?.!~]|\s)*$/.test(wordsLeft(text, facts.days));
-  // But not 시안 보여주기로 했어: what somebody is to be shown is a task.
-  const isAsked = (wantsAnswer(reading) || isOfCalendar) && !facts.verbs.some(isToldOf);
+  const isBare = /^(?:그게|아니라?|말고|그럼|저기|시공|작업|현장|[은는도?.!~]|\s)*$/.test(
+    wordsLeft(text, facts.days),
+  );
+  const isAsked = wantsAnswer(reading) || isOfCalendar;
   const isOfParty =
-    party.name !== '' && (isWho || hasNotes || asksForJobs(rest) || /일정|스케줄|시공|방문/.test(text));
+    party.name !== '' && (isWho || hasNotes || WHEN.test(rest) || /일정|스케줄|할\s?일|시공|방문/.test(text));
   if (!isOfParty && !(days && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
   const person = people?.find((one) => one.length > 1 && text.includes(one));
   const job = days && jobTold(reading, isAsked);
