@@ -142,7 +142,11 @@ const ITEM_LISTS = new Set(
   'subtasks attendees excluded_dates quote_files money_payments money_allocations money_receipts'.split(' '),
 );
 
+/** The visits of a series that don't take place. Of any other job they are pauses between its own days. */
+const isSeries = ({ recurrence_type: type }: Fields) => Boolean(type) && type !== 'none';
+
 function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
+  if (key === 'excluded_dates' && !isSeries(row)) return winner;
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (isNote(key, row)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
   if (key === 'memo') return combineMemos(textOf(base), textOf(winner), textOf(loser));
@@ -182,7 +186,7 @@ export function combineVersions<T extends Row>(
     const [winner, loser] = !isTheirs || isMineLater ? [own, other] : [other, own];
     for (const key of unit) {
       const value = isTheirs
-        ? combineBothChanged(key, own, base?.[key], winner[key], loser[key])
+        ? combineBothChanged(key, winner, base?.[key], winner[key], loser[key])
         : winner[key];
       // Without a base nobody can tell what was taken out from what was never there.
       result[key] = base ? value : (value ?? loser[key]);

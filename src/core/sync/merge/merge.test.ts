@@ -107,6 +107,16 @@ test('two visits of a series that two devices have moved stay away from their ol
   ]);
 });
 
+test('a job that one device puts off and another one moves has only the pauses of its own days', () => {
+  const base = inCloud(0, { end_date: '2026-12-03', recurrence_type: 'none', excluded_dates: [] });
+  const putOff = { end_date: '2026-12-16', excluded_dates: ['2026-12-08', '2026-12-09', '2026-12-10'] };
+  const moved = { start_date: '2026-12-08', end_date: '2026-12-10' };
+  const merged = (mine: Partial<CalendarEvent>, theirs: Partial<CalendarEvent>) =>
+    mergeRow('cal_events', pending(2, base, mine), { ...base, ...theirs, updated_at: cloudAt(1) });
+  expect(merged(moved, putOff)).toMatchObject({ ...moved, excluded_dates: [] });
+  expect(merged(putOff, moved)).toMatchObject({ start_date: '2026-12-01', ...putOff });
+});
+
 test('two changes of one row while offline: both are kept, whoever was later', () => {
   const base = inCloud(0, {
     location: 'old',
