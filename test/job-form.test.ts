@@ -1,6 +1,7 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
 
 import { expect, test, vi } from 'vitest';
+import { writtenDays } from '../src/books/recurrence';
 import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { paymentsOf } from '../src/books/rules/settlement/part-payments';
@@ -9,7 +10,8 @@ import { otherClientInTitle } from '../src/calendar/automatics/client-in-title';
 import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { openMoney } from '../src/calendar/automatics/open-money';
 import { takeMoney } from '../src/calendar/automatics/take-money';
-import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
+import { carryOverEventToToday } from '../src/calendar/day-panel/overdue';
+import { eventDraft, onEventPaymentStatusChange, setStartDate } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { quickEvent } from '../src/calendar/phone/quick-add';
@@ -27,7 +29,7 @@ import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import type { QuoteItemCandidate } from '../src/smartinput/history/item-candidates';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient } from './fixtures';
+import { aClient, anEvent } from './fixtures';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
 
@@ -586,4 +588,32 @@ test('whom a title named when its money was chosen goes with that title', () => 
   expect(eventDraft.get().client).toBe('한진기계');
   eventDraft.set({ title: '하늘카페 창고바닥 에폭시' });
   expect(eventDraft.get().client).toBe('하늘카페');
+});
+
+test('a job that was put off is copied and moved without the days on which nobody works on it', async () => {
+  const job = { client_name: '하늘카페', amount: 3_000_000, payment_status: 'unpaid' };
+  const days = { start_date: '2026-02-23', end_date: '2026-02-25' };
+  state.events = [
+    anEvent({ ...job, ...days, id: 'put off' }),
+    anEvent({ ...job, ...days, id: 'going on', end_date: '2026-03-11' }),
+  ];
+  announceRows('cal_events', 'remote');
+  await carryOverEventToToday('put off');
+  const shown = () => {
+    const { startDate, endDate, excludedDates } = eventDraft.get();
+    return [startDate, endDate, ...excludedDates];
+  };
+  // The sale of a copy would be one of a month that is over.
+  duplicateEvent('put off');
+  expect(shown()).toEqual(['2026-03-10', '2026-03-12']);
+  duplicateEvent('going on');
+  expect(shown()).toEqual(['2026-03-10', '2026-03-26']);
+  openJob('put off');
+  setStartDate('2026-02-16');
+  expect(shown()).toEqual(['2026-02-16', '2026-02-18']);
+
+  openJob('put off');
+  eventDraft.set({ endDate: '2026-03-05' });
+  await saveEventFromModal();
+  expect(writtenDays(findRow('cal_events', 'put off')!)).toBe('2026-02-23 ~ 2026-02-25, 2026-03-05');
 });

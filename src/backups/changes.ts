@@ -1,5 +1,6 @@
 /** What a change did to an event, for whoever looks for the one to take back. */
 
+import { isRecurring, writtenDays } from '../books/recurrence';
 import { getLedgerData, isPurchaseStatementEvent } from '../books/rules/classify';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
@@ -16,7 +17,7 @@ const paidOn = ({ paid_amount }: CalendarEvent) => formatWon(Number(paid_amount)
 
 const FIELDS: readonly (readonly [label: string, read: (event: CalendarEvent) => string])[] = [
   ['제목', ({ title }) => title],
-  ['날짜', ({ start_date }) => start_date],
+  ['날짜', (event) => (event.start_date ? writtenDays(event) : '')],
   ['시간', ({ start_time, all_day }) => (all_day ? '종일' : (start_time ?? ''))],
   ['거래처', ({ client_name }) => client_name ?? ''],
   ['금액', ({ amount }) => formatWon(Number(amount) || 0)],
@@ -27,7 +28,7 @@ const FIELDS: readonly (readonly [label: string, read: (event: CalendarEvent) =>
   ['계산서', ({ tax_invoice_status }) => INVOICES[tax_invoice_status ?? ''] ?? ''],
   ['완료', ({ is_done }) => (is_done ? '예' : '아니요')],
   ['반복 종료일', ({ recurrence_until }) => recurrence_until ?? ''],
-  ['뺀 날짜', ({ excluded_dates }) => (excluded_dates ?? []).join(', ')],
+  ['뺀 날짜', (event) => (isRecurring(event) ? (event.excluded_dates ?? []).join(', ') : '')],
 ];
 
 /** "금액 385,000원 → 330,000원"; empty when only its notes, photos or other details differ. */

@@ -3,21 +3,48 @@ import { command } from '../core/command';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, parseDay } from '../core/values/dates';
 
-export const isRecurring = (event: CalendarEvent) =>
+/** An event's days, also as a form has them. */
+type Schedule = Pick<
+  CalendarEvent,
+  'start_date' | 'end_date' | 'excluded_dates' | 'recurrence_type' | 'recurrence_days' | 'recurrence_until'
+>;
+
+export const isRecurring = (event: Schedule) =>
   Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
 
 /** The day on which work that takes several is done. */
-export const lastDayOfWork = ({ start_date, end_date }: CalendarEvent): string =>
+export const lastDayOfWork = ({ start_date, end_date }: Schedule): string =>
   end_date && end_date > start_date ? end_date : (start_date ?? '');
 
 /** The days off within work that was carried over, which since then takes place on some days only. */
-export const pausesIn = (event: CalendarEvent): string[] =>
+export const pausesIn = (event: Schedule): string[] =>
   (event.excluded_dates ?? []).filter((day) => day > event.start_date && day < lastDayOfWork(event)).sort();
 
 /** The last of the days for which the work was planned at first. */
-export function lastOwnDay(event: CalendarEvent): string {
+export function lastOwnDay(event: Schedule): string {
   const [pause] = pausesIn(event);
   return pause ? addDays(pause, -1) : lastDayOfWork(event);
+}
+
+/** Days that follow one another belong together. */
+export const spansOf = (days: readonly string[]): string[][] =>
+  days.reduce<string[][]>((spans, day) => {
+    const span = spans.at(-1);
+    if (span && addDays(span.at(-1)!, 1) === day) span.push(day);
+    else spans.push([day]);
+    return spans;
+  }, []);
+
+/** "2026-12-28 ~ 2026-12-30, 2027-01-18" */
+export function writtenDays(event: Schedule): string {
+  const pauses = pausesIn(event);
+  const last = isRecurring(event) ? event.start_date : lastDayOfWork(event);
+  const days = Array.from({ length: daysBetween(event.start_date, last) + 1 }, (_, at) =>
+    addDays(event.start_date, at),
+  );
+  return spansOf(days.filter((day) => !pauses.includes(day)))
+    .map((span) => [...new Set([span[0], span.at(-1)])].join(' ~ '))
+    .join(', ');
 }
 
 const weekdays = new Map<string, number>();
@@ -87,7 +114,7 @@ export function weekdaysFrom(days: readonly (number | string)[], from: string, d
 }
 
 /** The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from there. */
-export function datesFrom(event: CalendarEvent, date: string): Partial<CalendarEvent> {
+export function datesFrom(event: Schedule, date: string): Partial<Schedule> {
   if (!isRecurring(event) && pausesIn(event).length && date !== event.start_date)
     return {
       start_date: date,

@@ -2,7 +2,7 @@
 
 import { paidPatch, withBillInStep } from '../../books/documents/giro-bill';
 import { copyable, readable } from '../../books/readable';
-import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
+import { datesFrom, getRecurrenceLabel, isRecurring, lastDayOfWork } from '../../books/recurrence';
 import { toWon } from '../../books/rules/amounts';
 import { namesStage } from '../../books/rules/claims/stages';
 import {
@@ -21,6 +21,7 @@ import { noteOnBilledOffer, noteOnRepeatedPayment } from '../../books/rules/repe
 import { asUnsettled, withoutMoney } from '../../books/rules/settlement/booking';
 import { togglePayment } from '../../books/rules/settlement/payment-badge';
 import { isMarkedPaid } from '../../books/rules/settlement/replaced-payment';
+import { presentDay } from '../../books/rules/unfinished';
 import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
@@ -29,7 +30,7 @@ import { noteOnWaiting } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission, requireFinance } from '../../core/user/rights';
-import { now, today } from '../../core/values/dates';
+import { monthOf, now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { confirmAction, copyWithFeedback, isPhoneLayout, whenStill } from '../../ui';
@@ -215,7 +216,8 @@ function copyOf(event: CalendarEvent): CalendarEvent {
 
 /**
  * A repeating event goes on from the given day. Only its first visit is booked, though: a later one is copied to be billed,
- * and would stand in the calendar twice from then on. What is over is ordered anew today, and not owed since then.
+ * and would stand in the calendar twice from then on. What is over, or was begun in a month that is, is ordered anew today,
+ * and not owed since then. Of work that was put off, the copy is done when it goes on.
  */
 function datesOfCopy(event: CalendarEvent, date?: string): Partial<CalendarEvent> {
   if (isRecurring(event)) {
@@ -223,7 +225,9 @@ function datesOfCopy(event: CalendarEvent, date?: string): Partial<CalendarEvent
     const isBilled = Boolean(event.amount || event.expense_amount) && dates.start_date! > event.start_date;
     return isBilled ? { ...dates, recurrence_type: 'none' } : dates;
   }
-  return (event.end_date || event.start_date) < today() ? datesFrom(event, today()) : {};
+  const day = presentDay(event);
+  const isPast = lastDayOfWork(event) < today() || monthOf(day) < monthOf(today());
+  return datesFrom(event, isPast ? today() : day);
 }
 
 /** Opens a copy of the event. It is booked when its user saves it. */

@@ -8,6 +8,7 @@ import { isSupplier } from '../../books/party/directory';
 import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
+import { isRecurring, pausesIn } from '../../books/recurrence';
 import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/ledger/details';
@@ -220,6 +221,8 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
+  // Whoever types another end of work that was put off has it done on that day.
+  if (!isRecurring(record)) record.excluded_dates = pausesIn(record);
   if (keepsMoney) return withBillInStep({ ...record, ...storedMoney(form, stored) }, stored);
   const priced = mayEditMoney ? form : withoutPrice(form);
   const quote_data = withoutRowOfCost(quoteOf(priced, stored), priced);

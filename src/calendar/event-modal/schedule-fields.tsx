@@ -1,12 +1,11 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 
 import { useState } from 'preact/hooks';
-import { WEEKDAYS, weekdaysFrom } from '../../books/recurrence';
+import { spansOf, WEEKDAYS } from '../../books/recurrence';
 import { FOLLOW_UPS } from '../../books/work-kinds';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
-import { addDays, daysBetween } from '../../core/values/dates';
 import {
   Button,
   Checkbox,
@@ -21,7 +20,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { eventDraft } from './draft';
+import { eventDraft, setStartDate } from './draft';
 import { Fold } from './fold';
 import { ALERT_MINUTES } from './form';
 import { dayOfForm } from './open';
@@ -39,21 +38,6 @@ const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440
 
 const toggled = <T,>(list: readonly T[], entry: T) =>
   list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
-
-/** The end follows the start, so that the event stays as long as it is, and it takes place on the day that was chosen. */
-function setStartDate(startDate: string) {
-  const { startDate: before, endDate, recurrenceDays, excludedDates } = eventDraft.get();
-  if (!startDate) return eventDraft.set({ startDate });
-  const length = before && endDate ? Math.max(0, daysBetween(before, endDate)) : 0;
-  return eventDraft.set({
-    startDate,
-    endDate: addDays(startDate, length),
-    ...(before && { recurrenceDays: weekdaysFrom(recurrenceDays, before, startDate) }),
-    ...(excludedDates.includes(startDate) && {
-      excludedDates: excludedDates.filter((day) => day !== startDate),
-    }),
-  });
-}
 
 const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
 const LAST_MINUTE = 23 * 60 + 59;
@@ -93,14 +77,6 @@ export function DateFields() {
   );
 }
 
-const inRuns = (days: readonly string[]): string[][] =>
-  days.reduce<string[][]>((runs, day) => {
-    const run = runs.at(-1);
-    if (run && addDays(run.at(-1)!, 1) === day) run.push(day);
-    else runs.push([day]);
-    return runs;
-  }, []);
-
 /**
  * The days on which the event doesn't take place: single ones of a series, and the weeks for which other work was put off.
  * The day that it was opened from is proposed.
@@ -118,7 +94,7 @@ function ExcludedDates({ dates, isRepeated }: { dates: readonly string[]; isRepe
       </Field>
       {dates.length > 0 && (
         <div id="evt-excluded-dates" class="choice-chips span-full">
-          {(isRepeated ? dates.map((day) => [day]) : inRuns(dates)).map((run) => (
+          {(isRepeated ? dates.map((day) => [day]) : spansOf(dates)).map((run) => (
             <button
               key={run[0]}
               type="button"
