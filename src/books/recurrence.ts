@@ -106,7 +106,7 @@ export function nextOccurrence(event: CalendarEvent, from: string): string | und
 }
 
 /** The weekdays of a weekly series that begins on another day than before. */
-export function weekdaysFrom(days: readonly (number | string)[], from: string, date: string): number[] {
+function weekdaysFrom(days: readonly (number | string)[], from: string, date: string): number[] {
   const known = days.map(Number);
   const [before, after] = [weekdayOf(from), weekdayOf(date)];
   if (!known.length || known.includes(after)) return known;
