@@ -11,7 +11,7 @@ import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { pageIsReady } from './loading';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
-import { LESS_OVERHEAD, READING_AHEAD } from './switches';
+import { isTestRun, LESS_OVERHEAD, READING_AHEAD } from './switches';
 import { recordToasts } from './toasts';
 
 export interface PageOptions extends Partial<StoreLists> {
@@ -40,12 +40,33 @@ export interface PageOptions extends Partial<StoreLists> {
 interface ReusingBrowser extends Browser {
   _newContextForReuse(options: BrowserContextOptions): Promise<BrowserContext>;
   _disconnectFromReusedContext(reason: string): Promise<void>;
+  /** Leads to Playwright's other half, which runs in this process. */
+  _connection: { toImpl(context: BrowserContext): { setStorageState(): Promise<void> } };
 }
 
 const appDir = path.resolve(import.meta.dirname, '..', process.env['PROGRAM_DIR'] ?? 'build');
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
 /** A store of more characters than this doesn't fit into localStorage. */
 const LARGEST_SEED = 2_000_000;
+
+/**
+ * Playwright would empty the browser's cache along with the storage. The page's script and its fonts are then fetched,
+ * decoded and unpacked for each test, which takes longer than all else that the page does at its start.
+ */
+async function clearStorage(browser: ReusingBrowser, context: BrowserContext, origin: string) {
+  browser._connection.toImpl(context).setStorageState = async () => {};
+  await context.clearCookies();
+  const session = await context.newCDPSession(context.pages()[0] ?? (await context.newPage()));
+  const storageTypes = 'indexeddb,cache_storage,file_systems,service_workers';
+  await session.send('Storage.clearDataForOrigin', { origin, storageTypes });
+  await session.detach();
+  // The page's process keeps these two in its memory: only it can clear them in time.
+  return context.addInitScript(() => {
+    if (window !== window.top) return;
+    localStorage.clear();
+    sessionStorage.clear();
+  });
+}
 
 let withoutArgs: string[] = [];
 
@@ -76,7 +97,8 @@ async function start(): Promise<Running> {
     const file = path.join(appDir, decodeURIComponent(pathname));
     fs.readFile(file, (error, content) => {
       const type = TYPES[path.extname(file)] ?? 'application/octet-stream';
-      response.writeHead(error ? 404 : 200, { 'content-type': type }).end(content);
+      const headers = { 'content-type': type, ...(isTestRun && { 'cache-control': 'max-age=3600' }) };
+      response.writeHead(error ? 404 : 200, headers).end(content);
     });
   });
   await once(server.listen(0, '127.0.0.1').unref(), 'listening');
@@ -146,6 +168,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   context.setDefaultTimeout(PATIENCE);
   // What clearing a context leaves as it was.
   if (reused) await Promise.all([context.setOffline(false), context.clearPermissions()]);
+  const clearing = reused && (await clearStorage(browser, context, origin));
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
   await recordToasts(context);
   await options.setUp?.(context);
@@ -166,7 +189,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     if (message.type() === 'error' && !isNetwork && !isSandbox) errors.push(message.text());
   });
   await page.goto(`${origin}/src/index.html${search}`);
-  await seed.dispose();
+  await Promise.all([seed.dispose(), clearing?.dispose()]);
   if (errors.length) throw new Error(`The page failed at its start:\n${errors.join('\n')}`);
   await pageIsReady(page);
   if (!fits) {

@@ -7,9 +7,9 @@ const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =
 /** Nothing but this machine can be reached: the forecast, for one, has a real address. */
 export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
 /** What is measured or photographed runs as at the user's. */
-const isTest = process.env['VITEST'] !== undefined;
+export const isTestRun = process.env['VITEST'] !== undefined;
 /** For pages that live for seconds: fewer processes and threads, no slow compiler, and memory cleaned up in one go. */
-export const LESS_OVERHEAD = isTest
+export const LESS_OVERHEAD = isTestRun
   ? [
       '--enable-features=NetworkServiceInProcess2',
       '--num-raster-threads=1',
@@ -17,4 +17,4 @@ export const LESS_OVERHEAD = isTest
     ]
   : [];
 /** Features to turn off: they compile a script while it arrives, although the page before has left it compiled. */
-export const READING_AHEAD = isTest ? 'ScriptStreaming,BackgroundResourceFetch' : '';
+export const READING_AHEAD = isTestRun ? 'ScriptStreaming,BackgroundResourceFetch' : '';
