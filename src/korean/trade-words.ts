@@ -43,8 +43,7 @@ const SUPPLIER = new RegExp(
   `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
 /** 을지로조명, but not 조명 */
-export const isSupplyShop = (word: string) =>
-  SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word) && !isGoodsWord(word);
+export const isSupplyShop = (word: string) => SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word);
 export const isGoodsWord = isWordFor('goods');
 
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
@@ -104,8 +103,11 @@ export const HIRED_PERSON = new RegExp(
 export const isWorker = isWordFor('worker');
 export const isTrade = isWordFor('craft');
 
+const JOB_TITLE = '사장|대표|실장|소장|부장|과장|팀장|점장';
 /** 박사장, 김실장님 */
-export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;
+export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|반장|기사|목수)님?$`);
+/** How somebody is addressed. 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
+export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 
 /** "미장 김반장", "최목수 목공", "전기 이실장 전기공사": who does the work, and not for whom it is done. */
 export function isByTradesman(words: string): boolean {

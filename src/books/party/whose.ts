@@ -4,8 +4,7 @@
  */
 import { eventsBy } from '../../core/data/event-views';
 import { commitRows } from '../../core/data/rows';
-import { findParties, homeIn, partiesAlike } from '../../korean/names/parties';
-import { whoShare } from '../../korean/names/shared-names';
+import { findParties, homeIn, partiesAlike, whoShare } from '../../korean/names/parties';
 import { ledgerSideOf } from '../rules/classify';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';

@@ -6,6 +6,7 @@ import {
   findParties,
   livesElsewhere,
   type PartySpan,
+  whoShare,
   withoutTitleOfAddress,
 } from '../../korean/names/parties';
 import {
@@ -14,7 +15,6 @@ import {
   personAt,
   withoutAddressee,
 } from '../../korean/names/residents';
-import { whoShare } from '../../korean/names/shared-names';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import {

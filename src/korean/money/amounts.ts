@@ -209,10 +209,8 @@ const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.
 export const hasSum = (text: string) =>
   /\d\s*[,십백천만억]|[원₩]/.test(withoutSlips(text)) && findAmounts(text).some(({ isBare }) => !isBare);
 
-/** Beside these words a number is money, even without its unit: "잔금 120". */
-const CALLED_MONEY = new RegExp(
-  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'advanceIn')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
-);
+/** Beside these words, too, a number is money without its unit: "견적 120". */
+const CALLED_MONEY = /(?<![가-힣])(?:견적가?|단가|금액)\s*[:：]?\s*$/;
 const LEAST_UNNAMED = 10_000;
 
 const SHARE = '\\d+(?:\\.\\d+)?\\s?(?:%|퍼센트|프로)';
@@ -235,7 +233,7 @@ export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
     const isSum = figure && (figure.isSure || numeral.value >= LEAST_UNNAMED || PER_BEFORE.test(before));
     if (next && RANGE.test(visible.slice(numeral.end, next.start))) next.start = numeral.start;
     else if (isSum) found.unshift({ start: figure.start, end: figure.end });
-    else if (CALLED_MONEY.test(before) && standsAlone(after))
+    else if ((labelBefore(before) || CALLED_MONEY.test(before)) && standsAlone(after))
       found.unshift({ start: numeral.start, end: numeral.end });
   }
   const margins = Array.from(text.matchAll(MARGIN), ({ index, 0: { length } }) => ({

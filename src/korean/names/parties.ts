@@ -9,6 +9,7 @@ import {
   isNobody,
   isProductOrSpecWord,
   isProductWord,
+  TITLE,
 } from '../trade-words';
 import { besideName, isAboutWork } from './beside-name';
 import { isCalledLikePerson, personAt, residentOf } from './residents';
@@ -107,6 +108,9 @@ interface Index {
   longest: number;
 }
 
+/** 김영희 님, 김영희 사장님 */
+const ADDRESSED = new RegExp(`(?<=[가-힣]{2})${TITLE}$`);
+
 /** How people say a name besides the way in which the books have it. */
 function otherOrders(name: string): string[] {
   const [, called = '', told = ''] = /^(.+)\((.+)\)$/.exec(name) ?? [];
@@ -114,7 +118,7 @@ function otherOrders(name: string): string[] {
   const [, kind = '', own = ''] = KIND_FIRST.exec(name) ?? [];
   return [
     // 김지영 고객님: 김지영
-    name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, ''),
+    name.replace(ADDRESSED, ''),
     // 김영수(판교): 김영수 판교, 판교 김영수
     called + told,
     told + called,
@@ -202,8 +206,6 @@ function indexOf(names: PartyNames): Index {
   return index;
 }
 
-/** 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
-const TITLE = raw`(?:\s?(?:(?:사장|대표|실장|소장|부장|과장|팀장|점장|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 /** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
 export const withoutTitleOfAddress = (text: string) =>
   text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
@@ -293,7 +295,7 @@ const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM}|${PRACTICE})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
 /** 101동, 1203호 */
-export const doorsIn = (text: string): readonly string[] => text.match(/\d+(?:동|호)(?![점선])/g) ?? [];
+const doorsIn = (text: string): readonly string[] => text.match(/\d+(?:동|호)(?![점선])/g) ?? [];
 const isBehind = (name: string, doors: string) =>
   doorsIn(doors).every((door) => doorsIn(name).includes(door));
 
@@ -365,10 +367,6 @@ function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Inde
   return undefined;
 }
 
-/** Who lives behind this door, of a firm's customers: 702호, 103동 1203호. */
-export const residentsBehind = (door: string, names: readonly string[]): readonly string[] =>
-  names.filter((name) => ` ${residentOf(name)?.home ?? name}`.endsWith(` ${door}`));
-
 /**
  * The known parties of a text; the longest name wins. Keep the array of `names` as long as they stay the same: it is
  * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
@@ -391,9 +389,6 @@ export function findParties(said: string, names: PartyNames): PartySpan[] {
     .filter((span) => !whole.some(({ start, end }) => span.start < end && span.end > start));
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
 }
-
-/** 김영희 님, 김영희 사장님 */
-const ADDRESSED = /(?<=[가-힣]{2})\s?(?:(?:고객|사장|대표|원장)님|님|씨)$/;
 
 /** Whose name it is where it stands alone, as in a field or on a paper: there 한울이 isn't 한울 with a particle. */
 export function partyCalled(typed: string, names: PartyNames): string | undefined {
@@ -425,4 +420,27 @@ export function partiesAlike(typed: string, names: PartyNames): readonly string[
 export function beginsWithParty(text: string, name: string): boolean {
   if (!text.toLowerCase().startsWith(name.toLowerCase())) return false;
   return !/^\p{L}/u.test(text.slice(name.length)) || findParties(text, [name])[0]?.start === 0;
+}
+
+const DOOR_OR_BRANCH = /^(?:\d+(?:동|호)|\S+점$)/;
+/**
+ * The known parties of which `said` is all that somebody may say: a door, the 김민정 of two houses, a house for who live
+ * there, a chain for its branches.
+ */
+export function whoShare(said: string, names: readonly string[]): readonly string[] {
+  const doors = doorsIn(said);
+  if (doors[0] && doors.join('') === said.replaceAll(' ', ''))
+    return names.filter((name) => ` ${residentOf(name)?.home ?? name}`.endsWith(` ${said}`));
+  const resident = residentOf(said);
+  const people = names.filter((name) => {
+    const { person, home = '' } = residentOf(name) ?? {};
+    // 헬리오시티 803호 김철수 may be 헬리오 803호 김철수.
+    return resident
+      ? person === resident.person && doorsIn(home).join() === doors.join()
+      : person && person === said;
+  });
+  if (people[0] || resident) return people;
+  return names.filter(
+    (name) => said && name.startsWith(`${said} `) && DOOR_OR_BRANCH.test(name.slice(said.length + 1)),
+  );
 }
