@@ -21,31 +21,15 @@ export const PICKED = 'picked-item';
 /** Whom the title named when the user said what its money is. */
 export const WITH_MONEY = 'with-money';
 
-/** What stood there when a field was typed or chosen. Only what the title has come to say since is newer. */
-export interface Beside {
-  price: number;
-  vatHint: VatMode | '';
-  /** What the rows, or else the memo, came to. */
-  quote: number;
-  vatMode: VatMode;
-}
-
 /** A changed figure in the title is a new question. */
 export const figuresOf = (title: string) =>
   findAmounts(title)
     .map(({ value }) => value)
     .join();
 
-const NOTED = ['amount', 'quoteItems', 'vatMode'] as const;
-
 interface Choices {
-  beside: Partial<Record<(typeof NOTED)[number], Beside>>;
-  /** In which VAT mode the last sum was typed. */
-  typedIn?: VatMode;
-  /** What had come in, or else was the price, when a proof of payment was chosen. Nobody pays for what is added later. */
-  proven?: { sum: number; vatMode: VatMode } | undefined;
-  /** The title and the amount beside which the user has said that the title's other money isn't this job's. */
-  leftOut?: Pick<EventForm, 'title' | 'amount'>;
+  /** The form as it was when a field was last typed or chosen. Only what the title has come to say since is newer. */
+  at: Partial<Record<keyof EventForm, EventForm | undefined>>;
   /** The past price that was taken over, and what for. */
   taken?: { past: PastPriceMatch; title: string; client: string };
   /** The past item that was picked for the title, and whose it was the last time. */
@@ -53,13 +37,13 @@ interface Choices {
 }
 
 /** What the fields don't show of what the user did. */
-export const choices = observable<Choices>({ beside: {} });
-openings.on(() => choices.set({ beside: {} }));
+export const choices = observable<Choices>({ at: {} });
+openings.on(() => choices.set({ at: {} }));
 holds([choices.keep]);
 
 /** What stood there when the user said that the title's money isn't this job's, now or before it was stored. */
-export const leftOutOf = (title: string, opened: EventForm, { leftOut } = choices.get()) =>
-  [leftOut, opened.isMoneyElsewhere ? opened : undefined].find(
+export const leftOutOf = (title: string, opened: EventForm, { at } = choices.get()) =>
+  [at.isMoneyElsewhere, opened.isMoneyElsewhere ? opened : undefined].find(
     (before) => before && figuresOf(before.title) === figuresOf(title),
   );
 
@@ -78,13 +62,11 @@ export interface Given extends Choices {
 
 type TitleReader = (title: string, client?: string) => SmartTitleParse;
 
-const readTitleText: TitleReader = (title, client) => parseScheduleSmartTitle(workIn(title), client);
-
 export function readOnce(): TitleReader {
   const read = new Map<string, SmartTitleParse>();
   return (title, client = '') => {
     const key = `${client}\n${title}`;
-    const parse = read.get(key) ?? readTitleText(title, client);
+    const parse = read.get(key) ?? parseScheduleSmartTitle(workIn(title), client);
     read.set(key, parse);
     return parse;
   };
@@ -112,27 +94,16 @@ export function takenFor({ title, client }: EventForm, { taken }: Choices): Past
   return taken && title.startsWith(taken.title) && client === taken.client ? taken.past : undefined;
 }
 
-export function besideOf(
-  { title, client, quoteItems, quoteMemo, vatMode }: EventForm,
-  read = readTitleText,
-): Beside {
+/** The price that the form's title names. */
+export function pricedIn({ title, client }: EventForm, { read }: Pick<Given, 'read'>) {
   const parse = read(title, client);
-  const { rawSupplySum: price, vatHint } = parse.hasPrice ? parse : { rawSupplySum: 0, vatHint: '' as const };
-  return { price, vatHint, quote: rawQuoteTotal(quoteItems, quoteMemo, vatMode), vatMode };
+  return parse.hasPrice ? { price: parse.rawSupplySum, vatHint: parse.vatHint } : { price: 0, vatHint: '' };
 }
 
 export function noteTyped(keys: readonly (keyof EventForm)[]): void {
   const form = eventDraft.get();
-  const isTyped = (key: keyof EventForm) =>
-    keys.includes(key) || (key === 'vatMode' && keys.includes('userManualVat'));
-  const typed = NOTED.filter(isTyped);
-  const beside = typed[0] && besideOf(form);
-  if (beside)
-    choices.patch({
-      beside: { ...choices.get().beside, ...Object.fromEntries(typed.map((key) => [key, beside])) },
-    });
-  const { amount, paidAmount, vatMode } = form;
-  if (isTyped('taxInvoiceStatus')) choices.patch({ proven: { sum: paidAmount || amount, vatMode } });
-  else if (isTyped('amount')) choices.patch({ proven: undefined });
-  if ((['amount', 'quoteItems', 'paidAmount'] as const).some(isTyped)) choices.patch({ typedIn: vatMode });
+  const typed = keys.includes('userManualVat') ? [...keys, 'vatMode'] : keys;
+  // A price that is typed later isn't what a proof of payment was chosen for.
+  const before = { ...choices.get().at, ...(keys.includes('amount') && { taxInvoiceStatus: undefined }) };
+  choices.patch({ at: { ...before, ...Object.fromEntries(typed.map((key) => [key, form])) } });
 }

@@ -15,13 +15,12 @@ import { methodIn } from '../../korean/money/payment-methods';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
-import { choices, figuresOf, leftOutOf } from './given';
+import { figuresOf, leftOutOf, noteTyped } from './given';
 import { isPriceUnsaid } from './title-reading';
 
 /** The user has said where the title's sum belongs. */
 export function leaveMoneyOut(by?: string): void {
-  const { title, amount } = eventDraft.get();
-  choices.patch({ leftOut: { title, amount } });
+  noteTyped(['isMoneyElsewhere']);
   eventDraft.set({ isMoneyElsewhere: true }, by);
 }
 

@@ -69,8 +69,12 @@ function proofOf(form: EventForm, { opened, originOf }: Given): string {
 }
 
 /** "카드결제 완료" and a cash receipt say of the price that stood there that it came in. */
-function receivedByProof({ amount, vatMode }: EventForm, { proven }: Given): number {
-  return proven?.sum ? Math.min(convertAmount(proven.sum, proven.vatMode, vatMode), amount) : amount;
+function receivedByProof(
+  { amount, vatMode }: EventForm,
+  { at: { taxInvoiceStatus: proven } }: Given,
+): number {
+  const sum = proven && (proven.paidAmount || proven.amount);
+  return sum ? Math.min(convertAmount(sum, proven.vatMode, vatMode), amount) : amount;
 }
 
 /** `form` has its price already. */

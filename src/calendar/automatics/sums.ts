@@ -1,7 +1,7 @@
 /** What the job costs its client, and the firm: by what was typed, the rows, the title or the quote's memo. */
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
-import { QUOTE_TOTAL } from '../../books/quotes/event-quote';
+import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
@@ -13,15 +13,18 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
-import type { EventForm } from '../event-modal/form';
+import { type EventForm, isSameValue } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { besideOf, type Given, isJob, PICKED, takenFor, withVat, workIn } from './given';
+import { type Given, isJob, PICKED, pricedIn, takenFor, withVat, workIn } from './given';
 import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
 /** The title's rows, unless some were typed, or were emptied beside the same price. */
 export function rowsOf(given: Given, { title }: Reading): QuoteItem[] {
-  const { form, beside, originOf } = given;
-  const isEmptied = originOf('quoteItems') === 'user' && beside.quoteItems?.price === title?.rawSupplySum;
+  const { form, at, originOf } = given;
+  const isEmptied =
+    originOf('quoteItems') === 'user' &&
+    at.quoteItems &&
+    pricedIn(at.quoteItems, given).price === title?.rawSupplySum;
   return title && followsTitle(given) && !isEmptied ? rowsOfTitle(title) : form.quoteItems;
 }
 
@@ -46,23 +49,25 @@ function correctedTitle({ form, opened, source, read }: Given): PricedTitle | un
 }
 
 /** "1200만원" was typed before the title says of it that the VAT comes on top. */
-const lacksVat = ({ form, beside }: Given, { title }: Reading) =>
+const lacksVat = ({ form, at, ...given }: Given, { title }: Reading) =>
   title?.vatHint === 'exclusive' &&
-  beside.amount?.vatHint !== 'exclusive' &&
+  !(at.amount && pricedIn(at.amount, given).vatHint === 'exclusive') &&
   form.amount === title.rawSupplySum &&
   !form.paidAmount;
 
 /** An emptied amount stays empty until title or quote come to another one. */
-function isEmptied(form: EventForm, { opened, beside, read }: Given, { title }: Reading): boolean {
-  const { price, quote } = besideOf(form, read);
-  const isSame = beside.amount?.price === price && beside.amount.quote === quote;
-  return isSame || (opened.amount > 0 && !title);
+function isEmptied(form: EventForm, given: Given, { title }: Reading): boolean {
+  const [before, now] = [given.at.amount, form].map(
+    (each) =>
+      each && [pricedIn(each, given).price, rawQuoteTotal(each.quoteItems, each.quoteMemo, each.vatMode)],
+  );
+  return isSameValue(before, now) || (given.opened.amount > 0 && !title);
 }
 
 /** Rows that were typed beside a price in the title hold until it names another one. */
-function isTitleNewer(form: EventForm, { beside, read }: Given): boolean {
-  const before = beside.quoteItems?.price;
-  return Boolean(before) && ![0, before].includes(besideOf(form, read).price);
+function isTitleNewer(form: EventForm, given: Given): boolean {
+  const [before = 0, now] = [given.at.quoteItems, form].map((each) => each && pricedIn(each, given).price);
+  return before > 0 && now! > 0 && now !== before;
 }
 
 /** What a job costs whose title names no price: by rows that were stored, by the past, or by its memo. */

@@ -2,9 +2,10 @@
 
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
+import type { VatMode } from '../../core/types';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import type { EventForm } from '../event-modal/form';
-import { besideOf, type Given, quotedTotal, takenFor } from './given';
+import { type Given, pricedIn, quotedTotal, takenFor } from './given';
 import type { Reading } from './title-reading';
 
 /** The figures in the books are settled: no preference may add to them, on screen or on paper. */
@@ -15,7 +16,7 @@ function isSettled({ opened, source }: Given): boolean {
 }
 
 /** The rows would come to another total than an amount that was typed, stored or paid in full. */
-function isSumFixed(form: EventForm, { typedIn: vatMode = form.vatMode, originOf }: Given): boolean {
+function isSumFixed(form: EventForm, vatMode: VatMode, { originOf }: Given): boolean {
   const total = quotedTotal({ ...form, vatMode });
   const isPaid = originOf('paidAmount') === 'user' && form.paidAmount === total;
   return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(originOf('amount'))));
@@ -36,22 +37,19 @@ const usualMode = ({ client, bizNumber, paymentStatus }: EventForm, typed: Event
 
 /** `form` has its client and its rows already. */
 export function vatOf(form: EventForm, given: Given, { title }: Reading): VatFields {
-  const { beside, opened, source } = given;
+  const { at, opened, source } = given;
   const { userManualVat, vatMode, vatModeBeforeTick } = given.form;
   // A mode named in the title is the user's own choice, until he makes another or deletes the words.
   const hint = title?.vatHint;
-  const said = userManualVat
-    ? beside.vatMode
-    : source && opened.amount
-      ? besideOf(opened, given.read)
-      : undefined;
-  if (hint && hint !== said?.vatHint)
+  const before = userManualVat ? at.vatMode : source && opened.amount ? opened : undefined;
+  if (hint && hint !== (before && pricedIn(before, given).vatHint))
     return { vatMode: hint, vatModeBeforeTick: undefined, userManualVat: true };
   if (userManualVat || isSettled(given))
-    return { vatMode: beside.vatMode?.vatMode ?? vatMode, vatModeBeforeTick, userManualVat: true };
+    return { vatMode: at.vatMode?.vatMode ?? vatMode, vatModeBeforeTick, userManualVat: true };
+  const typedIn = (at.paidAmount ?? at.amount ?? at.quoteItems)?.vatMode;
   const usual =
     takenFor(form, given)?.vatMode ??
-    (isSumFixed(form, given) ? given.typedIn : undefined) ??
+    (isSumFixed(form, typedIn ?? form.vatMode, given) ? typedIn : undefined) ??
     (source && vatMode === 'none' ? vatMode : usualMode(form, given.form));
   const mode = usual || vatMode;
   return {
