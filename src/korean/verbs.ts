@@ -77,7 +77,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
   pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어 받아가/받아가',
   refund:
-    '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘',
+    '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘 돌려달/돌려달',
   discount: '깎/깎아',
   sell: '팔/팔아',
   buy: '사/사 사오/사와',
@@ -196,6 +196,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
   ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}`],
   ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  // 계약금 돌려달래
+  ['coming', raw`(?<word>돌려달)(?:라|래)${REST}`],
   // Whoever went 사러 has most likely bought it.
   ['coming', raw`(?!사러)${STEM}(?:으)?러${END}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
