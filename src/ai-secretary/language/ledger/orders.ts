@@ -238,7 +238,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const vendorName = party.name;
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const isMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  const question = isMoved && reading.newName && whichOf(vendorName, said.parties);
+  const question = vendorName && isMoved && reading.newName && whichOf(vendorName, said.parties);
   if (question) return missing('party', '', question);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.

@@ -1,9 +1,8 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { guessNewClient, isShop } from '../../../books/titles/new-client';
-import { hasProduct } from '../../../books/titles/priced-parts';
-import { shopIn } from '../../../books/titles/spending';
+import { isShop } from '../../../books/titles/new-client';
+import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
@@ -23,7 +22,7 @@ import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../words';
 import { optionsFor } from './entry';
-import { goodsOf, isOwnCost, isThing, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY } from './goods';
+import { goodsOf, isOwnCost, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
@@ -66,48 +65,31 @@ export const namesDoor = ({ spans }: Facts): boolean =>
 
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
-/** 정하윤 1월 급여, 정하윤한테 월급: an employee is called by his name. */
-const isEmployee = (text: string) => (span: Span) =>
-  isWages(text) && isWord(span) && isFullName(span.text.replace(/(?:한테|에게)$/, ''));
-
-/** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
-const isForWork = (text: string) =>
-  isWages(text) ||
-  isByTradesman(text) ||
-  PAYS_TRADE.test(text) ||
-  /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
+/** 박씨, or of who is paid by the month 정하윤: an employee is called by his name. */
+const workerIn = ({ text, facts }: Reading): string => {
+  const isEmployee = (span: Span): span is Word =>
+    isWages(text) && isWord(span) && isFullName(span.text.replace(/(?:한테|에게)$/, ''));
+  return (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee))?.text ?? '';
+};
 
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
-function newPayee({ facts, party, text, isVendor }: Reading): string {
-  if (!facts.amounts.length || isVendor?.(party.name)) return '';
-  const shop = party.name ? shopIn(wordsLeft(text, facts.amounts), party.name) : '';
-  if (shop && !ARRIVES.test(text)) return shop;
-  const said = unknownParty(facts);
-  const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
+function newPayee(reading: Reading): string {
+  const { facts, party, text, isVendor } = reading;
+  if (!facts.amounts.length || isVendor?.(party.name) || ARRIVES.test(text)) return '';
+  const shop = party.name && shopIn(wordsLeft(text, facts.amounts), party.name);
+  if (shop) return shop;
   // 김씨 일당 18만원 is no money of the 김씨네 whom the books know.
-  const partOfName = !party.isCertain && isWorkerName(party.said) ? party.said : '';
-  // 하늘카페 김목수 28만원 줌: whoever is hired by the day gets the money.
-  const isHired = facts.spans.some(
-    (span) => isWord(span) && HIRED_PERSON.test(span.text.replace(SAID_AT_PARTY, '')),
-  );
-  const isPaid = isForWork(text) || (isHired && facts.verbs.some(({ verb }) => verb === 'pay'));
-  const worker = isPaid ? (person && isWord(person) ? person.text : partOfName) : '';
-  if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게|께)?$/, '');
-  const { name, unread } = goodsOf(text, facts);
-  const thing = [...name.split(' '), ...unread].findLast((word) => isThing(word) && word !== said);
-  const isBought =
-    facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||
-    (PAID_IN_SHOP.test(text) && thing !== undefined) ||
-    (facts.senses.has('credit') && thing !== undefined && !hasProduct(thing));
-  return isBought && said.endsWith('에서') && !SAID_AT_PARTY.test(party.said)
-    ? said.replace(SAID_AT_PARTY, '')
-    : '';
+  const worker = workerIn(reading) || (!party.isCertain && isWorkerName(party.said) ? party.said : '');
+  const isHired =
+    facts.verbs.some(({ verb }) => verb === 'pay') && HIRED_PERSON.test(worker.replace(SAID_AT_PARTY, ''));
+  if (worker && (isHired || isWages(text) || isByTradesman(text) || PAYS_TRADE.test(text))) return worker;
+  const seller = unknownParty(facts);
+  return seller.endsWith('에서') && (PAID_IN_SHOP.test(text) || seemsSpent(text, '')) ? seller : '';
 }
 
-const SHORTEST_FIRM = 4;
-/** Whether a word may be a shop's name: 대박철물, but not 하이패스 or 방진마스크랑. */
+/** 하이패스 and 방진마스크랑 are what was paid for, where 대박철물 and 김밥천국 are shops. */
 const mayBeShop = (word: string) =>
-  isSupplyShop(word) || (word.length >= SHORTEST_FIRM && !/랑$/.test(word) && !isOwnCost(word));
+  isSupplyShop(word) || (word.length > 3 && !/랑$/.test(word) && !isOwnCost(word));
 
 /** 온기네일이, 박사장님이; but 이 may end a name as well. */
 function withoutParticle(said: string): string {
@@ -118,38 +100,24 @@ function withoutParticle(said: string): string {
 /** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
 function newNameIn(reading: Reading): string {
   const { text, facts } = reading;
-  const said = unknownParty(facts).replace(/(?:에게서?|에서|한테서?|에|께)$/, '');
-  const worker = facts.spans.find(isWorker)?.text ?? '';
   const { first } = goodsOf(text, facts);
-  const mayBeName = (first.length >= SHORTEST_FIRM || isFullName(first)) && !isTradeWord(first);
-  const atDoor = namesDoor(facts) ? guessNewClient(text) : '';
-  const guessed =
-    (atDoor || optionsFor(reading, '').find(({ party }) => party)?.party) ?? (mayBeName ? first : '');
-  // 각목 합판 27만원 썼어, 하이패스 충전: what was paid for, and not where.
-  const isThing = isOwnCost(text) || facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write');
-  const name = withoutParticle(said || worker || (isThing && !mayBeShop(guessed) ? '' : guessed));
+  const mayBeName = (first.length > 3 || isFullName(first)) && !isTradeWord(first);
+  const guessed = optionsFor(reading, '').find(({ party }) => party)?.party ?? (mayBeName ? first : '');
+  const isNamed = !isOwnCost(text) || mayBeShop(guessed);
+  const name = withoutParticle(unknownParty(facts) || (isNamed && guessed) || workerIn(reading));
   // 1203호 alone is nobody.
-  return isNoName(name) || /^\d+[동호층]/.test(name) || reading.parties.includes(name)
-    ? ''
-    : name.replace(/(?<=..)님$/, '');
+  return /^\d+[동호층]/.test(name) ? '' : name;
 }
 
-const withName = (reading: Reading, newName: string, isVendor = reading.isVendor): Reading => ({
-  ...readSentence(reading.text, {
-    ...reading,
-    parties: withNewName(newName, reading.parties),
-    ...(isVendor && { isVendor }),
-  }),
-  newName,
-});
-
-/** The sentence as it is read once the books know whom it names: else its client would be the one who was paid. */
-export function withNewPayee(reading: Reading): Reading {
-  const name = newPayee(reading);
-  if (!name || isNoName(name)) return reading;
-  return withName(reading, name, (party) => party === name || reading.isVendor?.(party) === true);
+/** The sentence as it is read once the books know whom it names. */
+function withName(reading: Reading, said: string, isSeller: boolean): Reading {
+  const newName = said.replace(/(?<=..)님?(?:에게서?|에서|한테서?|에|께)?$/, '');
+  if (!newName || isNoName(newName) || reading.parties.includes(newName)) return reading;
+  const isVendor = (party: string) => (isSeller && party === newName) || reading.isVendor?.(party) === true;
+  const parties = withNewName(newName, reading.parties);
+  return { ...readSentence(reading.text, { ...reading, parties, isVendor }), newName };
 }
-export function withNewParty(reading: Reading): Reading {
-  const name = reading.party.name ? '' : newNameIn(reading);
-  return name ? withName(reading, name) : reading;
-}
+/** Else its client would be the one who was paid. */
+export const withNewPayee = (reading: Reading) => withName(reading, newPayee(reading), true);
+export const withNewParty = (reading: Reading) =>
+  reading.party.name ? reading : withName(reading, newNameIn(reading), false);
