@@ -11,7 +11,7 @@ import {
   isSupply,
   isWorkWord,
 } from '../../korean/trade-words';
-import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
 import { unpaidNotesIn } from './payment-note';
@@ -98,27 +98,19 @@ export const countsGoods = (words: string) =>
 
 export const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
 
-/** 유리집 유리 12만원 줬어: whoever gave it, it is no price that is still to be paid. */
-const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
-  verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었|드[렸림])/.test(words.slice(start, end));
-
-const HAS_COME = new RegExp(wordsFor('transfer', 'came'));
-const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
+/** "인테리어 3000만원 계약금 900만원 입금": what is paid in parts is work, whatever it is called. */
+const HAS_PARTS = new RegExp(wordsFor('deposit', 'stage'));
+/** "2차 기성 2000만원 입금": what comes in for a stage was billed before. */
+const PAYS_STAGE = new RegExp(`${wordsFor('stage')}(?![가-힣]).*${wordsFor('transfer', 'came')}`);
 
 const IS_ABOUT_MONEY = new RegExp(
   String.raw`계산서|대금|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
 );
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
-const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
-  NO_SALE.test(words) ||
-  findVerbs(words).some((verb) => isGiven(words, verb)) ||
-  // "2차 기성 2000만원 입금": what comes in for a stage was billed before.
-  (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
-  ((IS_ABOUT_MONEY.test(words) ||
-    findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
-    spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
-    !isWork &&
-    !hasProduct(words));
+const isOnlyMoney = (words: string, spans: readonly Found[]) =>
+  IS_ABOUT_MONEY.test(words) ||
+  findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
+  spans.some((span) => span.kind === 'code' && span.code === 'account');
 
 const MAX_PRICE = 50_000_000_000;
 /**
@@ -137,15 +129,8 @@ const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||
   OPEN_WITHIN.test(title.slice(start, end));
-const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
-/** "현수막 '점심특선 8천원'" names what is printed. */
-const isPrinted = (title: string, { start, end }: Amount) =>
-  [...title.matchAll(QUOTED)].some(({ 0: said, index }) => index < start && end < index + said.length);
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
-/** A figure without any sign of money that is as large as a price, and the 3천 of "1억2천 계약금 3천". */
-const isUnclear = (title: string, amount: Amount) =>
-  (amount.isBare && amount.value >= 10_000) || isShortened(title.slice(amount.start, amount.end), amount);
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
 const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
 
@@ -204,11 +189,10 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  // "인테리어 3000만원 계약금 900만원 입금": what came in is the deposit then.
-  const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
-  const isOfWork = isWork || isDeal || hasGoods || BILLS_STAGE.test(title);
+  const isOfWork = isWork || hasGoods || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
-  if (isNoSale(words, spans, isOfWork) || namesOffer(words) || isOldDebt(title)) return [];
+  if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words, spans))) return [];
+  if (namesOffer(words) || isOldDebt(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const [total, ...others] = amounts.filter(({ role }) => role === 'total');
@@ -227,16 +211,15 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     price.role === 'discount' ||
     price.value <= 0 ||
     price.value > MAX_PRICE ||
-    isUnsettled(title, price) ||
-    isPrinted(title, price);
+    isUnsettled(title, price);
   const [first] = prices;
-  if (!first || prices.some(isOpen) || amounts.some((amount) => isUnclear(title, amount))) return [];
+  if (!first || prices.some(isOpen)) return [];
+  // The 3천 of "1억2천 계약금 3천"
+  if (amounts.some((amount) => isShortened(title.slice(amount.start, amount.end), amount))) return [];
   const before = wordsLeft(title, spans).slice(0, first.start);
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
   if (!prices[1]) return [whole(first)];
-  // "간판 280만원 철거 40만원 별도": on this bill, or on one of its own?
-  if (/^\s?\(?별도/.test(title.slice(prices.at(-1)!.end))) return [];
   return isSaidTwice(title, spans, prices)
     ? [whole(prices.find(({ per }) => per)!)]
     : partsOf(title, spans, prices);
