@@ -50,7 +50,6 @@ const [DATE_BEFORE, DATE_AFTER] = [
 const IS_SURE_DATE = /\/|\d월|말/;
 /** "시공 후 완납" may have been agreed on. */
 const BEHIND_WORK = new RegExp(`[후전시]에?(?![가-힣])[^${SUM}]*$`);
-const SINCE_WORK = /(?<=\s)이?[후전시]에?\s*$/;
 /** "완납 조건", "입금 확인 후 출고", "카드결제 원함", "입금 내일": what is to come, where its verb doesn't say so. */
 const NOT_AFTER = new RegExp(
   String.raw`^[\s,)]*(?:예정|필요|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|조건|약속|여부|아직|아[님니]|취소|원[함하]|희망|[가-힣]{1,3}기로|계좌|${LATER}\s*\)?\s*$)`,
@@ -72,7 +71,6 @@ const BEFORE_VERB = new RegExp(
 const NAMES_MONEY = new RegExp(
   `${wordsFor('transfer', 'receiveAll', 'means')}|수금|지불|긁|돈|대금|${PORTION}`,
 );
-const TELLS_ALL = new RegExp(wordsFor('receiveAll'));
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령`);
 /** "입금 현수막 9만원", but not "입금 안내판 9만원" */
@@ -94,8 +92,6 @@ const MEANS_ALONE = new RegExp(
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
-/** A customer gets one for money that he pays at once, or has paid. */
-const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
 const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
 
@@ -120,24 +116,22 @@ function toldIn(words: string): Said[] {
     const start = BEFORE_VERB.exec(words.slice(0, verbStart))?.index ?? verbStart;
     const [before, after] = [words.slice(0, start), words.slice(end)];
     const [said, told] = [words.slice(start, end), words.slice(verbStart, end)];
-    const isName = mood === 'noun' && !TELLS_ALL.test(told);
-    const isAside = isName ? AFTER_NOUN.test(after) : ['done', 'link', 'noun'].includes(mood);
+    const isAside = mood === 'link' || AFTER_NOUN.test(after);
     const isOfMoney =
       IS_BEHIND.test(before) || (isAside && (NAMES_MONEY.test(said) || PART_BEFORE.test(before)));
     if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
     const isByClient = verb === 'receive' || BY_CLIENT.test(told);
-    const time = mood === 'noun' && !IS_PORTION.test(said) ? timeOf(words, verbStart, end) : 'past';
+    const time = mood === 'noun' ? timeOf(words, verbStart, end) : 'past';
     return { kind: 'said', start, end, isClear: isByClient && time !== 'open', isLater: time === 'later' };
   });
 }
 
-/** (현금), 카드 3개월, 절반은 카드, 입금 확인; but not the 현금 of "간판 30만원 내일 현금" */
+/** (현금), 카드 3개월, 절반은 카드, 입금 확인 */
 const meansIn = (words: string): Said[] =>
   Array.from(words.matchAll(MEANS_ALONE)).flatMap(({ index: start, 0: said }) => {
-    if (IS_LATER.test(words.slice(0, start).split(SUM).at(-1)!)) return [];
     const end = start + said.length;
-    const time = IS_PORTION.test(said) ? 'past' : timeOf(words, start, end);
+    const time = timeOf(words, start, end);
     const isClear = time !== 'open' && !MAY_COME.test(said);
     return { kind: 'said', start, end, isClear, isLater: time === 'later' };
   });
@@ -155,7 +149,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const said = withoutOverlaps([...toldIn(words), ...meansIn(words)]);
-  const notes = said.map(({ start, end, isClear, ...told }, at): PaymentNote => {
+  return said.map(({ start, end, isClear, ...told }, at): PaymentNote => {
     const [before, after] = [words.slice(0, start), words.slice(end, said[at + 1]?.start)];
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
@@ -163,31 +157,23 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );
-    const sooner = /(?<![가-힣])\S+\s*$/.exec(before);
-    const isLater =
-      told.isLater || IS_LATER.test(words.slice(start, end)) || (sooner && IS_LATER.test(sooner[0]));
+    const isLater = told.isLater || IS_LATER.test(words.slice(start, end));
     const later = NOT_AFTER.exec(after)?.[0];
     if (verb || isLater || later)
       return {
         kind: 'payment',
-        start: sooner && IS_LATER.test(sooner[0]) ? sooner.index : start,
+        start,
         end: Math.max(verb?.end ?? 0, end + (later?.length ?? 0)),
         says: 'to-come',
       };
     const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
-    const since = isClear ? '' : (SINCE_WORK.exec(before)?.[0] ?? '');
-    const from = start - (part || since).length;
-    const note = { kind: 'payment', start: from, end: end + behind.length } as const;
+    const note = { kind: 'payment', start: start - part.length, end: end + behind.length } as const;
     const [portion] = IS_PORTION.exec(words.slice(start, end) + behind) ?? [];
     const share = Number(/\d+/.exec(portion ?? '')?.[0] ?? 50) / 100;
     if (portion) return { ...note, says: 'part', ...(isClear && { share }) };
     const isPart = part || behind || IS_BARE_PART.test(words.slice(start, end));
     return { ...note, says: isPart ? 'part' : isClear ? 'come' : 'may-come' };
   });
-  const [receipt] = notes[0] ? [] : text.matchAll(CASH_RECEIPT);
-  if (!receipt || !words.includes(SUM)) return notes;
-  const { index: start } = receipt;
-  return [{ kind: 'payment', start, end: start + receipt[0].length, says: 'may-come' }];
 }
 
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */

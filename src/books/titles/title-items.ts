@@ -6,7 +6,6 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
-import { wordsFor } from '../../korean/vocabulary';
 
 export interface SmartTitleItem {
   name: string;
@@ -33,10 +32,8 @@ export const tidy = (words: string) =>
     .replace(/ (?=[,)\]])/g, '')
     .replace(/(?<=[([]) /g, '')
     .replace(OUTER_SIGNS, '')
-    // "95만원에 해주기로 함"
-    .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '')
-    // "현수막 5만원에 해줌", "현수막 만원 깎아줌"
-    .replace(/\s+(?:그냥\s?)?(?:해|깎아|빼)\s?(?:줌|드림|줬음|줬어|드렸음)$/, '');
+    // "95만원에 해주기로 함", "현수막 5만원에 해줌"
+    .replace(/\s+(?:(?:해\s?주|하|받)기로(?:\s?함)?|해\s?줌)$/, '');
 
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
 const PRICE_LABEL =
@@ -66,13 +63,10 @@ export const withoutRemark = (work: string) =>
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
  * 9만원 전화할 것". What belongs to the work has words of the trade: "간판 30만원 설치 포함".
  */
-function workBehind(before: string, behind: string, isPaidInParts: boolean): string {
-  const isNamed = before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word));
-  if (!isNamed && !isPaidInParts) return behind;
-  return (behind.match(/\([^()]*\)|(?:[^(),/]|(?<=\d)\/(?=\d))+|[,/]/g) ?? [])
+const workBehind = (behind: string) =>
+  (behind.match(/\([^()]*\)|(?:[^(),/]|(?<=\d)\/(?=\d))+|[,/]/g) ?? [])
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');
-}
 
 const LISTED = /[가-힣\d]\s*[,/+]\s*[가-힣]|[가-힣\d](?:하고|이?랑)\s+[가-힣]/;
 
@@ -88,18 +82,12 @@ const PER_UNIT = new RegExp(String.raw`(${UNIT})\s?당|/\s?(${UNIT})`, 'i');
 
 /** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. Nothing when it may be for either of two. */
 function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity[]): Quantity | undefined {
-  const factor = all.find(({ start }) => /^\s*[*x×]\s*$/.test(title.slice(price.end, start)));
-  if (factor) return factor;
   if (price.per !== '개') return all.findLast(({ measure }) => measure === (price.per ?? '개'));
   const [, first, second] = PER_UNIT.exec(title.slice(price.start, price.end)) ?? [];
   const unit = first ?? second;
-  const ofUnit = all.filter((one) => unit && one.unit === unit);
-  const pieces = all.filter(
-    ({ measure, unit: lot }) => COUNTS.includes(measure) && !LOT.test(unit ?? '') && !LOT.test(lot),
-  );
-  // "4개 @1만원 2명"
-  const before = pieces.filter(({ end }) => end <= price.start);
-  const [counted, other] = [ofUnit, before, pieces].find((found) => found[0]) ?? [];
+  const ofUnit = all.filter((one) => one.unit === unit);
+  const pieces = all.filter(({ measure }) => COUNTS.includes(measure) && !LOT.test(unit ?? ''));
+  const [counted, other] = ofUnit[0] ? ofUnit : pieces;
   return other ? undefined : counted;
 }
 
@@ -109,7 +97,6 @@ const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. 11월 13일 is a date. */
 const LENGTH =
   /(?<![가-힣\d]|\d월\s)(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
-const PAYDAY = new RegExp(String.raw`\d{1,2}일에?\s?(?:${wordsFor('receive', 'pay')}|받기로)`, 'g');
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
@@ -138,30 +125,18 @@ export function itemOf(
     quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
   const counted = !price.per && isList ? undefined : last;
   // "2종 각 5개 개당 4만원" are ten.
-  const isOfEach =
-    counted &&
-    (/(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start)) || /^\s?씩/.test(title.slice(counted.end)));
-  if (isOfEach && price.per) return undefined;
+  if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   const words = wordsLeft(title, taken);
   const before = words.slice(part.start, price.end);
   const behind = words.slice(price.end, part.end);
-  // "인테리어 2200만원 계약금 660만원 12/9, 잔금 12/28"
-  const isInstalment = (span: Found) =>
-    span.kind === 'amount' && span.start >= price.end && /deposit|balance/.test(span.role ?? '');
-  const isPaidInParts = goods !== '' && spans.some(isInstalment);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
-  const work = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`));
+  const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
   const name = withoutProgress(work.replace(PRICE_LABEL, ''));
 
-  if (price.per && !counted) return undefined;
-  if (
-    price.per &&
-    counted &&
-    ['개', '명'].includes(counted.measure) &&
-    LENGTH.test(title.slice(part.start, part.end).replace(PAYDAY, ''))
-  )
+  const isOfPieces = counted && ['개', '명'].includes(counted.measure);
+  if (price.per && (!counted || (isOfPieces && LENGTH.test(title.slice(part.start, part.end)))))
     return undefined;
 
   const qty = counted?.value ?? 1;
