@@ -1,7 +1,7 @@
 /** An order that names more or less than a known party waits until the user has said whose the name is. */
 import { isSupplier } from '../books/party/directory';
 import { openBetween, type Whose, whoseName } from '../books/party/whose';
-import { findCustomers } from '../books/titles/landmark';
+import { findCustomers } from '../books/titles/title-client';
 import { partyQuestion } from '../calendar/actions/party-question';
 import { callCommand } from '../core/command';
 import { compactName, plainText } from '../core/values/text';

@@ -1,7 +1,7 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
 import { isLength } from '../../books/titles/appointment';
-import { findCustomers } from '../../books/titles/landmark';
 import { isSaidTwice } from '../../books/titles/priced-parts';
+import { findCustomers } from '../../books/titles/title-client';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
 import type { VatMode } from '../../korean/money/vat';

@@ -20,18 +20,18 @@ import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { saysPaidByUs } from './paid-by-us';
 import { paymentNotesIn, portionsIn } from './payment-note';
-import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
+import { isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
 import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
+  namesAllParts,
   type PricedTitle,
   parseScheduleSmartTitle,
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, seemsSpent } from './spending';
+import { paidFor, saysPaidByUs, seemsSpent } from './spending';
 import {
   clientOfTitle,
   knownClientIn,
@@ -215,7 +215,7 @@ function isReminder(text: string): boolean {
     ...paymentNotesIn(text, readText(text).spans).filter(({ says }) => says === 'to-come'),
   ];
   const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);
-  return toCome.length > 0 && NAMES_NO_WORK.test(withoutNames(words));
+  return toCome[0] !== undefined && NAMES_NO_WORK.test(withoutNames(words));
 }
 
 /** "하늘카페 입간판 반품 18만원" makes an earlier sale less, and is none of the kinds. */
@@ -337,4 +337,39 @@ export function readMoney(title: string, client = '', isNewWork = false): MoneyR
   const mayBeInBooks = (priced: PricedTitle) => isOfJobInBooks(priced) || mayBeOfKnown(title, priced);
   const isCertain = parse.hasPrice && (isNewWork || !mayBeInBooks(parse));
   return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
+}
+
+/** "90만원 중 40 받음" is most likely 40만원. */
+function bareReceipt(title: string): number {
+  const said = findVerbs(title).find(({ verb, mood }) => verb === 'receive' && mood === 'done');
+  const figure = said && /(?<![\d-])\d+(?=\s*$)/.exec(title.slice(0, said.start));
+  return Number(figure?.[0] ?? 0) * 10_000;
+}
+
+/** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */
+function receivedIn(title: string, client: string, price: number): number | undefined {
+  const parse = parseScheduleSmartTitle(title, client);
+  if (!parse.hasPrice) return undefined;
+  if (!parse.receipt && namesAllParts(title, parse.rawSupplySum)) return undefined;
+  const deposit = findAmounts(title).find(({ role }) => role === 'deposit')?.value;
+  const sum = receivedOf(parse.receipt, price) || deposit || bareReceipt(title);
+  if (sum) return Math.min(sum, price);
+  return parse.isPayment ? (parse.isPart ? 0 : price) : undefined;
+}
+
+interface PricedJob {
+  title: string;
+  client: string;
+  amount: number;
+  paidAmount: number;
+  expenseAmount: number;
+}
+
+export function moneyBeside({ title, client, amount, paidAmount, expenseAmount }: PricedJob): MoneyOption[] {
+  const received = paidAmount ? undefined : receivedIn(title, client, amount);
+  const cost = expenseAmount ? 0 : sumOfOwnCosts(title);
+  return [
+    ...(received === undefined ? [] : [{ kind: 'paid' as const, sum: received, party: client }]),
+    ...(cost ? [{ kind: 'spent' as const, sum: cost, party: client }] : []),
+  ];
 }

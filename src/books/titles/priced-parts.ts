@@ -1,7 +1,8 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
-import type { Amount } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
 import type { Found } from '../../korean/read';
+import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import {
   isAct,
@@ -13,6 +14,7 @@ import {
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { sumOf } from '../rules/amounts';
 import { isShop } from './new-client';
 import { unpaidNotesIn } from './payment-note';
 import type { PricedPart } from './title-items';
@@ -224,3 +226,27 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     ? [whole(prices.find(({ per }) => per)!)]
     : partsOf(title, spans, prices);
 }
+
+const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourced')}`;
+const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
+const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
+
+/** Nothing when the title names no other price: of "목공 인건비 80만원" that is what was sold. */
+function ownCosts(title: string): Amount[] {
+  const sums = findAmounts(title).map((sum): Amount => {
+    const label = isPrice(sum) && LABEL.exec(title.slice(0, sum.start));
+    return label ? { ...sum, role: 'cost', start: label.index } : sum;
+  });
+  return sums.some(isPrice) ? sums.filter(({ role }) => role === 'cost') : [];
+}
+
+/** Where they stand, each with the comma before it: "간판 165만원, 재료비 60만원" keeps none. */
+export const ownCostsIn = (title: string): Span[] =>
+  ownCosts(title).map((cost) => ({ ...cost, start: title.slice(0, cost.start).search(/[\s,/+]*$/) }));
+
+/** Of "간판 110만원 마진 20만원" nothing: that is what the firm earns. */
+export const sumOfOwnCosts = (title: string) =>
+  sumOf(
+    ownCosts(title).filter(({ start }) => !title.startsWith('마진', start)),
+    ({ value }) => value,
+  );

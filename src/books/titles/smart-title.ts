@@ -10,7 +10,7 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord, isSupplyShop, mayNameMaker } from '../../korean/trade-words';
+import { isMaterial, isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
@@ -19,7 +19,6 @@ import { titleWithoutTag } from '../rules/ledger/details';
 import { aboutWhenIn, appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
-import { ownCostsIn } from './own-costs';
 import {
   ISSUER,
   notesOn,
@@ -29,8 +28,8 @@ import {
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
-import { hasProduct, isBill, namesThing, pricedParts } from './priced-parts';
-import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './spending';
+import { hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
+import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
   clientOfVisit,
@@ -212,7 +211,6 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length), partyNames()))
       .replaceAll('_', ' ')
-      .replace(/(?<![가-힣])법카(?![가-힣])/, '카드')
       // "하늘카페 - 간판 - 30만원" is no discount.
       .replace(/(?<= - .*) - (?=\d)/, '   ');
     const { days, times } = appointmentIn(withoutNames(typed));
@@ -255,11 +253,6 @@ export const parseScheduleSmartTitle = command(
             exists: false,
           };
     const called = vendor.name || (vendor.open?.written ?? '');
-    // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
-    const [first = ''] = words.split(' ');
-    const isSeller = isSupplyShop(first) || mayNameMaker(first);
-    if (!vendor.exists && isNoParty(explicit) && isSeller && /외상|송금|이체/.test(nameless))
-      return { hasPrice: false };
     const priced: TitleOfSum = {
       words,
       goods: withoutClient(words, called),
@@ -268,7 +261,7 @@ export const parseScheduleSmartTitle = command(
       client: called,
       isClientKnown: vendor.exists,
       isClientChosen: !isNoParty(explicit),
-      isSent: HAS_SENT.test(nameless),
+      text: nameless,
     };
     if (isSpentByFirm(priced)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
@@ -292,7 +285,7 @@ export const parseScheduleSmartTitle = command(
     const deposits = depositsIn(title);
     // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
     const { agreed, rest } = deposits;
-    const isSettled = agreed > 0 && rest > 0 && agreed + rest === rawSupplySum;
+    const isSettled = rest > 0 && agreed + rest === rawSupplySum;
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
     const isWhole = said.length > 0 && IS_WHOLE.test(title);
@@ -304,7 +297,6 @@ export const parseScheduleSmartTitle = command(
     const isMeansAlone =
       isPaid &&
       !isSettled &&
-      said.length === notesOnPrice.length &&
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
     const hasRest =

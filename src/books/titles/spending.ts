@@ -1,6 +1,7 @@
 /** What the firm itself spends: whether a text seems to tell of it, who is paid, and when a title names no price for a customer. */
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
@@ -27,11 +28,67 @@ import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
-import { getPartyLedger } from '../rules/ledger/ledgers';
+import { isPurchaseStatementEvent } from '../rules/classify';
+import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { saysOwedByUs } from './paid-by-us';
+import { ISSUER } from './payment-note';
 import { countsGoods, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
+import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, withoutClient, withoutNames } from './title-client';
+
+/** "카드 3개월 할부": the shop has its money at once. */
+const INSTALMENTS = String.raw`(?:\s*(?:일시불|(?:\d{1,2}개월)?\s*(?:무이자\s*)?할부|\d{1,2}개월))?`;
+const AT_ONCE = new RegExp(
+  `(?<![가-힣])(?:${wordsFor('cash')}|법카|${ISSUER}카드)(?:으?로)?${INSTALMENTS}(?:\\s*(?:${wordsFor('pay', 'buy')}|샀[가-힣]*))?(?=\\s*(?:$|[),\\]]))`,
+);
+/** "외상값 30만원 갚음" pays what was owed. */
+const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)`);
+
+/** "크레인 25만원 지급", but not "25만원 말일 지급" */
+const BEHIND_SUM = /[만천백\d]\s?원?\s*(?:계좌|자동)?$/;
+
+const IS_PAID_WHOLE = new RegExp(`^${wordsFor('receiveAll')}`);
+const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
+const paymentsIn = (title: string) =>
+  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
+
+/** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
+export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
+
+/** "일당 15만원 외상", "일당 15만원 아직 안 줌" */
+export const saysOwedByUs = (title: string) =>
+  OWED.test(title) ||
+  paymentsIn(title).some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
+
+/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
+export function saysPaidByUs(title: string): boolean {
+  if (saysOwedByUs(title)) return false;
+  // "현금 5만원" and "카드로 5만원 결제" say it around the sum.
+  return (
+    AT_ONCE.test(wordsLeft(title, findAmounts(title))) ||
+    paymentsIn(title).some(
+      ({ mood, start, end }) =>
+        mood === 'done' ||
+        IS_PAID_WHOLE.test(title.slice(start)) ||
+        (BEHIND_SUM.test(title.slice(0, start)) && !title.slice(end).trim()),
+    )
+  );
+}
+
+/** What a new cost was booked as, where it may have been meant otherwise. */
+export function noteOnCost(event: CalendarEvent): string | undefined {
+  const { title, client_name: client = '', expense_amount: cost } = event;
+  if (!cost || !client) return undefined;
+  // "하도급비 132만원 송금 완료": just as much was owed already, and would be a second purchase.
+  if (isPurchaseStatementEvent(event))
+    return isOwed(claimOn(client, false), Number(cost))
+      ? `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`
+      : undefined;
+  // The shop of "아크릴판 구입" may be new, and so may a customer whom a first visit has cost money.
+  return resolveParty(client).exists && !/외상|매입/.test(title)
+    ? undefined
+    : `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
+}
 
 const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
 
@@ -74,11 +131,10 @@ export interface TitleOfSum {
   isClientKnown: boolean;
   /** Chosen in the form, whatever the title says. */
   isClientChosen: boolean;
-  isSent: boolean;
+  /** All of it but the known names. */
+  text: string;
 }
 
-export const HAS_SENT =
-  /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
 const OF_FIRM = new RegExp(
   [
@@ -105,6 +161,12 @@ const isUnderContract = (client: string) =>
       (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
   );
 
+const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)함|보[냄냈]\S*)(?![가-힣])/;
+const isOwedOrSent = (text: string) => /외상|송금|이체/.test(text);
+/** 대한아크릴, 대한출력: behind such a name, what is owed or sent is theirs. */
+const maySell = (first: string) =>
+  isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
+
 const TRADER = new RegExp(`${wordsFor('trader')}$`);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
@@ -119,7 +181,7 @@ function mayHaveSold(name: string, goods: string): boolean {
 
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
-  const { words, goods, work, behind, client, isClientKnown, isClientChosen, isSent } = title;
+  const { words, goods, work, behind, client, isClientKnown, isClientChosen, text } = title;
   if (isOnlySupplier(client) || isBoughtAt(client, goods) || shopIn(words, client)) return true;
   if (isSupplier(client) && namesOnlyCosts(goods)) return true;
   if (wordsIn(work).some(isWorker) || OF_FIRM.test(words)) return true;
@@ -132,15 +194,16 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!behind && isByTradesman(goods)) return true;
   // "목공 인건비 40만원 보냄": who sent it to whom?
-  if (isSent && (!isClientKnown || LABOUR.test(words))) return true;
+  if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
+  const [first = ''] = wordsIn(words);
+  if (isOwedOrSent(text) && maySell(first)) return true;
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   if (mayHaveSold(client, withoutClient(work, client))) return true;
   // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
   if (client.includes(' ') || soundsLikeCustomer(client)) return false;
   // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
   if (!work) return client !== '';
-  const [first = ''] = wordsIn(words);
   if (namesOnlyCosts(words) && (isSupply(first) || isGoodsWord(first))) return true;
   return !(namesGoods(work) || (client !== '' && countsGoods(words)));
 }
@@ -216,8 +279,7 @@ export function payeeIn(title: string): string {
   if (worker) return worker.replace(/님$/, '');
   // "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods.
   const [first = ''] = rest.split(' ');
-  if (/외상|송금|이체/.test(title) && ((first.length > 3 && MAY_BE_GOODS.test(first)) || mayNameMaker(first)))
-    return first;
+  if (isOwedOrSent(title) && maySell(first)) return first;
   const { name } = clientOfTitle(rest, '');
   const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
   // "점심 김밥 12000" names what was bought, and "대성 12만" who sold it.

@@ -3,11 +3,9 @@
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import type { MoneyOption } from '../../books/titles/money';
-import { moneyOptions, readMoney } from '../../books/titles/money';
-import { moneyBeside } from '../../books/titles/money-beside';
-import { saysOwedByUs } from '../../books/titles/paid-by-us';
+import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
-import { isCostOfJob } from '../../books/titles/spending';
+import { isCostOfJob, saysOwedByUs } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';

@@ -20,13 +20,13 @@ import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { rememberingPayments } from '../../books/rules/settlement/replaced-payment';
 import { noteOnSurplus } from '../../books/rules/settlement/surplus';
 import { paysPlannedJob } from '../../books/titles/open-job';
-import { noteOnCost } from '../../books/titles/paid-by-us';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../../books/titles/sale-of-title';
 import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { noteOnCost } from '../../books/titles/spending';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/data/rows';
