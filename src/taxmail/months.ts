@@ -2,6 +2,7 @@
 
 import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../books/rules/types';
+import { perInputs } from '../core/data/event-views';
 import { isMonth, monthOf, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 
@@ -33,8 +34,7 @@ export interface MonthSum {
   total: number;
 }
 
-/** Newest first. */
-export function listMonths(rows: readonly StatementDetails[]): MonthSum[] {
+function sumUp(rows: readonly StatementDetails[]): MonthSum[] {
   const months = new Map<string, MonthSum>();
   for (const row of rows) {
     const ym = monthOf(row.date);
@@ -46,6 +46,12 @@ export function listMonths(rows: readonly StatementDetails[]): MonthSum[] {
   }
   return [...months.values()].sort((a, b) => b.ym.localeCompare(a.ym));
 }
+
+const lastMonths = perInputs<string, readonly MonthSum[]>();
+
+/** Newest first. A window asks for them when it opens and again when it is drawn. */
+export const listMonths = (rows: readonly StatementDetails[]): readonly MonthSum[] =>
+  lastMonths('', [rows, today()], () => sumUp(rows));
 
 /** The month that the statement manager is filtered to, if it is one of these. */
 export function managerMonthIn(months: readonly MonthSum[]): string | undefined {

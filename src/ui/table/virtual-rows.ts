@@ -30,11 +30,11 @@ function reveal(box: HTMLElement, top: number, bottom: number) {
   box.scrollTop = Math.min(top, Math.max(box.scrollTop, bottom - room));
 }
 
-/** How high the rows of each table were the last time. */
-const usualHeights = new Map<string, number>();
+/** How high the rows of each table, and the box around them, were the last time. */
+const usualHeights = new Map<string, { row: number; box: number }>();
 
 interface ShownList {
-  /** Names the table: when it is opened again, its rows are expected to be as high as before. */
+  /** Names the table: when it is opened again, it is expected to be as high as before. */
   table?: string | undefined;
   /** Names the list: another one is shown from its first row, or its last. */
   key: unknown;
@@ -57,8 +57,9 @@ export function useVirtualRows(
   if (!isSameList(given, lastKeys.current)) lastKeys.current = given;
   const keys = lastKeys.current;
   const table = list?.table && `${list.table} ${guess}`;
+  const usual = usualHeights.get(table ?? '');
   const sizes = useMemo(
-    () => ({ measured: new Map<string, number>(), typical: usualHeights.get(table ?? '') ?? guess }),
+    () => ({ measured: new Map<string, number>(), typical: usual?.row ?? guess }),
     [guess],
   );
   const offsets = useMemo(() => sumUp(new Float64Array(keys.length + 1)), [keys, sizes]);
@@ -84,7 +85,8 @@ export function useVirtualRows(
 
   function visibleRange(): [start: number, end: number] {
     if (keys.length <= FEW_ROWS) return [0, keys.length];
-    const height = window.innerHeight;
+    // A box that doesn't scroll is as high as all its rows.
+    const height = Math.min(window.innerHeight, size.current.height || (usual?.box ?? window.innerHeight));
     const wanted =
       target.current === null ? scrollTop.current : offsets[Math.min(target.current, keys.length)]!;
     const top = Math.min(wanted, offsets[keys.length]! - 1);
@@ -110,7 +112,7 @@ export function useVirtualRows(
     }
     if (isFirst && heights.length) {
       sizes.typical = heights.sort((a, b) => a - b)[heights.length >> 1]!;
-      if (table) usualHeights.set(table, sizes.typical);
+      if (table) usualHeights.set(table, { row: sizes.typical, box: size.current.height });
     }
     return isChanged;
   }
