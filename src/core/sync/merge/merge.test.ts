@@ -208,6 +208,19 @@ test('what others took over from here is no change of theirs, though the cloud n
   expect(mergeRow('cal_events', local, theirs)).toMatchObject({ location: 'corrected', amount: 250 });
 });
 
+test('what another device has changed and taken back stays taken back, though this one had sent the same', () => {
+  const base = inCloud(0, { end_date: '2026-12-03', payment_status: 'unpaid' });
+  const paid = { ...base, payment_status: 'paid', updated_at: at(2) };
+  const local = pending(2, base, { payment_status: 'paid', _sent: [paid] });
+  const putOff = { ...base, end_date: '2026-12-16', updated_at: cloudAt(3) };
+  const met = mergeRow('cal_events', local, putOff);
+  expect(met).toMatchObject({ payment_status: 'paid', end_date: '2026-12-16' });
+  expect(mergeRow('cal_events', met, { ...base, updated_at: cloudAt(9) })).toMatchObject({
+    payment_status: 'paid',
+    end_date: '2026-12-03',
+  });
+});
+
 test('a row that the cloud lacks stays while it is unsent or quite new', () => {
   const now = Date.now();
   const touched = (id: string, secondsAgo: number, more: Partial<CalendarEvent> = {}) =>

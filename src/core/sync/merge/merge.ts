@@ -134,8 +134,21 @@ function mergeVersions<T extends Row>(
   if (!isOwnEarlier) changesCombined.emit({ table, own: local, theirs: theirVersion, merged: combined });
   if (sameContent(combined, theirVersion)) return theirVersion;
   const version = versionAfter(Math.max(own, theirs));
-  return { ...combined, updated_at: momentText(version), _pendingSync: version, _base: copyOf(cloud) };
+  return {
+    ...combined,
+    ...{ updated_at: momentText(version), _pendingSync: version, _base: copyOf(cloud) },
+    _sent: local._sent?.map((sent) => ontoVersion(table, sent, local._base, theirVersion)),
+  };
 }
+
+/**
+ * What this device has sent, as if it had been made from the cloud's present version. What it had only left as it was would
+ * else count as its own change, and hide that somebody has taken a later change back.
+ */
+const ontoVersion = (table: SyncedTable, sent: Row, base: Row | undefined, cloud: Row): Row => ({
+  ...combineVersions(table, { ...sent, _base: base }, cloud, true),
+  ...{ updated_at: sent.updated_at, _base: undefined },
+});
 
 export const sameContent = (a: Row, b: Row) =>
   Object.keys(b).every(
