@@ -20,6 +20,8 @@ const NATIVE_COUNT = new RegExp(
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
+/** "김반장 외 2명" are three. */
+const BESIDES_ONE = /[가-힣]\s+외\s*$/;
 /** 3회 분납 says how it is paid. */
 const INSTALMENTS = /^\s?(?:에|로|으로|에\s?걸쳐)?\s?(?:분납|분할|할부|나눠|나누)/;
 /** "45,000 x 3" and "600x900 x 3": a factor of what was understood before. */
@@ -46,14 +48,16 @@ export function findQuantities(
     if (unit && INSTALMENTS.test(visible.slice(end + unit[0].length))) return [];
     // 천장 is a ceiling, and 이장 a village head. 백개 and 천매 are nothing else.
     if (isSpelled && end - start < 2 && !/^[백천]\s?[개매]/.test(visible.slice(start))) return [];
+    const measure = measureOf(unit?.[1] ?? '');
+    const isBesidesOne = measure === '명' && BESIDES_ONE.test(visible.slice(0, start));
     return [
       {
         kind: 'quantity',
         start: label?.index ?? start,
         end: end + (unit?.[0].length ?? 0),
-        value,
+        value: isBesidesOne ? value + 1 : value,
         unit: unit?.[1] ?? '',
-        measure: measureOf(unit?.[1] ?? ''),
+        measure,
       },
     ];
   });

@@ -96,9 +96,9 @@ export const isOfTrade = (word: string) =>
 
 /** 김타일, 박전기. Before a thing, some surnames mean something else: 백타일, 정전기, 신설비. */
 export const TRADESMAN = `(?![백정신안전고문손양배하]${wordsFor('material', 'thing')}(?![가-힣]))${FAMILY}${wordsFor('craft')}`;
-/** 김목수, 동네목수, 박반장, 김타일: whom a firm hires by the day. */
+/** 김목수, 동네목수, 박반장, 김타일, 김반장팀: whom a firm hires by the day. */
 export const HIRED_PERSON = new RegExp(
-  `^(?:[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)|${TRADESMAN})님?$`,
+  `^(?:[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)|${TRADESMAN})(?:님|네|팀)?$`,
 );
 export const isWorker = isWordFor('worker');
 export const isTrade = isWordFor('craft');
@@ -114,7 +114,8 @@ export function isByTradesman(words: string): boolean {
   const said = words.trim().split(/\s+/);
   const isHe = (word: string, at: number) => {
     const [trade = '', behind] = [said[at - 1], said.slice(at + 1)];
-    const isCalledSo = isTrade(trade) && (PERSON.test(word) || /^[가-힣]씨$/.test(word));
+    const isCalledSo =
+      isTrade(trade) && [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
     return isCalledSo && (!behind[0] || behind.some((work) => work.startsWith(trade)));
   };
   return said.some(isHe) || (HIRED_PERSON.test(said[0]!) && said.slice(1).every(isTrade));

@@ -14,6 +14,7 @@ import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
 import { getPartyLedger } from '../rules/ledger/ledgers';
+import { IS_NEW_WORK } from './priced-parts';
 import { parseScheduleSmartTitle, workInTitle } from './smart-title';
 import { withoutClient } from './title-client';
 
@@ -37,7 +38,6 @@ export const contractOf = (bill: NewBill) =>
 
 /** Where a contract goes on, people write about its money as freely as about new work: "마루 변경으로 30만원". */
 const UNDER_WAY = { total: 3_000_000, days: 120 };
-const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 /** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */
 function endsInWork(words: readonly string[]): boolean {
   const last = words.findLast((word) => !/^[\dA-Za-z]/.test(word)) ?? '';

@@ -128,23 +128,30 @@ function timesBehind(text: string, { end }: Amount): number {
   return /^\s*(?:\d{1,2}일|[하이사나닷])/.test(rest) ? daysOfWork(text) : 1;
 }
 
+/** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
+const COUNTED_BY_PRICE =
+  /(?<!\d)(\d{1,3})\s?(?![층월동호시각])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
     ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
   );
   const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
-  const [count, other] = findQuantities(text);
+  const counts = findQuantities(text);
   const hasUnitPrice = amounts.some(({ per }) => per);
-  const isOfEach = hasUnitPrice || /(?<![가-힣])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
-  const pieces = isOfEach && count && !other ? count.value : 1;
-  const people = findQuantities(text).find(({ measure }) => measure === '명')?.value ?? 1;
+  const isOfEach = hasUnitPrice || /(?<![가-힣\d])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
+  const people = counts.find(({ measure }) => measure === '명')?.value;
+  const [count, other] = counts;
+  const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : 1);
+  // "목수 2명 3일 25만원씩"
+  const counted = people ? people * daysOfWork(text) : priced;
+  const pieces = isOfEach ? counted : 1;
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     if (!amount) return figure * pieces;
     // "간판 1천5백" is 15 million.
     if (isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
-    if (amount.per === '일') return figure * people * daysOfWork(text);
+    if (amount.per === '일') return figure * (people ?? 1) * daysOfWork(text);
     return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
   const [first = 0, second = 0] = sums;
@@ -294,9 +301,9 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     .map((sum) => optionFor(likeliest!, sum))
     .filter((option, at, all) => all.findIndex(({ sum }) => sum === option.sum) === at);
   const inPart = part && part < sums[0] ? [{ ...optionFor('billed', sums[0]), received: part }] : [];
-  const isOfDebt = likeliest === 'received' || likeliest === 'repaid';
+  const isSale = likeliest === 'billed' || likeliest === 'paid' || likeliest === 'offered';
   return [
-    ...(isOfDebt ? [...first, ...inPart] : [...inPart, ...first]),
+    ...(isSale ? [...inPart, ...first] : [...first, ...inPart]),
     ...others.map((kind) => optionFor(kind, sums[0]!)),
   ];
 }

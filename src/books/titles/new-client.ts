@@ -127,8 +127,10 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
-  // 래미안 101동 1203호, 보성상가 202호
-  if (isHomeNumber(word) || (isHomeNumber(next) && !isHomeNumber(last))) return !isFirm(last);
+  // 래미안 101동 1203호, 보성상가 202호; but "분당 김영희 사다리차 2차" were two lorries.
+  if (isHomeNumber(word)) return !isFirm(last);
+  if (isHomeNumber(next) && !isHomeNumber(last))
+    return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   if (!next) return false;

@@ -10,7 +10,7 @@ import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { paymentNotesIn } from './payment-note';
-import { namesGoods } from './priced-parts';
+import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
 /** "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come. */
@@ -33,7 +33,9 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
   const isPart = COMES_FIRST.test(text) && amounts.every(({ value }) => value < claim.total);
-  return isOpen && (isRest || isSame || isPart || !namesGoods(words));
+  // But "추가 입금 50만원" is money that came.
+  const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text).spans)[0];
+  return isOpen && (isRest || isSame || isPart || !(isNew || namesGoods(words)));
 }
 
 const TAKEN_OFF = new RegExp(

@@ -702,6 +702,7 @@ test.each([
   ['하늘카페 사장님 집 도배 80만', 800_000, '하늘카페'],
   ['법무법인 하늘 명패 8만원', 80_000, '법무법인 하늘'],
   ['하늘카페 소개 현수막 5만', 50_000, '하늘카페'],
+  ['하늘카페 폐기물 2차 70만원', 700_000, '하늘카페'],
 ])('"%s" is %s for "%s"', (title, sum, client) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);
@@ -792,6 +793,9 @@ test.each([
   ['현수막 3만원 2개', 'billed 60000'],
   ['철거 인부 2명 일당 18만 2일', 'spent 720000'],
   ['인부 25만 3일', 'spent 750000'],
+  ['목수 이반장 2일 30만원씩', 'spent 600000'],
+  ['김반장 외 2명 일당 18만원씩', 'spent 540000'],
+  ['폐기물 1톤 2차 35만원씩', 'spent 700000'],
   ['현수막 600x90 5만원, 500x90 4만원', 'billed 90000'],
 ])('what the figures in "%s" come to, the user says with a tap: %s', (title, truth) => {
   state.currentUser = USERS.admin;

@@ -192,7 +192,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   if (isClientChosen) return false;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
-  if (!behind && isByTradesman(goods)) return true;
+  if (!behind && (isByTradesman(goods) || isByTradesman(work))) return true;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
@@ -229,6 +229,10 @@ export const isCostNote = (event: CalendarEvent): boolean =>
   namesItsCost(event) && (isWages(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 
 const BY_DAY = /(?<![가-힣])일당/;
+/** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
+const COUNTS_WORKERS = new RegExp(
+  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?\d\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
+);
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
 export const isOneDay = (title: string, sum: Amount) =>
   BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
@@ -243,8 +247,8 @@ export function seemsSpent(text: string, client: string): boolean {
   const hasBought = findVerbs(text).some(
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );
-  // "철거 인부 3명 일당 17만원씩": whoever was paid by the day, worked for the firm.
-  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text);
+  // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
+  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text) || COUNTS_WORKERS.test(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));
   // "아크릴 5장 9만원": only the client tells whether it is bought or sold.

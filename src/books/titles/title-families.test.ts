@@ -124,6 +124,27 @@ const FAMILIES: Record<string, Family> = {
     truth: ['spent'],
     isLikeliest: true,
   },
+  'what workers are paid': {
+    titles: product(
+      ['', OWES, KNOWN],
+      [
+        '인부 3명 20만원씩',
+        '철거 김반장팀 4인 80만원',
+        '김반장 외 2명 18만원씩',
+        '목수 이반장 2일 30만원씩',
+        '도배사 4명 25만원',
+      ],
+    ),
+    mayFill: [],
+    truth: ['spent'],
+    isLikeliest: true,
+  },
+  'more work for somebody who owes': {
+    titles: product([OWES], ['설계비 150만원 별도', '추가 베란다 확장 350만원', '콘센트 추가 12만원']),
+    mayFill: ['billed'],
+    truth: ['billed'],
+    isLikeliest: true,
+  },
   'a purchase on credit': {
     titles: product([SUPPLIER], ['타일 30만원', '30만원', '50만원'], ['외상', '외상으로']),
     mayFill: [],
