@@ -194,3 +194,9 @@ test.each(Object.entries(FAMILIES))('%s', (_, { titles, mayFill, truth, isLikeli
   });
   expect(wrong).toEqual([]);
 });
+
+test('on the last day of a month, what is to be paid at its end has not come', () => {
+  openFirm([], '2026-03-31T09:00:00+09:00');
+  expect(filledBy(`${NEW} 현수막 5만원 월말 결제`).filled).toBe('billed');
+  expect(filledBy(`${NEW} 현수막 5만원 오늘 결제`).filled).toBe('paid');
+});

@@ -249,7 +249,10 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
   const [owner, ...others] = (isMoved && reading.newName && reading.partiesAt?.(vendorName)) || [];
   if (owner && !others[0] && reading.hasOpenSale?.(owner)) return cardFor(reading, owner);
-  const isLater = facts.days.some(({ to }) => to > today);
+  // On the 31st, "말일 지급" is still to be done.
+  const isLater = facts.days.some(
+    ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
+  );
   const card = isLater && !isTold(facts) ? undefined : cardFor(reading, vendorName);
   if (card) return card;
   if (isLater && facts.senses.has('paid')) return notYet(reading, vendorName);
