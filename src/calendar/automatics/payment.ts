@@ -4,7 +4,6 @@ import { provesPayment } from '../../books/rules/settlement/payment';
 import { proofSaid } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
-import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { statusByAmounts } from '../event-modal/ledger-line';
 import { convertAmount } from '../quote-panel/quote-draft';
@@ -35,7 +34,7 @@ function receivedOfStored(form: EventForm, { opened, source, read }: Given): num
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function receivedByTitle(form: EventForm, given: Given, { title }: Reading): number | undefined {
   const isChosen = (['paidAmount', 'paymentStatus'] as const).some((key) => given.originOf(key) === 'user');
-  if (isChosen || !hasFinancePermission()) return undefined;
+  if (isChosen) return undefined;
   if (given.source) return receivedOfStored(form, given);
   return title && receivedFor(title, form.amount, form.startDate);
 }

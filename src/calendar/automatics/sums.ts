@@ -9,7 +9,6 @@ import { rowsOfTitle } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
 import { isOneDay } from '../../books/titles/spending';
 import type { QuoteItem } from '../../core/types';
-import { hasFinancePermission } from '../../core/user/rights';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
@@ -42,7 +41,7 @@ function isPurchase({ form, source }: Given): boolean {
 
 /** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
 function correctedTitle({ form, opened, source, read }: Given): PricedTitle | undefined {
-  if (!form.id || !isJob(source) || opened.paidAmount || !hasFinancePermission()) return undefined;
+  if (!form.id || !isJob(source) || opened.paidAmount) return undefined;
   const [before, now] = [read(opened.title, opened.client), read(form.title, form.client)];
   const wasOfTitle = before.hasPrice && withVat(before.rawSupplySum, opened) === opened.amount;
   return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum ? now : undefined;
@@ -91,7 +90,7 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): number
     return amount;
   const { title } = reading;
   // What was agreed on stays, whatever the title comes to say.
-  const corrected = !opened.amount || isCopyByTitle(given) ? title : correctedTitle(given);
+  const corrected = title ?? correctedTitle(given);
   const rows = originOf('quoteItems') === 'user' ? totalOfRows(form) : 0;
   // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
   const followsRows = opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given);
@@ -125,7 +124,6 @@ export function costOf(form: EventForm, { source }: Given): number {
   const { title, amount, expenseAmount, paymentStatus } = form;
   // A visit without any money may turn out to be a purchase only now.
   const isNewHere = !source || (!ledgerSideOf(source) && !hasOwnMoneyForm(source));
-  if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere || !hasFinancePermission())
-    return expenseAmount;
+  if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere) return expenseAmount;
   return totalOfRows(form) || costIn(workIn(title));
 }

@@ -45,8 +45,7 @@ function hasNewPrice({ form, opened, read }: Given): boolean {
  */
 export function isCopyByTitle(given: Given): boolean {
   const { form, opened, source, originOf } = given;
-  if (form.id || !isJob(source) || opened.paymentStatus === 'expense' || !hasFinancePermission())
-    return false;
+  if (form.id || !isJob(source) || !hasFinancePermission()) return false;
   if (originOf('quoteItems') !== 'initial' && form.quoteItems.some(isFilledItem)) return false;
   const parse = given.read(opened.title, opened.client);
   const isOfTitle = parse.hasPrice && withVat(parse.rawSupplySum, opened) === opened.amount;
@@ -58,8 +57,7 @@ export function isCopyByTitle(given: Given): boolean {
 
 /** A stored amount is agreed, and a purchase or a voucher has no price to find. */
 function mayReadTitle(given: Given): boolean {
-  const { form, source } = given;
-  if (form.extraQuoteData?.isPurchaseStatement) return false;
+  const { source } = given;
   if (!source || isCopyByTitle(given)) return true;
   if (getLedgerData(source).isFollowOn && !hasNewPrice(given)) return false;
   // A cost or a deposit alone is in the books before there is a price.
