@@ -325,11 +325,12 @@ export const parseScheduleSmartTitle = command(
   },
 );
 
-/** The name in a title of which nobody has said whose it is. */
-export function openClientIn(title: string): Whose | undefined {
+/** Whom a title is for, with or without a price. `open`: the name of which nobody has said whose it is. */
+export function customerIn(title: string): { name: string; open?: Whose | undefined } {
   const parse = parseScheduleSmartTitle(title);
-  return parse.hasPrice ? parse.openClient : clientOfVisit(title).open;
+  return parse.hasPrice ? { name: parse.vendorName, open: parse.openClient } : clientOfVisit(title);
 }
+export const openClientIn = (title: string): Whose | undefined => customerIn(title).open;
 
 /** "공사 타절 700만원", "900만원으로 최종 정산", "최종 450만원". But "간판 30만원 정산완료" is sold and paid. */
 const SETTLES = new RegExp(

@@ -2,7 +2,7 @@
 
 import type { Whose } from '../../books/party/whose';
 import { hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
-import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { customerIn, openClientIn } from '../../books/titles/smart-title';
 import { payeeIn } from '../../books/titles/spending';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -17,11 +17,7 @@ import type { Reading } from './title-reading';
 export const answersInForm = nameAnswers();
 openings.on(answersInForm.clear);
 
-/** Whom a title is for, who may be new. */
-function customerOf(title: string): string {
-  const parse = parseScheduleSmartTitle(workIn(title));
-  return parse.hasPrice ? parse.vendorName : visitedClientIn(workIn(title));
-}
+const customerOf = (title: string) => customerIn(workIn(title)).name;
 /** The same, or the name of which nobody has said whose it is. */
 const writtenIn = (title: string) => customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
 

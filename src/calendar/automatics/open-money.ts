@@ -49,10 +49,8 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
   const paidAmount = paymentStatus === 'paid' ? amount : form.paidAmount;
   if (amount) return [...differingMoney(form), ...moneyBeside({ ...form, paidAmount })];
   // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
-  const read = readMoney(title, client);
-  const isUnsaid = isPriceUnsaid(form, openedForm.get(), stored);
-  const others = isUnsaid ? { options: moneyOptions(title, client) } : readMoney(title);
-  const { options = [] } = read.price ? others : read;
+  const isCertain = !isPriceUnsaid(form, openedForm.get(), stored) && readMoney(title, client).price;
+  const options = isCertain ? (readMoney(title).options ?? []) : moneyOptions(title, client);
   if (options.some(({ sum }) => sum === expenseAmount)) return [];
   if (paymentStatus !== 'expense') return options;
   return expenseAmount ? [] : options.filter(({ kind }) => kind === 'spent');
