@@ -40,17 +40,12 @@ export function lookingOf({ text, facts: { days, times, amounts } }: Reading): L
 
 /** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
 const ANY_JOB = /간판|사인|공사|시공|작업|제작/;
-const REPAIR = /수리|보수|교체|점검|A\/?S/i;
-const SIGN = /채널|돌출|네온|LED|스카시|플렉스|갈바|글자|간판|사인/i;
 
 /** Whether an open job may be the one that money was received for. One that doesn't say what it was for may be. */
 export function mayBeFor(title: string, product: string): boolean {
   if (!hasProduct(title) || / 외 \d+건/.test(title)) return true;
-  // 간판 수리 5만원 받았어 pays no new sign.
-  if (REPAIR.test(product)) return REPAIR.test(title);
   return (
     ANY_JOB.test(product) ||
-    (SIGN.test(product) && SIGN.test(title)) ||
     // The end of a word names the thing: the 현수막 of 행사 현수막 and 현수막값.
     product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
   );

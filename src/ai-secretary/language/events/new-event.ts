@@ -37,9 +37,8 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
     return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
-  // A debt of earlier days belongs into the books: 하늘카페 지난달 미수금 80만원 등록해줘.
-  const isOldDebt = senses.has('debt') && reading.facts.days.some(({ to }) => to < reading.today);
-  if (isOldDebt && reading.facts.amounts.length) return false;
+  // 하늘카페 지난달 미수금 80만원 등록해줘: a debt belongs into the books.
+  if (senses.has('debt') && reading.facts.amounts.length) return false;
   const last = verbs.at(-1);
   // 어제 하늘카페 30만원 넣었더라 tells of money.
   const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
@@ -61,12 +60,8 @@ const RECURRENCES: Record<string, string> = {
 const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
-  // Without the times, so that "저녁 7시 도배" is no dinner.
-  const words = withoutSpans(text, [
-    ...facts.amounts.filter(({ role }) => role === 'deposit'),
-    ...facts.times.filter(({ isRough }) => !isRough),
-  ]);
-  const isMoneyDay = NO_SALE.test(words) && !IS_APPOINTMENT.test(text);
+  // "저녁 7시 도배" is no dinner.
+  const isMoneyDay = NO_SALE.test(withoutSpans(text, facts.times)) && !IS_APPOINTMENT.test(text);
   const isOffer = /^(?!.*납품).*견적/.test(text) || (party.name !== '' && isVendor?.(party.name) === true);
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }

@@ -180,9 +180,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   if (!sum) return undefined;
   const isMoved = verbs.some(({ verb, isNegated }) => !isNegated && (verb === 'pay' || verb === 'receive'));
   // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
-  const hasDate = facts.days.some(({ from, to }) => from === to);
   const isWhich = ({ from, to, start, end }: DaySpan) =>
-    from !== to && (hasDate || (isMoved && !/에\s?$/.test(text.slice(start, end + 1))));
+    from !== to && isMoved && !/에\s?$/.test(text.slice(start, end + 1));
   const days = facts.days.filter((day) => !isWhich(day));
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));

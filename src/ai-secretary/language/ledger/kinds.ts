@@ -5,7 +5,7 @@ import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { isBoughtAt } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
-import { HIRED_PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
@@ -110,8 +110,9 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     if (isVendor || (isMoved && !has('paid'))) return told('open', 'billed', 'paid', 'received');
     return told('word', has('paid') ? 'paid' : 'billed');
   }
-  if (has('credit') && isSold && !isSeller && !hasCome && !reading.isSupplier?.(vendorName))
-    return told('word', 'billed');
+  // 한국유통 포맥스 12만원 외상: somebody new may have bought the sheets or sold them.
+  const mayBeBought = reading.isSupplier?.(vendorName) || (isNew && goods.split(' ').every(isStock));
+  if (has('credit') && isSold && !isSeller && !hasCome && !mayBeBought) return told('word', 'billed');
   const isDeposit = has('advance', 'advanceOut', 'part');
   if (isMoved) {
     const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);

@@ -7,7 +7,6 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
-import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -71,9 +70,6 @@ const notesOf = ({ party, lastVendor, newName }: Reading, name: string, unread: 
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
-/** 금요일까지: when it is to be done, and no day on which something was sold. */
-const isDeadline = (text: string, { start, end }: Span) => /까지요?$/.test(text.slice(start, end));
-
 /** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */
 const WAS_ORDERED =
   /\s(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
@@ -93,7 +89,7 @@ function openCard(
   const { name, unread } = goodsOf(text, facts);
   const paymentMethod = methodOf(text, facts);
   const ledgerEntry = {
-    date: facts.days.find((day) => day.to <= today && !isDeadline(text, day))?.to ?? today,
+    date: facts.days.find((day) => day.to <= today)?.to ?? today,
     itemName: withoutSum(
       name || unread.join(' '),
       options.map(({ sum }) => sum),
@@ -203,9 +199,8 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const refusal = ledgerRefusal(reading);
   if (refusal)
     return offersCalendar(refusal) ? (beforeWhatIsToCome(reading, party.name) ?? refusal) : refusal;
-  if (!isAboutLedger(facts) || !isMoneyAlone(reading) || !isTold(facts) || endsUnread(facts))
+  if (!amounts.length || !isAboutLedger(facts) || !isMoneyAlone(reading) || endsUnread(facts))
     return undefined;
-  if (!amounts.length) return undefined;
   // 별빛식당 간판, 철거 박사장: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =
@@ -216,11 +211,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;
   // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원.
-  const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  const hasRest =
-    (hasMoved || facts.senses.has('part')) &&
-    amounts.length > 1 &&
-    amounts.some(({ role }) => role === 'balance');
+  const hasRest = amounts.length > 1 && amounts.some(({ role }) => role === 'balance');
   const found = hasRest ? openCard(reading, optionsFor(reading, vendorName)) : cardFor(reading, vendorName);
   // A customer who was spoken of is no supplier.
   const type = found?.action === 'create_ledger_entry' ? found.params.ledgerEntry['entryType'] : undefined;
@@ -242,8 +233,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   if (question) return missing('party', '', question);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
-    const figures = /\d/.test(text) && !facts.days.some(({ to }) => to > today);
-    const found = figures ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
+    const found = /\d/.test(text) ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
     return found ?? (isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined);
   }
   // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
@@ -262,8 +252,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const { price, options } = readTitle(text);
   // 하늘카페 현수막 5만원: a job with its price
   const isJob = !isMoved && !text.includes(`${vendorName}에서`);
-  if (price && isJob && !(price.isNewVendor && facts.senses.has('paid')) && namesGoods(withoutNames(text)))
-    return newEventOf(reading, price);
+  if (price && isJob && namesGoods(withoutNames(text))) return newEventOf(reading, price);
   // A price on a day to come is that of a job.
   const ways = options?.map((option) => boughtElsewhere(option, reading)) ?? optionsFor(reading, vendorName);
   return isLater ? undefined : openCard(reading, ways);
@@ -272,10 +261,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
 export function openMoney(reading: Reading, vendorName = reading.party.name): ParsedIntent | undefined {
   const { facts, seesMoney } = reading;
-  const hasMoved = facts.verbs.some(
-    ({ verb, mood, isNegated }) =>
-      (verb === 'receive' || verb === 'pay') && !isNegated && ['done', 'link', 'noun'].includes(mood),
-  );
+  const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   return seesMoney !== false && (facts.amounts.length > 0 || hasMoved) && !isAsking(reading)
     ? openCard(reading, optionsFor(reading, vendorName))
     : undefined;

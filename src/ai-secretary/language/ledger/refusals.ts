@@ -10,15 +10,9 @@ import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { isTradeWord, MOVES } from './goods';
 import { tellsOfMoney } from './kinds';
 
-/** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
-const SHORT_SUM = new RegExp(
-  String.raw`(?:${wordsFor('deposit', 'advanceIn', 'rest')}|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))`,
-);
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
 export const withoutShortSum = (text: string) =>
-  text
-    .replace(SHORT_SUM, (said) => said.replace(/\s*\d+$/, ''))
-    .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
+  text.replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
 
 export const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
 export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`);

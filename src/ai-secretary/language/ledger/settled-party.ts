@@ -6,8 +6,7 @@ import { isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
 import { isTradeWord } from './goods';
-import { openMoney } from './orders';
-import { MOVES_MONEY, withoutShortSum } from './refusals';
+import { MOVES_MONEY } from './refusals';
 
 const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest')}|전액|나머지|남은`);
 /** What stands for all that is open: 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어. */
@@ -19,9 +18,6 @@ const REST = new RegExp(
 const isOfMonth = (span: Span) => isWord(span) && /^\d{1,2}월[분치]$/.test(span.text);
 
 const OF_MONEY: readonly (Sense | undefined)[] = ['partial', 'debt', 'credit', 'paid', 'payable'];
-
-/** A sum without its unit: the 50 of "50 입금". */
-const isShortSum = (span: Span) => isWord(span) && /^\d{1,4}$/.test(span.text);
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
@@ -64,7 +60,6 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     isOfMonth(span) ||
     // A word that points to the last job: 그거 오늘 다 받았어.
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
-    isShortSum(span) ||
     (isWord(span) && ['filler', 'all'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money; 대한아크릴에 바로 보냈어 is, where something is owed.
   const isOwed = last.verb === 'pay' ? reading.isOwed : reading.hasOpenSale;
@@ -73,12 +68,9 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     spans.some(isOfMoney) ||
     isOwed?.(vendorName) === true;
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
-  const short = spans.some(isShortSum) ? openMoney(reading, vendorName) : undefined;
-  if (short) return short;
-  // 잔금 90 입금: 90 of it, and not all.
   // 전액 is also the answer to how much of that month's.
   const isMonthOnly = (month !== undefined || spans.some(isOfMonth)) && !text.startsWith('전액 ');
-  const isAll = !isMonthOnly && withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
+  const isAll = !isMonthOnly && (senses.has('all') || IS_ALL.test(text));
   const paymentMethod = methodOf(text, facts);
   return intent('settle_party', {
     vendorName,
