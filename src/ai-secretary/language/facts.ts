@@ -174,9 +174,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
   add(verbs.filter(isFree));
   // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.
-  const parts = add(
-    found.filter((party) => !party.isCertain && isFree(party) && !knownSense(party.part ?? '')),
-  );
+  const parts = add(found.filter((party) => isFree(party) && !knownSense(party.part ?? '')));
   const words = wordsIn(rest(), WORDS);
   const amounts = read.filter((span) => span.kind === 'amount');
   // The price of one is repeated in the sum of all, which counts: 일당 25만원 2일 50만원.

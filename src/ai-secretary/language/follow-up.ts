@@ -89,7 +89,6 @@ const OF_PARTY = [
   /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*)*[?.!~]*$/,
   /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
   /^누가\s*(?:가|와|오|하|나가)\S*[?.!~]*$/,
-  /^(?:미수\s?)?(?:문자|카톡|청구서|거래?명세[서표]|명세[서표])[을를]?\s*(?:좀\s*)?(?:보내|전송|뽑아|띄워|보여|줘)\S*/,
 ];
 
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */
@@ -98,7 +97,5 @@ export function askOfLastParty(said: string, around: Surroundings): ParsedIntent
   const words = said.replace(new RegExp(`^${SO}`), '');
   if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
   const found = parseLocalKoreanCommand(`${lastVendor} ${words}`, around);
-  return found && /^(?:query_(?:contact|schedule|vendor)|open_statement|kakao_center)$/.test(found.action)
-    ? found
-    : undefined;
+  return found && /^(?:query_(?:contact|schedule|vendor))$/.test(found.action) ? found : undefined;
 }

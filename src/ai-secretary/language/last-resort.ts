@@ -1,24 +1,26 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
-import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
+import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
 import { isSupply } from '../../korean/trade-words';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
+import { YES_WORD } from './approval';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { readInvoice, shareCentre, VAT } from './questions/answers';
-import { isAsking, type Reading, readSentence } from './reading';
+import { isAsking, PAST, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
-import { PAST } from './words';
 import { asWork } from './work-done';
 
-/** A yes while no card waits for one. */
-const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
-const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
-export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.test(text);
+/** 고마워 수고했어, and a yes while no card waits for one. */
+const SMALL_TALK = new RegExp(
+  `^(?:(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\\S*(?:\\s\\S+)?|${YES_WORD}[.!~]*)$`,
+  'i',
+);
+export const isSmallTalk = (text: string) => SMALL_TALK.test(text);
 /** Asks back behind a past form: 지난주에 하늘카페 갔었지, but not 시트지. */
 const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
 
@@ -64,29 +66,18 @@ function readVat(reading: Reading): ParsedIntent | undefined {
 /** 간판 비싸대, 좋대: what somebody thinks is nothing to do, where 불이 안 들어온대 is. A reported verb has ㄴ or ㅆ before 대. */
 const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 
-/** Tells of an invoice, or orders one: 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘. */
-const IS_INVOICE =
-  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)(?!\S*야)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
-
 /** 하늘카페 세금계산서 50만원 발행했어: no money has moved. With the goods beside it, it tells of a sale. */
 const invoiceTold = (reading: Reading) =>
-  IS_INVOICE.test(reading.text) &&
-  (!reading.facts.amounts.length ||
-    (reading.party.isCertain && /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest)))
-    ? readInvoice(reading)
-    : undefined;
-
-/** 하늘카페에 정중하게 독촉 문구 써줘: the share centre has such texts ready. */
-const WANTS_MESSAGE = /(?:문자|문구|메시지|독촉)\S*\s+(?:\S+\s+)?(?:써|작성|만들어|보내)\S*/;
-/** 하늘카페 이름 하늘베이커리로 바꿔줘 */
-const RENAMES = /^\s*(?:이름|상호)[을를은]?\s+\S+로\s*(?:바꿔|변경|수정|고쳐)\S*/;
+  /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
 
 function askedOfParty({ rest, party, facts }: Reading): ParsedIntent | undefined {
   // 실측 끝나면 문자 보내줘 is for later.
   if (!party.isCertain || facts.verbs.some(({ mood }) => mood === 'condition')) return undefined;
-  if (WANTS_MESSAGE.test(rest)) return shareCentre({ party });
+  // 하늘카페에 정중하게 독촉 문구 써줘: the share centre has such texts ready.
+  if (/(?:문자|문구|메시지|독촉).*(?:써|작성|만들|보내)/.test(rest)) return shareCentre({ party });
+  // 하늘카페 이름 하늘베이커리로 바꿔줘
   const reply = '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요.';
-  return RENAMES.test(rest)
+  return /^\s*(?:이름|상호)[을를은]?\s+\S+로\s/.test(rest)
     ? intent('explain_ledger', { vendorName: party.name, isPurchase: false }, reply)
     : undefined;
 }
@@ -101,8 +92,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   if (isAsking(reading) || ASKS_BACK.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
-    if (isClient && hasProduct(rest) && !/입금|돈/.test(rest))
-      return intent('query_schedule', { vendorName: party.name });
+    if (isClient && hasProduct(rest)) return intent('query_schedule', { vendorName: party.name });
     const reply = `🔎 그 질문에는 바로 답해 드리지 못하지만, [${party.name}]의 거래와 계산서는 원장에 모두 있습니다.`;
     return intent('explain_ledger', { vendorName: party.name, isPurchase: !isClient }, reply);
   }
@@ -110,7 +100,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   const hasCome = facts.verbs.some(
     ({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated,
   );
-  const isWorkDone = isClient && namesGoods(rest) && asWork(text) !== text;
+  const isWorkDone = isClient && asWork(text) !== text;
   if (party.isCertain && seesMoney !== false && (hasCome || isWorkDone))
     return intent(
       'create_ledger_entry',
@@ -122,19 +112,16 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   if (hasCome || isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');
-  const isAppointment =
-    days.length === 1 && days[0]!.from >= reading.today && times.some(({ isRough }) => !isRough);
-  const isOpinion = THINKS.test(text.normalize('NFD')) && !hasProduct(text.split(' ').at(-1)!);
+  const isAppointment = days.length === 1 && times.some(({ isRough }) => !isRough);
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
-  if ((isAppointment || (party.isCertain && hasProduct(rest))) && !isOpinion && !TELLS.test(text))
-    return newEventOf(reading);
+  const isTrouble = party.isCertain && hasProduct(rest) && !THINKS.test(text.normalize('NFD'));
+  if ((isAppointment || isTrouble) && !TELLS.test(text)) return newEventOf(reading);
   // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 사다리차 예약, 박사장 010-1234-5678.
   const isNote =
     party.isCertain ||
     hasProduct(text) ||
-    facts.spans.some((span) => isWord(span) && isSupply(span.text)) ||
-    facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||
-    facts.spans.some(({ kind }) => kind === 'code');
+    facts.spans.some((span) => span.kind === 'code' || (isWord(span) && isSupply(span.text))) ||
+    facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated);
   return isNote
     ? intent('create_memo', { title: text }, '📌 잊지 않으시도록 공용 포스트잇에 적어 둘까요?')
     : undefined;

@@ -1,6 +1,5 @@
 /** What a sentence is about, worked out once for all rules. */
 
-import { isWages } from '../../books/documents/carry-over';
 import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
@@ -10,7 +9,6 @@ import type { AiLedgerSpec } from '../types';
 import { type Facts, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
 import { withSpaces } from './spacing';
-import { PAST, PAYS_TRADE } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 interface PaidWork {
@@ -86,13 +84,12 @@ const ANALYTICAL = new RegExp(
     `(?<!${namesOf('message', 'bill', 'statement', 'ledgerSheet')}\\S*\\s)(?:써줘|작성해)`,
   ].join('|'),
 );
-export const EVENT_WINDOW =
-  /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
-export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
+/** 새 일정 창 열어줘, 견적서 창 띄워줘 */
+export const OPENS_WINDOW =
+  /창\s*(?:만\s*)?(?:열어|띄워|보여)|새\s*일정.*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
+/** But not 견적서 다시 뽑아줘, which means the one that is there already. */
 const QUOTE_WORK =
-  /써\s*줘|작성|만들어|뽑아|뽑자|짜\s*줘|견적\s*내\s*줘|견적서\s*내\s*줘|초안|대신|생성|채워/;
-/** 견적서 다시 뽑아줘: the one that is there already. */
-const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
+  /써\s*줘|작성|만들어|(?<!다시\s?)뽑[아자]|짜\s*줘|견적\s*내\s*줘|견적서\s*내\s*줘|초안|대신|생성|채워/;
 
 /** Whether something is to be put on the calendar, and not only into the books. */
 export const isCalendarOrder = ({ senses, verbs }: Facts) =>
@@ -100,6 +97,11 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
   !senses.has('book') &&
   !senses.has('offCalendar') &&
   verbs.some(({ verb, isNegated }) => (verb === 'add' || verb === 'write') && !isNegated);
+
+/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
+export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
+  .join('')
+  .replace(/[있겠]/g, '');
 
 /** 외상 있나, 토요일 비나, 계산서 끊었냐, 받으면 될까, 비싼가: as a question ends, whatever its verb. */
 const ENDS_ASKING = new RegExp(
@@ -157,18 +159,16 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
   const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));
   // 김목수 하늘카페 일당 18만원, 대한아크릴에서 하늘카페 아크릴 샀어: who sells to the firm is paid, whoever it is for.
-  const seller = whole.find(
-    ({ name, start, end }, index) =>
-      whole[index + 1] !== undefined &&
-      surroundings.isVendor?.(name) === true &&
-      (isWages(text) ||
-        PAYS_TRADE.test(text) ||
-        /에서$/.test(text.slice(start, end)) ||
-        !text.slice(end, whole[index + 1]!.start).trim()),
-  );
+  const isVendor = ({ name }: { name: string }) => surroundings.isVendor?.(name) === true;
+  const isPaid = facts.verbs.some(({ verb }) => verb === 'pay') && !facts.senses.has('instead');
+  const seller = whole.find((party, index) => {
+    const next = whole[index + 1];
+    const isWhere = /(?:에서|한테|에게)$/.test(text.slice(party.start, party.end));
+    return next && isVendor(party) && (isPaid || isWhere || !text.slice(party.end, next.start).trim());
+  });
   // 하늘카페 대한아크릴 아크릴로 간판 50만원 매출: a sale is for who buys.
   const isSale = facts.senses.has('sale') && !facts.senses.has('purchase');
-  const buyer = isSale && whole[1] && whole.findLast(({ name }) => surroundings.isVendor?.(name) !== true);
+  const buyer = isSale && whole.findLast((party) => !isVendor(party));
   // Of several the last one is meant: 한빛상사 대신 하늘카페 매출.
   const named = buyer || seller || whole.findLast((one) => !isSite(one)) || whole.at(-1) || facts.parties[0];
   const party: NamedParty = {
@@ -182,8 +182,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
     text,
   );
-  const isExplicitScheduleCreate =
-    isCalendarOrder(facts) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
+  const isExplicitScheduleCreate = isCalendarOrder(facts) && !OPENS_WINDOW.test(text);
   return {
     ...surroundings,
     text,
@@ -194,10 +193,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     isAnalyticalOrCreative: ANALYTICAL.test(rest),
     isExplicitScheduleCreate,
     isQuoteDraftRequest:
-      !isExplicitScheduleCreate &&
-      rest.includes('견적') &&
-      QUOTE_WORK.test(rest.replace(PRINTS_AGAIN, '')) &&
-      !OPENS_WINDOW.test(text),
+      !isExplicitScheduleCreate && rest.includes('견적') && QUOTE_WORK.test(rest) && !OPENS_WINDOW.test(text),
   };
 }
 

@@ -7,20 +7,12 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import {
-  askedByName,
-  bankBalance,
-  NOTES,
-  readInvoice,
-  screen,
-  shareCentre,
-  standing,
-} from './questions/answers';
+import { askedByName, bankBalance, NOTES, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
-import { ASKS_HOW, askedDays, isChange, isTask, type Rule, wantsAnswer } from './questions/rule';
+import { ASKS_HOW, askedDays, isChange, isTask, type Rule } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
-import { EVENT_WINDOW, isAsking, MAY_ASK, type Reading, type Surroundings } from './reading';
+import { isAsking, MAY_ASK, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 
 /** The first that fits answers. */
@@ -106,14 +98,14 @@ const memos: Rule = ({ text, facts }) => {
 
 // ---- how things are done
 
-const hidingTip: Rule = ({ text }) =>
-  /숨기|보안(?!문)|잠금(?!장치)/.test(text) &&
-  /직원|매출|견적|단가/.test(text) &&
-  intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
-
-const mailTip: Rule = ({ text }) =>
-  /앱\s*비밀번호|네이버\s*메일|smtp/i.test(text) &&
-  intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' });
+const tips: Rule = ({ text }) => {
+  if (/숨기|보안(?!문)|잠금(?!장치)/.test(text) && /직원|매출|견적|단가/.test(text))
+    return intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
+  return (
+    /앱\s*비밀번호|네이버\s*메일|smtp/i.test(text) &&
+    intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' })
+  );
+};
 
 /** Screens by what names them among other words. */
 const SCREENS: readonly (readonly [ScreenKey, RegExp])[] = [
@@ -126,7 +118,7 @@ const SCREENS: readonly (readonly [ScreenKey, RegExp])[] = [
     'batch_email',
     /^(?!.*(?:예약|자동)).*(?:일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라))/,
   ],
-  ['new_event', EVENT_WINDOW],
+  ['new_event', /일정.*창|새\s*일정.*(?:열어|띄워|보여)/],
   ['ocr', /(?<!현금\s?)영수증|ocr|사진\s*스캔|명세표\s*스캔/i],
   ['quote', /^견적서(?!.*(?:목록|리스트|알려|조회|최근|작성|만들|뽑아)).*(?:열어|띄워|관리)/],
   ['giro', /(?<![가-힣])지로|공과금|고지서|(?:통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/],
@@ -141,12 +133,8 @@ const screens: Rule = (reading) => {
   const [key] = SCREENS.find(([, words]) => words.test(reading.text)) ?? [];
   return key !== undefined && !reading.facts.amounts.length && screen(key)(reading);
 };
-const invoices: Rule = (reading) =>
-  !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading);
-
 const QUESTIONS: readonly Rule[] = [
-  hidingTip,
-  mailTip,
+  tips,
   brief,
   bankBalance,
   figuresOfOther,
@@ -154,7 +142,6 @@ const QUESTIONS: readonly Rule[] = [
   items,
   askedByName,
   schedule,
-  standing,
 ];
 /** Nothing is asked by an order, or by what is still to be done: 하늘카페 견적서 보내기. */
 const asked: Rule = (reading) => {
@@ -181,7 +168,6 @@ const RULES = firstOf([
   shareSchedule,
   messenger,
   screens,
-  invoices,
   scheduleMail,
   memos,
   toldContact,

@@ -3,8 +3,7 @@
 import { hasProduct } from '../../books/titles/priced-parts';
 import type { Looking } from '../../korean/days';
 import { withoutSpans } from '../../korean/text';
-import type { Reading } from './reading';
-import { PAST } from './words';
+import { PAST, type Reading } from './reading';
 
 const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [

@@ -13,8 +13,7 @@ import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
-import { isAsking, MAY_ASK, OPENS_WINDOW, type Reading, readSentence } from '../reading';
-import { PAST } from '../words';
+import { isAsking, MAY_ASK, OPENS_WINDOW, PAST, type Reading, readSentence } from '../reading';
 import { asWork, lookingOf } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 

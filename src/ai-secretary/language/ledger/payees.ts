@@ -20,10 +20,14 @@ import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
-import { PAYS_TRADE } from '../words';
 import { optionsFor } from './entry';
 import { goodsOf, isOwnCost, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
+
+/** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
+const PAYS_TRADE = new RegExp(
+  String.raw`(?<![가-힣])(?:페인트|${wordsFor('craft', 'laid')})\s[가-힣]{1,3}(?:사장|실장|소장|부장|과장|팀장|반장|기사|목수|씨)님?(?:\s(?=.*지급)|(?<=(?:반장|기사|목수)님?)\s(?=.*${wordsFor('transfer', 'means')})|(?:한테|에게|께)\s(?=.*(?:줬|드렸|보냈|${wordsFor('transfer')})))`,
+);
 
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
 export const POINTS_BACK =

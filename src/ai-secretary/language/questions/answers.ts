@@ -100,8 +100,7 @@ function quotes(reading: Reading): ParsedIntent | undefined {
 }
 
 /** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
-export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent | undefined {
-  if (!/계산서|현금\s?영수증/.test(text)) return undefined;
+export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent {
   const isPurchase = /받/.test(text) || isVendor?.(party.name) === true;
   const month = monthAsked(facts);
   if (
@@ -131,11 +130,6 @@ const standingOr =
   (ofFirm: Answer): Answer =>
   (reading) =>
     reading.party.name ? standingOf(reading) : ofFirm(reading);
-
-export const MONEY = new RegExp(
-  String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]`,
-);
-const ASKS_OF_PARTY = new RegExp(`${MONEY.source}|현황|조회|알려|정보|어때`);
 
 /** Nothing where a rule for longer sentences knows better. */
 const ANSWERS: Readonly<Record<Thing, Answer>> = {
@@ -168,12 +162,20 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   bill: paper('payment_request'),
   ledgerAndStatement: paper('combined_ledger_statement'),
   quotes,
+  invoices: readInvoice,
+  // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's.
+  standing(reading) {
+    const { text, rest, party } = reading;
+    const isMeant = text === party.said || (party.isNamed && !hasProduct(rest));
+    return party.name && isMeant ? standingOf(reading) : undefined;
+  },
 };
 
 /** 오늘 할 일, 미수금 제일 많은 데, 이번 달 수금액 얼마야 */
 export const askedByName: Rule = (reading) => {
   const { text, rest, party, facts } = reading;
-  const found = thingNamed(wordsLeft(rest, []));
+  const found =
+    text === party.said ? { thing: 'standing' as const, isAlone: true } : thingNamed(wordsLeft(rest, []));
   if (!found || reading.isAnalyticalOrCreative) return undefined;
   // 하늘카페 매출, 12월 매출, where 하늘카페 입금 and "12월에 외상값 30 들어왔어" tell of money.
   const last = facts.verbs.at(-1);
@@ -189,17 +191,4 @@ export const askedByName: Rule = (reading) => {
     facts.days.length > 0 ||
     last?.mood === 'order';
   return (wantsAnswer(reading) || (isTopic && !isTold)) && ANSWERS[found.thing](reading);
-};
-
-/** 하늘카페, 하늘카페 돈 들어왔나, 하늘카페 완납했어? */
-export const standing: Rule = (reading) => {
-  const { text, rest, party } = reading;
-  // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's.
-  const isAsked =
-    party.isNamed &&
-    ASKS_OF_PARTY.test(rest) &&
-    wantsAnswer(reading) &&
-    !hasProduct(rest) &&
-    !reading.isAnalyticalOrCreative;
-  return party.name !== '' && (text === party.said || isAsked) && standingOf(reading);
 };

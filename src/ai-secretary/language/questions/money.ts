@@ -8,15 +8,16 @@ import { intent } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
 import { isWord } from '../facts';
 import { whichOf } from '../which-party';
-import { MONEY, VAT } from './answers';
+import { VAT } from './answers';
 import { askedPeriod, monthAround, type Rule, wantsAnswer } from './rule';
+import { MONEY } from './things';
 
 // ---- what was sold, bought or spent
 
 const BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산]|구매)/;
 const SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어[간갔]|나[간갔왔]|긁었)/;
-/** Of a client: 한빛빌딩 공사 원가 얼마야 */
-const JOB_COST = /(?<![가-힣])(?:원가|지출|비용|경비|(?:쓴|나간)\s?돈)(?![가-힣]{2})/;
+/** Of a client: 한빛빌딩 공사 원가 얼마야; but 하늘카페 이번 달 얼마 나왔어 asks for his bill. */
+const JOB_COST = /(?<![가-힣])(?:원가|지출|비용|경비|썼|쓴|들었|들어[간갔]|나[간갔])/;
 const SOLD = new RegExp(String.raw`(?<![가-힣])(?:팔았|${wordsFor('came')}|해\s?줬|했)(?:었)?[지어더]`);
 const ASKS_ON_WHAT = /(?:뭐|무엇|뭘|어디)\S*\s*(?:돈을?\s*)?(?:썼|샀|팔았|나갔)/;
 /** A job, and nothing that is sold: 공사비, 시공 대금. */
@@ -38,21 +39,21 @@ export const items: Rule = (reading) => {
   const isBought = BOUGHT.test(rest);
   const isSpent = SPENT.test(rest);
   const method = /카드|현금/.exec(rest)?.[0];
-  if (party.name) {
+  if (party.isNamed) {
     const isSeller = isVendor?.(party.name) === true;
-    // What was bought for a client's job has the client in its memo. 하늘카페 이번 달 얼마 나왔어 asks for his bill.
-    if (party.isNamed && !isSeller && (JOB_COST.test(rest) || (isSpent && (kind || !rest.includes('나왔')))))
+    // What was bought for a client's job has the client in its memo.
+    if (!isSeller && (kind || JOB_COST.test(rest)))
       return intent('query_items', {
         isSales: false,
         site: party.name,
         ...(kind && { thing: kind }),
         ...days,
       });
-    const isOfGoods =
-      isBought || (days !== undefined && /매[출입]|팔았/.test(rest) && !/이번\s?달/.test(text));
+    const isOfMonth = days !== undefined && /매[출입]|팔았/.test(rest) && !/이번\s?달/.test(text);
     const isSales = !isSeller && !isBought && !rest.includes('매입');
-    return party.isNamed && isOfGoods && intent('query_items', { isSales, vendorName: party.name, ...days });
+    return (isBought || isOfMonth) && intent('query_items', { isSales, vendorName: party.name, ...days });
   }
+  if (party.name) return undefined;
   const isSales = !isBought && ((SOLD.test(rest) && rest.includes('얼마')) || /뭐\S*\s*팔았/.test(rest));
   const words = facts.spans.filter(isWord).filter(({ sense, text: word }) => !sense && !NO_THING.test(word));
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));

@@ -5,8 +5,8 @@ import { wordsLeft } from '../../../korean/text';
 import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
 import { type Reading, readSentence } from '../reading';
-import { MONEY } from './answers';
 import { askedDays, type Rule, wantsAnswer } from './rule';
+import { MONEY } from './things';
 
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;

@@ -5,8 +5,12 @@
 
 import { wordsFor } from '../../../korean/vocabulary';
 
+const MONEY_WORDS = String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]`;
+export const MONEY = new RegExp(MONEY_WORDS);
+
 /** A blank may be missing wherever one stands: 할 일, 할일. */
 const NAMES = {
+  invoices: '(?:세금 ?)?계산서|현금 영수증',
   quotes: '견적서?',
   message: '(?:(?:미수금?|입금|독촉|요청|안내|결제) )*(?:문자|카톡|메시지)|계좌|독촉장?|입금 요청',
   bill: '(?:대금 )?청구서',
@@ -21,8 +25,10 @@ const NAMES = {
   owed: `${wordsFor('owed', 'credit', 'rest')}|연체|(?:받을|[안못] 받은|안 들어온|밀린) 돈|(?:돈|(?:누구|어디)\\S* 얼마나?) 받(?:을|아야)|누가.*줘야|(?:돈|입금|누가|누구|어디).*(?:[안덜못] (?:[준줬줫낸냈받한했된됐]|보[낸냈])|밀[렸린])|(?:[안덜] [준낸]|밀린) (?:돈|데|곳|사람|거래처|업체|집)`,
   profit: '순?(?:이익|수익)|마진|손익|(?:번|남은) 돈|얼마나? 남',
   sums: '매출|매입|수금|입금|비용|경비|지출|정산|결산|판매액|장사|수입|합계|벌었|카드값|(?:들어온|받은|쓴|나간) 돈|얼마나? (?:팔|했|썼|나갔|긁)|(?:돈|얼마).*(?:들어[온왔]|받았|수령|줬)',
-  ledger: '(?:거래 |거래처 )?(?:장부|내역)|(?<!새 )거래처|계산서',
-  jobs: '일정|스케[줄쥴]|할 일',
+  ledger: '(?:거래 |거래처 )?(?:장부|내역)|(?<!새 )거래처',
+  jobs: '일정|스케[줄쥴]|할 일|치수|사이즈|규격|사진|메모|언제|누가',
+  /** 하늘카페 돈 들어왔나, 하늘카페 완납했어?, 하늘카페 현황 */
+  standing: `${MONEY_WORDS}|현황|조회|알려|정보|어때`,
 } as const;
 export type Thing = keyof typeof NAMES;
 export const THINGS = Object.keys(NAMES) as Thing[];
