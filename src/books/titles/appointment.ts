@@ -24,17 +24,14 @@ const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
 const IS_COUNTED = new RegExp(
   String.raw`(?:명|인|씩|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
-const BEHIND_CRAFT = new RegExp(String.raw`(?<![가-힣])${wordsFor('craft')}\s*$`);
 /**
- * The 2일 of "2명 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes, as is the 5일 of "목공 5일
- * 공사".
+ * The 2일 of "2명 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
  */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
-    (BEHIND_CRAFT.test(title.slice(0, start)) && /^\s*(?:공사|작업)/.test(title.slice(end))) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
 }
@@ -77,12 +74,10 @@ const OF_OTHERS = new RegExp(
  */
 function isOfWork(title: string, { start, end }: Span): boolean {
   const rest = title.slice(end).trimStart();
-  // "현수막 2장 금요일까지 12만원": until then, wherever the price stands.
-  const isDeadline = title.slice(start, end).endsWith('까지');
   return (
     /[가-힣/]/.test(title.slice(start, end)) &&
     (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
-      !(namesThing(rest) || (hasSum(rest) && !isDeadline) || OF_OTHERS.test(rest)))
+      !(namesThing(rest) || hasSum(rest) || OF_OTHERS.test(rest)))
   );
 }
 
@@ -112,13 +107,6 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };
-}
-
-/** The 주말에 of "주말에 신라약국 간판": about when it is. But a "3월 메뉴판" is called so. */
-export function aboutWhenIn(title: string, said = today()): DaySpan[] {
-  const [day] = findDays(title, { today: said });
-  const [next = ''] = title.slice(day?.end).trim().split(' ');
-  return day?.isRough && !title.slice(0, day.start).trim() && !isProductOrSpecWord(next) ? [day] : [];
 }
 
 export interface Appointment {

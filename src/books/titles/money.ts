@@ -20,7 +20,7 @@ import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { paymentNotesIn, portionsIn } from './payment-note';
+import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
 import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
@@ -189,8 +189,9 @@ const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
-const saysCome = (text: string) =>
-  paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
+const hasNote = (text: string, ...wanted: PaymentNote['says'][]) =>
+  paymentNotesIn(text, readText(text).spans).some(({ says }) => wanted.includes(says));
+const saysCome = (text: string) => hasNote(text, 'come');
 
 /** "신화아크릴 반품 2만원 환불받음" */
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
@@ -243,7 +244,7 @@ function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
-  return isPart && (NAMES_DEPOSIT.test(text) || DEPOSIT_CAME.test(text) || saysCome(text))
+  return isPart && (NAMES_DEPOSIT.test(text) || DEPOSIT_CAME.test(text) || hasNote(text, 'come', 'part'))
     ? [price, paid]
     : [];
 }
@@ -346,20 +347,13 @@ export function readMoney(title: string, client = '', isNewWork = false): MoneyR
   return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
 }
 
-/** "90만원 중 40 받음" is most likely 40만원. */
-function bareReceipt(title: string): number {
-  const said = findVerbs(title).find(({ verb, mood }) => verb === 'receive' && mood === 'done');
-  const figure = said && /(?<![\d-])\d+(?=\s*$)/.exec(title.slice(0, said.start));
-  return Number(figure?.[0] ?? 0) * 10_000;
-}
-
 /** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */
 function receivedIn(title: string, client: string, price: number): number | undefined {
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
   if (!parse.receipt && namesAllParts(title, parse.rawSupplySum)) return undefined;
   const deposit = findAmounts(title).find(({ role }) => role === 'deposit')?.value;
-  const sum = receivedOf(parse.receipt, price) || deposit || bareReceipt(title);
+  const sum = receivedOf(parse.receipt, price) || deposit || (parse.isPart && pricePaidInPart(title)[1]);
   if (sum) return Math.min(sum, price);
   return parse.isPayment ? (parse.isPart ? 0 : price) : undefined;
 }

@@ -109,13 +109,11 @@ const HAS_PARTS = new RegExp(wordsFor('deposit', 'stage'));
 const PAYS_STAGE = new RegExp(`${wordsFor('stage')}(?![가-힣]).*${wordsFor('transfer', 'came')}`);
 
 const IS_ABOUT_MONEY = new RegExp(
-  String.raw`계산서|대금|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
+  String.raw`계산서|대금|\d-\d+-\d{5}|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
 );
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
-const isOnlyMoney = (words: string, spans: readonly Found[]) =>
-  IS_ABOUT_MONEY.test(words) ||
-  findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
-  spans.some((span) => span.kind === 'code' && span.code === 'account');
+const isOnlyMoney = (words: string) =>
+  IS_ABOUT_MONEY.test(words) || findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay');
 
 const MAX_PRICE = 50_000_000_000;
 /**
@@ -181,22 +179,19 @@ function partsOf(title: string, spans: readonly Found[], prices: readonly Amount
 }
 
 /**
- * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. `isWork` says
- * that the title names work, whatever its words.
+ * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open.
  */
-export function pricedParts(title: string, spans: readonly Found[], isWork = false): PricedPart[] {
+export function pricedParts(title: string, spans: readonly Found[]): PricedPart[] {
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
   const whole = (price: Amount): PricedPart => ({ kind: 'part', start: 0, end: title.length, price });
-  const hasGoods = hasProduct(wordsLeft(title, spans)) || countsGoods(title);
+  const hasGoods = namesGoods(wordsLeft(title, spans)) || countsGoods(title);
   // "현수막 15만원 외상" is sold on credit, "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
-  const isPriced =
-    hasGoods &&
-    amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
+  const isPriced = hasGoods && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  const isOfWork = isWork || hasGoods || HAS_PARTS.test(title);
+  const isOfWork = hasGoods || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
-  if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words, spans))) return [];
+  if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words))) return [];
   if (namesOffer(words) || isOldDebt(title)) return [];
 
   // A total holds over the other figures, wherever it stands.

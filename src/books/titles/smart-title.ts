@@ -10,13 +10,13 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord } from '../../korean/trade-words';
+import { isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
-import { aboutWhenIn, appointmentIn } from './appointment';
+import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
 import {
@@ -217,19 +217,17 @@ export const parseScheduleSmartTitle = command(
     // "점심 3만원" is a meal.
     const isMeal = ({ start, end }: Span) =>
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
-    const job = wordsLeft(typed, [...days, ...aboutWhenIn(typed), ...times.filter((time) => !isMeal(time))]);
+    // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
+    const about = findDays(typed, { today: today() }).filter(
+      ({ start, end, isRough }) => isRough && !start && typed[end - 1] === '에',
+    );
+    const job = wordsLeft(typed, [...days, ...about, ...times.filter((time) => !isMeal(time))]);
     const portions = portionsIn(withoutNames(job));
     const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
     const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter((span) => span.kind === 'amount');
-    const unpriced = wordsLeft(text, sums);
-    const client = knownClientIn(`${tags} ${unpriced}`);
-    // "하늘카페 에어컨 8만원 카드"
-    const isSold =
-      (!isNoParty(explicitClient) || client !== '') &&
-      wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
-    const parts = pricedParts(nameless, spans, isSold);
+    const parts = pricedParts(nameless, spans);
     const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 

@@ -24,7 +24,6 @@ import {
   isLaid,
   isOfTrade,
   isProductOrSpecWord,
-  isProductWord,
   isSupply,
 } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
@@ -91,17 +90,9 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
   return whole.startsWith(`${said} `) && !isWhole ? more(whole, whole.length - said.length) : party;
 }
 
-/** 마포구청 공원녹지과 isn't the 마포구청 홍보과 whom the firm knows. */
-function isOther(text: string, { name, part = '', start }: PartySpan): boolean {
-  const whole = part && guessNewClient(collapseSpaces(text.slice(start)));
-  return whole !== part && whole.startsWith(`${part} `) && !name.startsWith(whole);
-}
-
 /** The known parties of a text. Beside or through one of them, somebody else may be meant: only the user knows. */
 export const findCustomers = (text: string, names: PartyNames): PartySpan[] =>
-  findParties(text, names)
-    .filter((party) => !isOther(text, party))
-    .map((party) => (party.isCertain ? asWritten(text, party, names) : party));
+  findParties(text, names).map((party) => (party.isCertain ? asWritten(text, party, names) : party));
 
 export interface TitleClient {
   name: string;
@@ -165,11 +156,7 @@ export const clientsIn = (text: string) =>
   );
 
 /** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
-export const withoutNames = (text: string) =>
-  withoutSpans(
-    text,
-    clientsIn(text).filter(({ name }) => !isProductWord(name)),
-  );
+export const withoutNames = (text: string) => withoutSpans(text, clientsIn(text));
 
 export const namesSeveralClients = (text: string) =>
   new Set(clientsIn(text).map(({ name }) => name)).size > 1;
@@ -217,12 +204,6 @@ function openNameIn(title: string): Whose | undefined {
   );
 }
 
-/** "김영희(망원동)" may be another than the 김영희 whom the firm knows. */
-const districtBehind = (rest: string): string => {
-  const [said = '', inner = ''] = /^\s?\(([^()]+)\)/.exec(rest) ?? [];
-  return isDistrict(inner) ? said : '';
-};
-
 const DOOR_WITHIN = /(?<=(\S+)\s)(?:\d+동 ?)?\d+호(?![가-힣\d])/;
 /** "현관중문 85만 1103호": behind a price or goods a door says where it is, where "서초빌라 1103호" is another house. */
 function doorWithin(title: string) {
@@ -248,7 +229,7 @@ function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const said = first ? { start: tags.length, part: first } : doorWithin(title);
   if (!said) return [];
   const { start } = said;
-  const part = said.part + (door ? '' : districtBehind(title.slice(start + said.part.length)));
+  const { part } = said;
   return whoShare(said.part, partyNames())
     .filter((name) => door || !livesElsewhere(name, title))
     .map((name) => ({ kind: 'party', start, end: start + part.length, name, isCertain: false, part }));

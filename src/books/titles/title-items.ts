@@ -68,8 +68,6 @@ const workBehind = (behind: string) =>
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');
 
-const LISTED = /[가-힣\d]\s*[,/+]\s*[가-힣]|[가-힣\d](?:하고|이?랑)\s+[가-힣]/;
-
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
 /** "간판 외 2건" are three things. */
@@ -97,8 +95,6 @@ const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. 11월 13일 is a date. */
 const LENGTH =
   /(?<![가-힣\d]|\d월\s)(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
-const THICKNESS = /^\d+(?:\.\d+)?t$/i;
-
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,
@@ -109,8 +105,7 @@ export function itemOf(
 ): SmartTitleItem | undefined {
   const { price } = part;
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
-  const sizes = own.filter(({ kind }) => kind === 'size');
-  const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
+  const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
   const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const last = quantityOf(part, title, quantities);
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
@@ -120,9 +115,7 @@ export function itemOf(
   if (last && !price.per && /^\s?씩/.test(title.slice(last.end))) return undefined;
   // Of "현수막 2장, 배너 3개 15만원" neither number counts what the price is for.
   const goods = withoutClient(tidy(wordsLeft(title, hidden).slice(part.start, price.start)));
-  const isList =
-    LISTED.test(goods) ||
-    quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
+  const isList = quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
   const counted = !price.per && isList ? undefined : last;
   // "2종 각 5개 개당 4만원" are ten.
   if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
@@ -141,12 +134,7 @@ export function itemOf(
 
   const qty = counted?.value ?? 1;
   const unit = counted ? counted.unit || '개' : '식';
-  const sidesText = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
-  const thickness = sizes
-    .map(({ start, end }) => title.slice(start, end))
-    .find((size) => THICKNESS.test(size));
-  const specs = sidesText.length === 0 && thickness ? [thickness.toUpperCase()] : sidesText;
-
+  const specs = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
   const spec = specs.join(' · ');
   const line = { name: name || specs.join(' ') || '매출 내역', note: '' };
   const { value } = price;
