@@ -13,12 +13,7 @@ import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
-import {
-  parseScheduleSmartTitle,
-  withoutMoneyNotes,
-  withoutPaymentDays,
-  workInTitle,
-} from './titles/smart-title';
+import { parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './titles/smart-title';
 import { withoutProgress, withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
@@ -66,8 +61,7 @@ function workWithPrice(title: string, items: readonly QuoteItem[], client: strin
  * alone: the reader's own name would fill the short lines of a bill.
  */
 export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
-  const work =
-    workWithPrice(title, items, client) || withoutRemark(workInTitle(withoutPaymentDays(title))) || title;
+  const work = workWithPrice(title, items, client) || withoutRemark(workInTitle(title)) || title;
   const name = `${client.trim()} `;
   return withoutProgress(work.startsWith(name) ? work.slice(name.length).trim() : work);
 }

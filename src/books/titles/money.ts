@@ -24,8 +24,8 @@ import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
 import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
+  depositsIn,
   LEADING_TAGS,
-  namesAllParts,
   type PricedTitle,
   parseScheduleSmartTitle,
   receivedOf,
@@ -351,9 +351,10 @@ export function readMoney(title: string, client = '', isNewWork = false): MoneyR
 function receivedIn(title: string, client: string, price: number): number | undefined {
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
-  if (!parse.receipt && namesAllParts(title, parse.rawSupplySum)) return undefined;
-  const deposit = findAmounts(title).find(({ role }) => role === 'deposit')?.value;
-  const sum = receivedOf(parse.receipt, price) || deposit || (parse.isPart && pricePaidInPart(title)[1]);
+  const { agreed, rest } = depositsIn(title);
+  // "110만원 계약금 50만원 잔금 60만원" says how all of it will be paid, and of nothing that it has been.
+  if (!parse.receipt && rest && agreed + rest === parse.rawSupplySum) return undefined;
+  const sum = receivedOf(parse.receipt, price) || agreed || (parse.isPart && pricePaidInPart(title)[1]);
   if (sum) return Math.min(sum, price);
   return parse.isPayment ? (parse.isPart ? 0 : price) : undefined;
 }

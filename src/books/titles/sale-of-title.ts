@@ -21,15 +21,7 @@ import { withoutCopyMark } from '../rules/ledger/details';
 import { offerOf } from './contracts';
 import { withoutSum } from './money';
 import { isOfOpenJob } from './open-job';
-import {
-  LEADING_TAGS,
-  type PricedTitle,
-  parseScheduleSmartTitle,
-  withoutMoneyNotes,
-  withoutPaymentDays,
-  withoutPrivateCodes,
-  workInTitle,
-} from './smart-title';
+import { type PricedTitle, parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './smart-title';
 import { knownClientIn, withoutClient } from './title-client';
 import { tidy, withoutProgress } from './title-items';
 
@@ -74,8 +66,8 @@ function wholeWork(
   client: CalendarEvent['client_name'],
   ...sums: (number | null | undefined)[]
 ): string {
-  const typed = collapseSpaces(withoutCopyMark(title ?? '').replace(LEADING_TAGS, ''));
-  const work = withoutPrivateCodes(workInTitle(withoutPaymentDays(typed)));
+  const typed = collapseSpaces(withoutCopyMark(title ?? ''));
+  const work = workInTitle(typed);
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
   const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
   return withoutProgress(tidy(unpriced)) || '매출 내역';

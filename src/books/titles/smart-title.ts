@@ -2,9 +2,9 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
-import { type CodeKind, findCodes } from '../../korean/codes';
+import type { CodeKind } from '../../korean/codes';
 import { findDays } from '../../korean/days';
-import { type Amount, findAmounts } from '../../korean/money/amounts';
+import type { Amount } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -110,11 +110,6 @@ export const saysCalledOff = (title: string) =>
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
-export const withoutPrivateCodes = (text: string) =>
-  wordsLeft(
-    text,
-    findCodes(text).filter(({ code }) => PRIVATE_CODES.includes(code)),
-  );
 
 /** The 별빛치과 of "간판청소 별빛치과 15만원" */
 function behindGoods(text: string): string {
@@ -147,8 +142,7 @@ export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNot
 const PART_BEFORE = new RegExp(String.raw`(?:${PRICE_PART})\s*$`);
 
 /** "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments, and no part of the work. */
-export function withoutPaymentDays(typed: string): string {
-  const title = withoutBreakdown(typed);
+function withoutPaymentDays(title: string): string {
   const price = readText(withoutNames(title)).spans.find(({ kind }) => kind === 'amount');
   if (!price) return title;
   const days = findDays(title, { today: today() }).filter(
@@ -164,7 +158,7 @@ export function withoutPaymentDays(typed: string): string {
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
-  const title = withoutBreakdown(withoutIntroduction(titleWithoutTag(typed)));
+  const title = withoutPaymentDays(withoutBreakdown(withoutIntroduction(titleWithoutTag(typed))));
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
@@ -282,8 +276,8 @@ export const parseScheduleSmartTitle = command(
     const rawSupplySum = items.reduce((sum, item) => sum + item.lineSupply, 0);
     const deposits = depositsIn(title);
     // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
-    const { agreed, rest } = deposits;
-    const isSettled = rest > 0 && agreed + rest === rawSupplySum;
+    const namesAllParts = deposits.rest > 0 && deposits.agreed + deposits.rest === rawSupplySum;
+    const isSettled = namesAllParts && deposits.isSettled;
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
     const isWhole = said.length > 0 && IS_WHOLE.test(title);
@@ -297,11 +291,7 @@ export const parseScheduleSmartTitle = command(
       !isSettled &&
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
-    const hasRest =
-      !isSettled &&
-      parts.length < sums.length &&
-      sums.some(({ role }) => role === 'balance') &&
-      !namesAllParts(title, rawSupplySum);
+    const hasRest = !namesAllParts && parts.length < sums.length && deposits.rest > 0;
     const isPart = portions.length > 0 || hasRest || said.includes('part');
     return {
       hasPrice: true,
@@ -358,53 +348,36 @@ function receiptOfPart(deposit: number, portions: readonly PaymentNote[]): Recei
   return share > 0 && share <= 1 ? { share } : undefined;
 }
 
-/** The deposits that have come in: of "계약금 300만원 중도금 200만원 받음" both, unless the first is called 미입금. */
-function depositsThatCame(
-  title: string,
-  sums: readonly Amount[],
-  notes: readonly PaymentNote[],
-): readonly Amount[] {
-  const deposits = sums.filter(({ role }) => role === 'deposit');
-  const noted = deposits.map((deposit) => notesOn(deposit, notes, sums).map(({ says }) => says));
-  const last = noted.findLastIndex((said) => said.includes('come'));
-  return deposits.filter(({ end }, at) => {
-    const saysNothing = !/[가-힣]/.test(title.slice(end, deposits[at + 1]?.start));
-    return noted[at]!.includes('come') || (at < last && saysNothing);
-  });
-}
-
-/** The deposits that a title names, what has come in of them by its words, and the rest if that has come too. */
-export function depositsIn(title: string) {
+/** The parts of its price that a title names, and which of them have come in. */
+function paymentsIn(title: string) {
   const spans = withPaidSums(title, readText(title).spans);
   const sums = spans.filter((span) => span.kind === 'amount');
   const notes = paymentNotesIn(title, spans);
-  const deposits = sums.filter(({ role }) => role === 'deposit');
-  const come = depositsThatCame(title, sums, notes);
-  const rest = sums.find(
-    (sum) => sum.role === 'balance' && notesOn(sum, notes, sums).some(({ says }) => says === 'come'),
+  const hasCome = (sum: Amount) => notesOn(sum, notes, sums).some(({ says }) => says === 'come');
+  const [deposits, rests] = (['deposit', 'balance'] as const).map((wanted) =>
+    sums.filter(({ role }) => role === wanted),
+  ) as [Amount[], Amount[]];
+  const last = deposits.findLastIndex(hasCome);
+  // Of "계약금 300만원 중도금 200만원 받음" both, unless the first is called 미입금.
+  const came = deposits.filter(
+    (sum, at) =>
+      hasCome(sum) || (at < last && !/[가-힣]/.test(title.slice(sum.end, deposits[at + 1]!.start))),
   );
-  return {
-    agreed: sumOf(deposits, ({ value }) => value),
-    received: sumOf(come, ({ value }) => value),
-    rest: rest?.value ?? 0,
-  };
+  return { notes, deposits, came, rests, isSettled: rests.some(hasCome) };
 }
 
-/** "110만원 계약금 50만원 잔금 60만원" says how all of it will be paid, and of nothing that it has been. */
-export function namesAllParts(title: string, price: number): boolean {
-  const parts = findAmounts(title).filter(({ role }) => role === 'deposit' || role === 'balance');
-  return parts.length > 1 && sumOf(parts, ({ value }) => value) === price;
+const totalOf = (sums: readonly Amount[]) => sumOf(sums, ({ value }) => value);
+/** `isSettled`: the rest has come too. */
+export function depositsIn(title: string) {
+  const { deposits, came, rests, isSettled } = paymentsIn(title);
+  return { agreed: totalOf(deposits), received: totalOf(came), rest: totalOf(rests), isSettled };
 }
 
 /** What a title says besides the money that has come in: a copy of "간판 85만원 계약금 30만원 받음" is 간판 85만원. */
 export function withoutReceipts(title: string): string {
-  const spans = withPaidSums(title, readText(title).spans);
-  const sums = spans.filter((span) => span.kind === 'amount');
-  const said = [...portionsIn(title), ...paymentNotesIn(title, spans)];
-  const notes = said.filter(({ says }) => says !== 'to-come');
-  const deposits = depositsThatCame(title, sums, said);
+  const { notes, came, rests } = paymentsIn(title);
+  const said = [...portionsIn(title), ...notes].filter(({ says }) => says !== 'to-come');
   // With a deposit goes what was left to pay: "잔금 55만원 남음".
-  const rests = deposits[0] ? sums.filter(({ role }) => role === 'balance') : [];
-  const words = wordsLeft(title, [...notes, ...deposits, ...rests]).replace(rests[0] ? / 남음$/ : '', '');
+  const words = wordsLeft(title, [...said, ...came, ...(came[0] ? rests : [])]).replace(/ 남음$/, '');
   return words === title ? title : tidy(words) || title;
 }
