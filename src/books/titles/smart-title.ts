@@ -35,6 +35,7 @@ import {
   clientOfVisit,
   knownClientIn,
   namesSeveralClients,
+  proposedClientsIn,
   type TitleClient,
   withoutClient,
   withoutNames,
@@ -255,7 +256,13 @@ export const parseScheduleSmartTitle = command(
       isClientChosen: !isNoParty(explicit),
       text: nameless,
     };
-    if (isSpentByFirm(priced)) return { hasPrice: false };
+    // "수원 카페 폐기물 70만원" is no sale to somebody new, when it may be what the job of 김영희(수원) takes.
+    const mayBeFor = vendor.exists || !isNoParty(explicit) ? [] : proposedClientsIn(words);
+    const customers = [
+      priced,
+      ...mayBeFor.map(({ name }) => ({ ...priced, client: name, isClientKnown: true })),
+    ];
+    if (customers.some(isSpentByFirm)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const before = wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start);

@@ -135,10 +135,12 @@ export interface TitleOfSum {
   text: string;
 }
 
+/** 금속하청, 전기외주 */
+const GIVEN_OUT = '[가-힣](?:하청|하도급|외주)비?(?![가-힣])';
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
 const OF_FIRM = new RegExp(
   [
-    `(?<![가-힣])${wordsFor('outsourced')}|업[체자](?![가-힣])|맡[김겼긴]`,
+    `(?<![가-힣])${wordsFor('outsourced')}|${GIVEN_OUT}|업[체자](?![가-힣])|맡[김겼긴]`,
     String.raw`(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수)(?![가-힣])`,
     String.raw`(?<![가-힣\d])(?:부?자재|재료|원단|천|소재|토너|잉크|칼날?|끈|노끈|로프|(?:양면)?테이프|도시락)(?![가-힣])`,
     '(?:신청|접수|게시|등록|허가|신고|가공|재단|운송|숙박|교통|접대)[비료](?![가-힣])|(?:수수료|예치금|관리비)(?![가-힣])',
@@ -239,7 +241,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|(?:(?<![가-힣])(?!용역)${wordsFor('outsourced')}|${GIVEN_OUT})(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 /** Whether the firm seems to have spent it: then that is offered first. */

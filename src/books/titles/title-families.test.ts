@@ -3,11 +3,11 @@
  * where it asks, the truth is among the answers.
  */
 import { beforeEach, expect, test } from 'vitest';
-import { aClient } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
 import { type MoneyKind, readMoney } from './money';
-import { receivedOf } from './smart-title';
+import { parseScheduleSmartTitle, receivedOf } from './smart-title';
 
 const [OWES, KNOWN, SUPPLIER, NEW] = ['해동상회', '하늘카페', '종로타일', '미소분식'];
 
@@ -133,6 +133,7 @@ const FAMILIES: Record<string, Family> = {
         '김반장 외 2명 18만원씩',
         '목수 이반장 2일 30만원씩',
         '도배사 4명 25만원',
+        '금속하청 250만원',
       ],
     ),
     mayFill: [],
@@ -199,4 +200,17 @@ test('on the last day of a month, what is to be paid at its end has not come', (
   openFirm([], '2026-03-31T09:00:00+09:00');
   expect(filledBy(`${NEW} 현수막 5만원 월말 결제`).filled).toBe('billed');
   expect(filledBy(`${NEW} 현수막 5만원 오늘 결제`).filled).toBe('paid');
+});
+
+test('what the job of a known client takes is no sale to somebody new who is called by the same place', () => {
+  const contract = anEvent({
+    title: '카페 인테리어 계약금 500만원',
+    client_name: '김영희(수원)',
+    amount: 22_000_000,
+    payment_status: 'unpaid',
+  });
+  openFirm([aClient({ client_name: '김영희(수원)' })], `${contract.start_date}T09:00:00+09:00`);
+  booksOf(contract);
+  expect(parseScheduleSmartTitle('수원 카페 폐기물 70만원').hasPrice).toBe(false);
+  expect(parseScheduleSmartTitle('수원 떡집 간판 70만원')).toMatchObject({ vendorName: '수원 떡집' });
 });
