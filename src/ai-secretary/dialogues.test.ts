@@ -5,10 +5,12 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { whoseName } from '../books/party/whose';
+import { writtenDays } from '../books/recurrence';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledger/ledgers';
 import { bookDocument } from '../books/rules/settlement/booking';
 import { announceAllRows } from '../core/data/derived';
+import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
 import { methodInTitle } from '../korean/money/payment-methods';
@@ -651,6 +653,24 @@ test.each([
   expect(at('another-job')).toMatchObject({ start_date: '2026-05-23', start_time: '10:00' });
   vi.useRealTimers();
 });
+
+test.each([
+  ['내일로', '2026-05-21 ~ 2026-05-28'],
+  ['이틀', '2026-05-22 ~ 2026-05-29'],
+  ['6월 1일로', '2026-06-01 ~ 2026-06-08'],
+])(
+  'long work under way that is put off "%s" keeps the days that are done, and its money',
+  async (to, rest) => {
+    vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
+    const days = { start_date: '2026-05-14', end_date: '2026-05-27' };
+    const job = anEvent({ ...days, title: '인테리어 공사', client_name: PARTY, amount: 3_000_000 });
+    applyRows([job]);
+    announceAllRows();
+    await handleUserCommand(`${PARTY} 인테리어 ${to} 미뤄줘`);
+    expect(writtenDays(findRow('cal_events', job.id)!)).toBe(`2026-05-14 ~ 2026-05-19, ${rest}`);
+    vi.useRealTimers();
+  },
+);
 
 test.each([
   [`${PARTY} 현수막 49만원에 새로 달았고 돈은 월말에 준대`, 'sales', 490_000],

@@ -72,6 +72,18 @@ export function continuedFrom(
   );
 }
 
+/**
+ * Long work that is under way, when it is put off: what was done until yesterday stays, and the rest begins on that day.
+ * Nothing for other work, which begins anew.
+ */
+export function restPutOff(event: CalendarEvent, date: string): Partial<CalendarEvent> | undefined {
+  const day = today();
+  const last = lastDayOfWork(event);
+  const isUnderWay = event.start_date < day && day <= last && !pausesIn(event).length;
+  if (isRecurring(event) || !isUnderWay || date <= day || !isLongJob(event)) return undefined;
+  return continuedOn({ ...event, end_date: addDays(day, -1) }, date, addDays(last, daysBetween(day, date)));
+}
+
 /** The day that is meant when the work is put off once more. */
 export const presentDay = (event: CalendarEvent): string =>
   !isRecurring(event) && pausesIn(event).length ? resumedOn(event) : event.start_date;

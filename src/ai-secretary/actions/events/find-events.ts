@@ -1,4 +1,5 @@
 /** Finds the event that a sentence means. */
+import { lastDayOfWork } from '../../../books/recurrence';
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../../books/rules/classify';
 import { state } from '../../../core/state';
 import type { CalendarEvent } from '../../../core/types';
@@ -111,7 +112,9 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const rate = (event: CalendarEvent) => {
     const text = tokens.length ? textOf(event) : '';
     const hits = tokens.filter((token) => text.includes(token)).length;
-    const isThatDay = date !== '' && event.start_date >= date && event.start_date <= endDate;
+    // Who means all of a day's work doesn't mean a project that merely goes on that day.
+    const lastDay = params.isAll ? event.start_date : lastDayOfWork(event);
+    const isThatDay = date !== '' && lastDay >= date && event.start_date <= endDate;
     const isFound = hits > 0 || (!tokens.length && isThatDay);
     return { event, hits, isThatDay, score: isFound ? hits * 40 + (isThatDay ? 50 : date ? -20 : 0) : 0 };
   };

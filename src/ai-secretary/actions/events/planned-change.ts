@@ -2,10 +2,10 @@
 
 import { editedTexts, readable } from '../../../books/readable';
 import { datesFrom } from '../../../books/recurrence';
-import { continuedFrom, presentDay } from '../../../books/rules/unfinished';
+import { continuedFrom, presentDay, restPutOff, resumedDays } from '../../../books/rules/unfinished';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
-import { addDays } from '../../../core/values/dates';
+import { addDays, today } from '../../../core/values/dates';
 import { isDay } from '../../language/values';
 import type { ChangedEvent, EventChange, EventOrder } from '../../types';
 import { endOf, isTime, minutesOf, timeText } from './times';
@@ -37,6 +37,7 @@ export function changeOf(event: CalendarEvent, order: EventOrder): { change: Eve
   const newTime = moveMinutes ? shifted(event, moveMinutes) : order.newTime;
   const present = presentDay(event);
   const newDate = moveDays ? addDays(present, moveDays) : order.newDate;
+  const rest = isDay(newDate) && restPutOff(event, moveDays ? addDays(today(), moveDays) : newDate);
   const newTitle = order.newTitle?.trim();
   const told: string[] = [];
   const change: EventChange = {};
@@ -44,7 +45,10 @@ export function changeOf(event: CalendarEvent, order: EventOrder): { change: Eve
     change.is_done = isDone !== false;
     told.push(change.is_done ? '✅ 완료 처리' : '↩️ 미완료로 변경');
   }
-  if (isDay(newDate) && newDate !== present) {
+  if (rest) {
+    Object.assign(change, rest);
+    told.push(`📅 남은 일: ${resumedDays({ ...event, ...rest })}`);
+  } else if (isDay(newDate) && newDate !== present) {
     Object.assign(change, continuedFrom(event, present, newDate) ?? datesFrom(event, newDate));
     told.push(`📅 날짜: ${present} → ${newDate}`);
   }
