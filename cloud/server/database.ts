@@ -1,4 +1,5 @@
 /** The embedded PostgreSQL: opened so that acknowledged data survives, asked only in a caller's name. */
+import crypto from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -71,23 +72,6 @@ async function openFolder(folder: string): Promise<PGlite> {
 
 const sqlFile = (name: string) => fs.readFileSync(new URL(name, import.meta.url), 'utf8');
 
-/** Making an empty database takes seconds, so that tests start from a copy made once. */
-async function emptyDatabase(): Promise<Blob> {
-  const { version } = JSON.parse(sqlFile('../../node_modules/@electric-sql/pglite/package.json'));
-  const file = fileURLToPath(
-    new URL(`../../node_modules/.cache/empty-database-${version}.tar`, import.meta.url),
-  );
-  if (!fs.existsSync(file)) {
-    const db = await PGlite.create();
-    const image = Buffer.from(await (await db.dumpDataDir('none')).arrayBuffer());
-    await db.close();
-    fs.mkdirSync(path.dirname(file), { recursive: true });
-    fs.writeFileSync(`${file}.${process.pid}`, image);
-    fs.renameSync(`${file}.${process.pid}`, file);
-  }
-  return new Blob([fs.readFileSync(file)]);
-}
-
 /** Every table of the publication records its inserts and updates; the schema publishes no deletes. */
 const WATCH = `do $$
 declare
@@ -106,6 +90,45 @@ begin
   end loop;
 end $$`;
 
+const SCHEMA = [sqlFile('platform.sql'), sqlFile('../schema.sql'), WATCH];
+
+async function applySchema(db: PGlite): Promise<void> {
+  for (const part of SCHEMA) await db.exec(part);
+}
+
+/** A `Blob` that holds its content would copy these 40 MB several times. */
+class Image extends Blob {
+  constructor(private readonly content: Buffer<ArrayBuffer>) {
+    super();
+  }
+  override arrayBuffer = async () => this.content.buffer;
+}
+
+/** Making a database takes seconds, so that tests start from a copy made once for each state of the schema. */
+async function openCopy(): Promise<PGlite> {
+  const { version } = JSON.parse(sqlFile('../../node_modules/@electric-sql/pglite/package.json'));
+  const state = crypto.hash('sha1', [version, ...SCHEMA].join());
+  const folder = fileURLToPath(new URL('../../node_modules/.cache/new-database', import.meta.url));
+  const file = path.join(folder, `${state}.tar`);
+  if (!fs.existsSync(file)) {
+    const db = await PGlite.create({ extensions: { pgcrypto } });
+    await applySchema(db);
+    // What the log alone holds would be repeated at each start.
+    await db.exec('checkpoint');
+    const image = Buffer.from(await (await db.dumpDataDir('none')).arrayBuffer());
+    await db.close();
+    fs.mkdirSync(folder, { recursive: true });
+    fs.writeFileSync(`${file}.${process.pid}`, image);
+    fs.renameSync(`${file}.${process.pid}`, file);
+  }
+  return PGlite.create({
+    loadDataDir: new Image(fs.readFileSync(file)),
+    extensions: { pgcrypto },
+    // Each start fills its buffers: the usual 128 MB take longer than all the rest.
+    startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=8MB'],
+  });
+}
+
 /** From here to its end the transaction has the caller's rights; `settings` are read by the rules. */
 export async function become(tx: Transaction, caller: Caller, settings = {}): Promise<void> {
   const all = { ...settings, 'request.jwt.claims': JSON.stringify(caller.claims), role: caller.role };
@@ -113,12 +136,8 @@ export async function become(tx: Transaction, caller: Caller, settings = {}): Pr
 }
 
 export async function openDatabase(folder: string | undefined): Promise<Database> {
-  const db = folder
-    ? await openFolder(folder)
-    : await PGlite.create({ loadDataDir: await emptyDatabase(), extensions: { pgcrypto } });
-  await db.exec(sqlFile('platform.sql'));
-  await db.exec(sqlFile('../schema.sql'));
-  await db.exec(WATCH);
+  const db = folder ? await openFolder(folder) : await openCopy();
+  if (folder) await applySchema(db);
   const stopUpkeep = folder ? keepUp(db) : () => {};
 
   const database: Database = {
