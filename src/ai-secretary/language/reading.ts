@@ -68,7 +68,6 @@ export interface Reading extends Surroundings {
   factsFor: (looking: Looking) => Facts;
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
   isAnalyticalOrCreative: boolean;
-  isExplicitScheduleCreate: boolean;
   isQuoteDraftRequest: boolean;
   /** Whom it names and the books don't know yet. */
   newName?: string;
@@ -182,7 +181,6 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
     text,
   );
-  const isExplicitScheduleCreate = isCalendarOrder(facts) && !OPENS_WINDOW.test(text);
   return {
     ...surroundings,
     text,
@@ -191,9 +189,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     facts,
     factsFor,
     isAnalyticalOrCreative: ANALYTICAL.test(rest),
-    isExplicitScheduleCreate,
-    isQuoteDraftRequest:
-      !isExplicitScheduleCreate && rest.includes('견적') && QUOTE_WORK.test(rest) && !OPENS_WINDOW.test(text),
+    isQuoteDraftRequest: rest.includes('견적') && QUOTE_WORK.test(rest),
   };
 }
 

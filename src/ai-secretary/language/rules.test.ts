@@ -443,6 +443,8 @@ test.each([
   ['하늘카페 간판 50만원 세금계산서 발행했어', 'create_ledger_entry'],
   ['금요일 하늘카페 중도금 200만원 받기', 'create_event'],
   ['사다리차 예약', 'create_memo'],
+  ['4월 5일 하늘카페 시공 견적', 'create_event'],
+  ['하늘카페에 내일 전화하라고', 'create_memo'],
   ['하늘카페가 간판 비싸대', 'create_memo'],
   ['하늘카페가 간판 불이 안 들어온대', 'create_event'],
 ])('without a model, "%s" gives %s', (text, action) => {

@@ -10,7 +10,7 @@ import { readSettledParty } from './ledger/settled-party';
 import { askedByName, bankBalance, NOTES, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
-import { ASKS_HOW, askedDays, isChange, isTask, type Rule } from './questions/rule';
+import { askedDays, isChange, isTask, type Rule } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
 import { isAsking, MAY_ASK, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
@@ -36,7 +36,7 @@ const HOW_TO_SEND = intent(
 const messenger: Rule = (reading) => {
   const { text, party, isAnalyticalOrCreative } = reading;
   if (!/카톡|카카오톡/.test(text)) return undefined;
-  if (ASKS_HOW.test(text)) return HOW_TO_SEND;
+  if (/방법|어떻게|사용법/.test(text)) return HOW_TO_SEND;
   // 하늘카페 주소 카톡으로 보내줘: from his card.
   return !isAnalyticalOrCreative && !(party.name && CONTACT.test(text)) && shareCentre(reading);
 };

@@ -13,7 +13,15 @@ import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
-import { isAsking, MAY_ASK, OPENS_WINDOW, PAST, type Reading, readSentence } from '../reading';
+import {
+  isAsking,
+  isCalendarOrder,
+  MAY_ASK,
+  OPENS_WINDOW,
+  PAST,
+  type Reading,
+  readSentence,
+} from '../reading';
 import { asWork, lookingOf } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
@@ -27,9 +35,10 @@ function factsOfJob(reading: Reading): Facts {
 }
 
 function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
-  if (reading.isExplicitScheduleCreate) return true;
   const { text } = reading;
-  if (reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
+  if (OPENS_WINDOW.test(text)) return false;
+  if (isCalendarOrder(reading.facts)) return true;
+  if (reading.isQuoteDraftRequest) return false;
   if (
     ['sale', 'purchase', 'credit', 'order', 'book', 'offCalendar'].some((sense) => senses.has(sense as Sense))
   )

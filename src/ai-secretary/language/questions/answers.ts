@@ -1,7 +1,6 @@
 /** What answers a question, by the thing that is asked for. */
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Span } from '../../../korean/span';
-import { wordsLeft } from '../../../korean/text';
 import { isProductOrSpecWord, isSupply } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
@@ -9,7 +8,7 @@ import type { DocType, ScreenKey } from '../../types';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import type { Reading } from '../reading';
-import { askedDays, askedPeriod, isOpenToday, monthAround, monthAsked, type Rule, wantsAnswer } from './rule';
+import { askedPeriod, isOpenToday, monthAround, monthAsked, type Rule, wantsAnswer } from './rule';
 import { type Thing, thingNamed } from './things';
 
 type Answer = (reading: Reading) => ParsedIntent | undefined;
@@ -88,10 +87,11 @@ const paper =
 /** Words that say which quotes are meant, but stand in none. */
 const OF_QUOTES = /^(?:견적|최근|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
 
-/** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is to be done. */
+/** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is a job. */
 function quotes(reading: Reading): ParsedIntent | undefined {
   const { party, facts, today, isQuoteDraftRequest } = reading;
-  if (isQuoteDraftRequest || (askedDays(reading)?.startDate ?? '') > today) return undefined;
+  const isJob = reading.factsFor('ahead').days.some(({ from, to }) => from > today && from === to);
+  if (isQuoteDraftRequest || (isJob && !wantsAnswer(reading))) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );
@@ -174,8 +174,7 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
 /** 오늘 할 일, 미수금 제일 많은 데, 이번 달 수금액 얼마야 */
 export const askedByName: Rule = (reading) => {
   const { text, rest, party, facts } = reading;
-  const found =
-    text === party.said ? { thing: 'standing' as const, isAlone: true } : thingNamed(wordsLeft(rest, []));
+  const found = text === party.said ? { thing: 'standing' as const, isAlone: true } : thingNamed(rest);
   if (!found || reading.isAnalyticalOrCreative) return undefined;
   // 하늘카페 매출, 12월 매출, where 하늘카페 입금 and "12월에 외상값 30 들어왔어" tell of money.
   const last = facts.verbs.at(-1);

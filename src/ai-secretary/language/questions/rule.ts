@@ -9,8 +9,6 @@ import { isAsking, type Reading } from '../reading';
 
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
-export const ASKS_HOW = /방법|어떻게|사용법/;
-
 const TO_BE_TOLD =
   /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많/;
 /** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈. */
@@ -29,10 +27,10 @@ export const isChange = (reading: Reading) =>
         ['order', 'noun', 'done'].includes(mood)),
   );
 
-/** What is to be seen to: 모레 잔금 받기, 하늘카페 전화해야 돼, 명세서 팩스로 보내달래; but not 일정 보기 or 1분기. */
+/** What is to be seen to: 모레 잔금 받기, 하늘카페 전화해야 돼, 내일 전화하라고; but not 일정 보기 or 1분기. */
 export const isTask = (reading: Reading) =>
   isToDo(reading) ||
-  (!isAsking(reading) && /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기|달래)[.!~]*$/.test(reading.text));
+  (!isAsking(reading) && /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기|달래|라고)[.!~]*$/.test(reading.text));
 
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
 const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
