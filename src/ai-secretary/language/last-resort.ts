@@ -11,6 +11,7 @@ import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { readInvoice, shareCentre, VAT } from './questions/answers';
+import { isTask } from './questions/rule';
 import { isAsking, PAST, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
 import { asWork } from './work-done';
@@ -70,9 +71,9 @@ const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 const invoiceTold = (reading: Reading) =>
   /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
 
-function askedOfParty({ rest, party, facts }: Reading): ParsedIntent | undefined {
-  // 실측 끝나면 문자 보내줘 is for later.
-  if (!party.isCertain || facts.verbs.some(({ mood }) => mood === 'condition')) return undefined;
+function askedOfParty(reading: Reading): ParsedIntent | undefined {
+  const { rest, party } = reading;
+  if (!party.isCertain || isTask(reading)) return undefined;
   // 하늘카페에 정중하게 독촉 문구 써줘: the share centre has such texts ready.
   if (/(?:문자|문구|메시지|독촉).*(?:써|작성|만들|보내)/.test(rest)) return shareCentre({ party });
   // 하늘카페 이름 하늘베이커리로 바꿔줘

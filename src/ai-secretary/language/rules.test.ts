@@ -86,6 +86,7 @@ test.each([
   ],
   ['한빛상사 남은 돈 다 받음', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 일당 줬어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
+  ['한빛상사 현장 인건비 20만원 줬어', 'create_ledger_entry', { missing: 'party' }],
   ['한빛상사 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 이번달 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 12월분 결제함', 'settle_party', { vendorName: '한빛상사', isAll: false }],

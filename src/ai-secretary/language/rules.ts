@@ -7,7 +7,7 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, bankBalance, NOTES, screen, shareCentre } from './questions/answers';
+import { askedByName, bankBalance, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
 import { askedDays, isChange, isTask, type Rule } from './questions/rule';
@@ -42,17 +42,11 @@ const messenger: Rule = (reading) => {
 };
 
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
-const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;
+const SHARES_DAYS =
+  /^(?=.*(?:일정|스케줄|동선)).*(?:복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라))/;
 const shareSchedule: Rule = (reading) => {
-  const { text, party } = reading;
   const days = askedDays(reading);
-  return (
-    days !== undefined &&
-    !party.name &&
-    /일정|스케줄|동선/.test(text) &&
-    SHARES.test(text) &&
-    intent('copy_schedule', days)
-  );
+  return days && !reading.party.name && SHARES_DAYS.test(reading.text) && intent('copy_schedule', days);
 };
 
 // ---- memory, briefing, mail, post-its
@@ -83,12 +77,13 @@ const OF_NOTES = /^(?:(?:포스트잇|메모|전체|전부|모두|다|목록|리
 const isForNotes = ({ verb, mood }: VerbSpan) =>
   mood === 'question' || (mood === 'order' && ['show', 'cancel', 'finish'].includes(verb));
 
+const showsNotes = intent('query_memos', {});
 const memos: Rule = ({ text, facts }) => {
   if (!POSTIT.test(text)) return undefined;
   // 실측 메모 보여줘: that of the job.
-  if (facts.senses.has('question') || facts.verbs.some(isForNotes)) return !NOTED.test(text) && NOTES;
+  if (facts.senses.has('question') || facts.verbs.some(isForNotes)) return !NOTED.test(text) && showsNotes;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(POSTIT_END, '').trim();
-  if (OF_NOTES.test(title)) return NOTES;
+  if (OF_NOTES.test(title)) return showsNotes;
   return (
     title !== text &&
     title.length > 1 &&
@@ -133,6 +128,7 @@ const screens: Rule = (reading) => {
   const [key] = SCREENS.find(([, words]) => words.test(reading.text)) ?? [];
   return key !== undefined && !reading.facts.amounts.length && screen(key)(reading);
 };
+
 const QUESTIONS: readonly Rule[] = [
   tips,
   brief,
@@ -150,9 +146,7 @@ const asked: Rule = (reading) => {
   const isPaper = party.name !== '' && /청구서|명세|원장/.test(rest);
   // 하늘카페 외상 20만원 정리함 tells of it.
   const isTold = facts.amounts.length > 0 && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
-  // 실측 끝나면 문자 보내줘
-  const isForLater = facts.verbs.some(({ mood }) => mood === 'condition') && !isAsking(reading);
-  return !isTold && !isForLater && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
+  return !isTold && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
 };
 
 const RULES = firstOf([

@@ -63,10 +63,10 @@ export const screen =
     const month = monthAsked(facts);
     return intent('open_modal', { modalKey, vendorName: party.name, ...(month && { month }) });
   };
-const salesLedger = screen('sales');
-const purchaseLedger = screen('purchase');
-const ledgerOf: Answer = (reading) =>
-  reading.isVendor?.(reading.party.name) ? purchaseLedger(reading) : salesLedger(reading);
+const ledgerOf: Answer = (reading) => {
+  const isPurchase = reading.isVendor?.(reading.party.name) === true || /매입처?\s?[원장]/.test(reading.rest);
+  return screen(isPurchase ? 'purchase' : 'sales')(reading);
+};
 
 /** A paper is of one month. What a vendor has delivered stands in the ledger. */
 const paper =
@@ -122,8 +122,6 @@ export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIn
 export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
   intent('kakao_center', { vendorName: party.name });
 
-export const NOTES = intent('query_memos', {});
-
 // ---- by name
 
 const standingOr =
@@ -133,12 +131,11 @@ const standingOr =
 
 /** Nothing where a rule for longer sentences knows better. */
 const ANSWERS: Readonly<Record<Thing, Answer>> = {
-  ledgerSheet: (reading) => (reading.party.name ? paper('ledger_detail')(reading) : salesLedger(reading)),
+  ledgerSheet: (reading) => (reading.party.name ? paper('ledger_detail')(reading) : ledgerOf(reading)),
   ledger: ledgerOf,
   // `schedule` tells of them.
   jobs: () => undefined,
-  salesLedger,
-  purchaseLedger,
+  ledgerOfSide: ledgerOf,
   owed: standingOr((reading) =>
     isOpenToday(reading)
       ? intent('query_top_unpaid', { isOldestFirst: /오래|묵은/.test(reading.text) })

@@ -1,7 +1,6 @@
 /** The phone, address and mail of a party, asked for or told. */
 
 import { intent } from '../../intent';
-import { isToDo } from '../events/new-event';
 import { isAsking } from '../reading';
 import type { Rule } from './rule';
 
@@ -28,7 +27,7 @@ const TOLD_ADDRESS = /^주소[은는를]?\s+(\S.*\d.*)$/;
 /** 하늘카페 전화번호 010-1234-5678 저장해줘, 하늘카페 주소는 서울 마포구 성산로 10이야 */
 export const toldContact: Rule = (reading) => {
   const { rest, party } = reading;
-  if (!party.isCertain || isAsking(reading) || isToDo(reading)) return undefined;
+  if (!party.isCertain || isAsking(reading)) return undefined;
   const said = rest.trim().replace(ENDS_TELLING, '');
   const [phone, location] = [TOLD_PHONE, TOLD_ADDRESS].map((form) => form.exec(said)?.[1]);
   const told = phone ? { phone } : location ? { location } : undefined;
