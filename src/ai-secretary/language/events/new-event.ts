@@ -1,7 +1,8 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
 import { withDiscount } from '../../../books/titles/discount';
-import { hasProduct, INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
+import { readMoney } from '../../../books/titles/money';
+import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
@@ -9,7 +10,6 @@ import type { DaySpan } from '../../../korean/days';
 import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
 import type { VerbSpan } from '../../../korean/verbs';
-import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
@@ -64,15 +64,6 @@ const RECURRENCES: Record<string, string> = {
   매달: 'monthly',
   매일: 'daily',
 };
-
-const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
-/** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
-function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
-  // "저녁 7시 도배" is no dinner.
-  const isMoneyDay = NO_SALE.test(withoutSpans(text, facts.times)) && !IS_APPOINTMENT.test(text);
-  const isOffer = /^(?!.*납품).*견적/.test(text) || (party.name !== '' && isVendor?.(party.name) === true);
-  return isMoneyDay || (isOffer && !INSTALLS.test(text));
-}
 
 /** What multiplies a price, and has to stay beside it: 5만원*2, 2장 5만원 씩. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
@@ -177,19 +168,17 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   const prices = facts.amounts.filter(
     ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
   );
-  const noSale = isNoSale(reading, facts);
   // As the form reads it when the same words are typed there.
-  const read = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
-  const isSale = read.hasPrice && (price !== undefined || (!noSale && !isOldDebt(text)));
-  const sum = isSale ? read.rawSupplySum : 0;
+  const read = price ?? readMoney(titleOf(reading, facts, [], true), party.name, true).price;
+  const sum = read?.rawSupplySum ?? 0;
   // What the client owes holds the VAT.
-  const vatMode = read.hasPrice ? read.vatHint : '';
+  const vatMode = read?.vatHint;
   const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
   const { date, doubt } = dayOf(days, today);
-  const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read, date > today) : { paymentStatus: 'none' };
+  const { isUnclear, ...payment } = read ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const isPriceOpen = prices.length > 0 && !noSale && !isSale;
-  const client = party.name || (read.hasPrice && read.vendorName);
+  const isPriceOpen = prices.length > 0 && !read && !NO_SALE.test(text);
+  const client = party.name || read?.vendorName;
   const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client;
   const doubts = [
     doubt,
@@ -203,13 +192,13 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
       ...(startTime && { startTime }),
       ...(time && time.to !== time.from && { endTime: time.to }),
       vendorName: party.name,
-      title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
+      title: titleOf(reading, facts, read && !prices[1] ? [...prices, ...vats] : []),
       amount,
       ...(amount > 0 && {
         mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',
       }),
       ...(vatMode && { hasVat: true, vatMode }),
-      ...(isSale ? payment : { paymentStatus: 'none' }),
+      ...payment,
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
   );

@@ -289,26 +289,18 @@ const DOOR = /(?:\d{2,4}동\s?)?\d{3,4}호(?![점선])/;
  * customer's job earns.
  */
 export function siteOf(reading: Reading, vendorName: string): string {
-  const { facts, isCustomer } = reading;
-  const other = facts.parties.find(
-    ({ name, isCertain }) => isCertain && name !== vendorName && isCustomer?.(name) === true,
-  );
-  if (other) return other.name;
-  if (isForClient(reading, vendorName) && reading.party.isCertain) return vendorName;
+  const { facts, party, isCustomer } = reading;
+  const other = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
+  if (other) return isSaidInWords(other) ? other.name : other.part!;
+  if (isForClient(reading, vendorName) && party.isCertain) return vendorName;
   // 302호 타일: whose house it is, the user is asked when it is booked.
   return DOOR.exec(reading.rest)?.[0] ?? '';
 }
 
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */
 export function withSite(entry: ReadEntry['entry'], reading: Reading): ReadEntry['entry'] {
-  const { facts, isCustomer } = reading;
-  const { entryType, vendorName, itemName } = entry;
-  const site = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
-  if (entryType !== 'purchase') return entry;
-  const memo = siteOf(reading, vendorName);
-  if (!site) return { ...entry, memo };
-  const whose = isSaidInWords(site) ? site.name : site.part!;
-  return itemName.includes(whose)
-    ? { ...entry, memo }
-    : { ...entry, memo, itemName: `${whose} ${itemName.replace(/^현장에\s/, '현장 ')}` };
+  const memo = entry.entryType === 'purchase' ? siteOf(reading, entry.vendorName) : '';
+  const itemName = entry.itemName.replace(/^현장에\s/, '현장 ');
+  const isSaid = memo === entry.vendorName || itemName.includes(memo);
+  return { ...entry, memo, itemName: isSaid ? itemName : `${memo} ${itemName}` };
 }

@@ -5,7 +5,7 @@ import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
-import { isBill, namesGoods } from '../../../books/titles/priced-parts';
+import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { wordsLeft } from '../../../korean/text';
 import { isPredicate, type Verb } from '../../../korean/verbs';
@@ -19,7 +19,7 @@ import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, 
 import { goodsOf, isOwnCost, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
-import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
+import { POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
   BOOKS,
   endsUnread,
@@ -155,12 +155,10 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(
     (word) =>
-      word !== '현장' &&
       !isPredicate(word) &&
-      // 302호 김영희, for 푸른빌라 302호 김영희
-      !vendorName.split(' ').includes(word) &&
       !IS_FOR_WORK.test(word) &&
-      !entry.itemName.split(' ').includes(word),
+      // 302호 김영희, for 푸른빌라 302호 김영희
+      !`현장 ${vendorName} ${entry.itemName}`.split(' ').includes(word),
   );
   const payee = isForJob ? NO_SUPPLIER : vendorName;
   const notes = notesOf(reading, payee, lost);
@@ -206,7 +204,6 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const isSomebodyElse =
     withNewParty(reading).newName !== undefined ||
     namesDoor(facts) ||
-    isBill(text) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;

@@ -55,18 +55,7 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
 
 /** A price that is said to be open: 간판 20만원 미수. */
 const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$`);
-const OTHERWISE: readonly Sense[] = [
-  'sale',
-  'purchase',
-  'book',
-  'payable',
-  'advanceOut',
-  'calendar',
-  'order',
-  'instead',
-  'mistake',
-  'question',
-];
+const OTHERWISE: readonly Sense[] = ['sale', 'purchase', 'book', 'calendar', 'order'];
 
 /**
  * "하늘카페 간판 100만원 절반 받음", "현수막 9만원 설치 후 입금": the whole price is billed, and only what has come in is
