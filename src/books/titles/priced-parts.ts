@@ -50,7 +50,7 @@ const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨
 const OF_LAST_YEAR = String.raw`${LAST_YEAR}(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$))`;
 const OLD_DEBT = new RegExp(`${OF_LAST_YEAR}|(?<![가-힣])(?:지난\\s?[달번주]|저번|예?전에).*${STILL_OWED}`);
 /** "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌": it was billed then. */
-export const isOldDebt = (title: string) => OLD_DEBT.test(title);
+const isOldDebt = (title: string) => OLD_DEBT.test(title);
 /** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
 export const NO_SALE = new RegExp(
   [
@@ -78,9 +78,6 @@ export const NO_SALE = new RegExp(
 /** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders. */
 export const namesOffer = (work: string): boolean =>
   /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work);
-
-/** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
-export const INSTALLS = /(?:시공|설치|철거)(?!비)/;
 
 /** "행복빌라 302호 30만원 입금" says for which flat, and may pay an older job there. */
 const IS_DOOR = /^B?\d+(?:동|호|층)실?$/;

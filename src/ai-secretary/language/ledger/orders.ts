@@ -19,7 +19,7 @@ import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, 
 import { goodsOf, isOwnCost, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
-import { POINTS_BACK, withNewParty, withNewPayee } from './payees';
+import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
   BOOKS,
   endsUnread,
