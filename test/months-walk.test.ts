@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { Message } from '../src/ai-secretary/types';
+import { fallsOn, lastDayOfWork } from '../src/books/recurrence';
 import { sumOf } from '../src/books/rules/amounts';
 import { isPayable, moneyIn } from '../src/books/rules/ledger/details';
 import { getDatedRows } from '../src/books/rules/ledger/ledgers';
@@ -21,7 +22,7 @@ import {
   getOverdueIncompleteEvents,
   undoCarryOver,
 } from '../src/calendar/day-panel/overdue';
-import { eventDraft } from '../src/calendar/event-modal/draft';
+import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { monthStats } from '../src/calendar/toolbar/month-stats';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
@@ -151,6 +152,7 @@ test.each(WALKS)('walk %i over a year’s end leaves each month’s money where 
       openJob('', day);
       eventDraft.set({ title: `간판 ${++count}`, client: `고객${count}상사` });
       eventDraft.set({ amount: billed, paidAmount: received, expenseAmount: cost });
+      eventDraft.set({ endDate: addDays(day, pick([0, 0, 2, 9])) });
       const known = new Set(state.events);
       await saveEventFromModal();
       const made = state.events.find((event) => !known.has(event))!;
@@ -243,12 +245,13 @@ test.each(WALKS)('walk %i over a year’s end leaves each month’s money where 
     async dragged() {
       const id = pickJob();
       if (!id) return;
-      const day = addDays(today(), pick([-20, -3, 0, 1, 8, 20]));
-      log.push(`  to ${day}`);
-      await moveEventToDate(id, day);
-      const isMoved = findRow('cal_events', id)!.start_date === day;
-      expect(isMoved || user.asked.length, where()).toBeTruthy();
-      if (isMoved) moveMoney(id, day);
+      const { start_date: first, end_date: last } = findRow('cal_events', id)!;
+      const [from, day] = [pick([first, last!]), addDays(today(), pick([-20, -3, 0, 1, 8, 20]))];
+      log.push(`  from ${from} to ${day}`);
+      await moveEventToDate(id, day, from);
+      const moved = findRow('cal_events', id)!;
+      if (user.isWilling || !user.asked.length) expect(fallsOn(moved, day), where()).toBe(true);
+      if (moved.start_date !== first) moveMoney(id, moved.start_date);
     },
     async 'moved by the assistant'() {
       const ids = [...new Set([pickJob(), pickJob()])].filter((id) => id !== undefined);
@@ -263,7 +266,7 @@ test.each(WALKS)('walk %i over a year’s end leaves each month’s money where 
       const day = addDays(today(), pick([-20, -3, 0, 1, 8, 20]));
       log.push(`  to ${day}`);
       openJob(id);
-      eventDraft.set({ startDate: day, endDate: day });
+      setStartDate(day);
       await saveEventFromModal();
       if (user.isWilling || !user.asked.length) moveMoney(id, day);
     },
@@ -297,6 +300,11 @@ test.each(WALKS)('walk %i over a year’s end leaves each month’s money where 
     await take();
     openModals.set([]);
     for (const text of user.asked) log.push(`    ${text.replaceAll('\n', ' ')}`);
+    // However often it was put off, it is in the calendar.
+    for (const id of book.keys()) {
+      const event = findRow('cal_events', id)!;
+      expect(fallsOn(event, event.start_date) && fallsOn(event, lastDayOfWork(event)), where()).toBe(true);
+    }
     const months = kept(book.values());
     expect(told(), where()).toEqual(months);
     // Whoever enters something new has typed its day and its sum.

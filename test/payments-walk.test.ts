@@ -553,7 +553,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         ? addDays(event.start_date, 7)
         : pick([event.start_date, event.end_date || event.start_date]);
       // What is done of work that was carried over stays.
-      const isGoingOn = from > event.start_date && pausesIn(event).length > 0;
+      const isGoingOn = from > event.start_date && date >= event.start_date && pausesIn(event).length > 0;
       log.push(`  from ${from} to ${date}`);
       const isMoved = await moveEventToDate(id, date, from);
       if (isMoved && !isSeries) line(id).date = findRow('cal_events', id)!.start_date;

@@ -60,6 +60,8 @@ export function continuedFrom(
 ): Partial<CalendarEvent> | undefined {
   const pauses = isRecurring(event) ? [] : pausesIn(event).filter((day) => day < from);
   if (!pauses.length) return undefined;
+  // Before its first day it goes on from nothing: all of it begins there.
+  if (date < event.start_date) return datesFrom(event, date);
   const begun = addDays(pauses.at(-1)!, 1);
   const resumed = isLongJob(event) ? laterOf(begun, earlierOf(from, today())) : begun;
   let stopped = addDays(resumed, -1);

@@ -1,6 +1,6 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
-import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
+import { datesFrom, fallsOn, isRecurring, writtenDays } from '../../books/recurrence';
 import { carriesMoney } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { withoutMoney } from '../../books/rules/settlement/booking';
@@ -93,8 +93,10 @@ export const moveEventToDate = command(
       sayExtended(moved);
       return true;
     }
-    const days = moved.end_date && moved.end_date > start ? `${start} ~ ${moved.end_date}` : start;
-    showToast(`🗓️ '${readable(event).title}' 일정이 ${withToParticle(days)} 이동되었습니다!`, 'success');
+    showToast(
+      `🗓️ '${readable(event).title}' 일정이 ${withToParticle(writtenDays(moved))} 이동되었습니다!`,
+      'success',
+    );
     remindOfIssuedPapers(event, moved);
     return true;
   },
