@@ -248,6 +248,8 @@ export interface AiLedgerSpec {
   paysAll?: boolean;
   vatMode: 'auto' | VatMode;
   paymentStatus: 'unpaid' | 'paid' | 'prepaid';
+  /** What has been paid of an unpaid one. */
+  paid?: number;
   memo: string;
   paymentMethod: string;
   showOnCalendar: boolean;

@@ -25,7 +25,7 @@ export const isMaterial = isWordFor('material');
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
-export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'outsourced');
+export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'worker', 'outsourced');
 
 export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);

@@ -102,7 +102,8 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
     amount: entry.amount,
     vatMode: namedMode(entry),
     memo: isPayment ? memo || itemName : memo,
-    payStatus: entry.paymentStatus,
+    payStatus: entry.paid ? 'partial' : entry.paymentStatus,
+    ...(entry.paid && { paid: entry.paid }),
     ...(method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(entryType)) }),
     showOnCalendar: entry.showOnCalendar,
     // On paper the price of one times their number is the sum, or the lot is one line.

@@ -60,6 +60,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const paymentStatus = paymentStatusOf(entryType, first('paymentStatus', 'payStatus').toLowerCase());
   const problem = !vendorName ? 'party' : amount ? undefined : 'amount';
   const editedId = first('editedId');
+  const paid = paymentStatus === 'unpaid' ? readWon(request['paid']) : 0;
   return {
     entryType,
     vendorName,
@@ -71,6 +72,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     ...(request['paysAll'] === true && { paysAll: true }),
     vatMode: vatModeOf(first('vatMode', 'taxMode').toLowerCase()),
     paymentStatus,
+    ...(paid > 0 && paid < amount && { paid }),
     memo: first('memo', 'projectMemo'),
     paymentMethod: first('paymentMethod') || (paymentStatus === 'unpaid' ? '외상' : '계좌이체'),
     showOnCalendar: request['showOnCalendar'] === true,

@@ -31,7 +31,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, saysPaidByUs, seemsSpent } from './spending';
+import { paidFor, payeeIn, saysPaidByUs, seemsSpent } from './spending';
 import {
   clientOfTitle,
   knownClientIn,
@@ -63,7 +63,7 @@ export interface MoneyOption {
   sum: number;
   /** Empty when the text names nobody for it. */
   party: string;
-  /** What has come in of it already. */
+  /** What has come in of it already, or was paid of what is spent. */
   received?: number;
 }
 
@@ -284,7 +284,11 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
   const optionFor = (kind: MoneyKind, sum: number): MoneyOption => {
     const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
-    if (kind === 'spent') return { kind, sum: inAll, party: paidFor(text, known) };
+    if (kind === 'spent') {
+      // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
+      const payee = part && part < inAll ? payeeIn(text) : '';
+      return { kind, sum: inAll, party: payee || paidFor(text, known), ...(payee && { received: part }) };
+    }
     if (kind === 'carried') return { kind, sum, party: known || customer };
     if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
     if (kind === 'repaid') return { kind, sum, party: known };

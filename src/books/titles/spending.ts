@@ -34,7 +34,7 @@ import { isShop, soundsLikeCustomer } from './new-client';
 import { ISSUER } from './payment-note';
 import { countsGoods, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
 import { isOwed } from './settled-debt';
-import { clientOfTitle, clientsIn, withoutClient, withoutNames } from './title-client';
+import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** "카드 3개월 할부": the shop has its money at once. */
 const INSTALMENTS = String.raw`(?:\s*(?:일시불|(?:\d{1,2}개월)?\s*(?:무이자\s*)?할부|\d{1,2}개월))?`;
@@ -135,12 +135,10 @@ export interface TitleOfSum {
   text: string;
 }
 
-/** 금속하청, 전기외주 */
-const GIVEN_OUT = '[가-힣](?:하청|하도급|외주)비?(?![가-힣])';
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
 const OF_FIRM = new RegExp(
   [
-    `(?<![가-힣])${wordsFor('outsourced')}|${GIVEN_OUT}|업[체자](?![가-힣])|맡[김겼긴]`,
+    `(?<![가-힣])${wordsFor('outsourced')}|업[체자](?![가-힣])|맡[김겼긴]`,
     String.raw`(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수)(?![가-힣])`,
     String.raw`(?<![가-힣\d])(?:부?자재|재료|원단|천|소재|토너|잉크|칼날?|끈|노끈|로프|(?:양면)?테이프|도시락)(?![가-힣])`,
     '(?:신청|접수|게시|등록|허가|신고|가공|재단|운송|숙박|교통|접대)[비료](?![가-힣])|(?:수수료|예치금|관리비)(?![가-힣])',
@@ -241,7 +239,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|(?:(?<![가-힣])(?!용역)${wordsFor('outsourced')}|${GIVEN_OUT})(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 /** Whether the firm seems to have spent it: then that is offered first. */
@@ -286,10 +284,14 @@ export function payeeIn(title: string): string {
   // "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods.
   const [first = ''] = rest.split(' ');
   if (isOwedOrSent(title) && maySell(first)) return first;
+  // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
+  if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');
   const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
   // "점심 김밥 12000" names what was bought, and "대성 12만" who sold it.
-  const isNamedByGoods = goods ? isProductOrSpecWord(goods) || isSupply(goods) : !name.includes(' ');
+  const isNamedByGoods = goods
+    ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
+    : !name.includes(' ');
   const isSeller = particle !== undefined || isShop(name) || isNamedByGoods;
   return isSeller && !isHome(name) ? name : '';
 }

@@ -214,3 +214,8 @@ test('what the job of a known client takes is no sale to somebody new who is cal
   expect(parseScheduleSmartTitle('수원 카페 폐기물 70만원').hasPrice).toBe(false);
   expect(parseScheduleSmartTitle('수원 떡집 간판 70만원')).toMatchObject({ vendorName: '수원 떡집' });
 });
+
+test('a subcontractor who got a part is owed the rest', () => {
+  const { options = [] } = readMoney(`대성금속 금속하청 600만원 계약금 200만원 이체 ${OWES}`);
+  expect(options[0]).toEqual({ kind: 'spent', sum: 6_000_000, party: '대성금속', received: 2_000_000 });
+});

@@ -32,7 +32,7 @@ export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'r
     if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
     const label =
       kind === 'paid' && options.some((other) => other.kind === 'received') ? NEW_AND_PAID : LABELS[kind];
-    const part = received ? ` · ${shortWon(received)} ${LABELS.paid}` : '';
+    const part = received ? ` · ${shortWon(received)} ${kind === 'spent' ? '지급' : LABELS.paid}` : '';
     const isSameSum = sum === options[at - 1]?.sum;
     const isClear = isSameSum && options.every((other) => other.kind !== kind || other.sum === sum);
     return (isClear ? label : `${shortWon(sum)} ${label}`) + part;

@@ -74,8 +74,8 @@ export function fieldsOf(
   const isForOther = party !== '' && party !== client;
   if (amount || (isCostOfJob({ client }) && !isForOther)) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
-  const isPaid = !party && !saysOwedByUs(title);
-  return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(isPaid && { paidAmount: sum }) };
+  const paid = received ?? (!party && !saysOwedByUs(title) ? sum : 0);
+  return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(paid && { paidAmount: paid }) };
 }
 
 const VOUCHERS = { received: 'collection', repaid: 'payment', carried: 'sales' } as const;

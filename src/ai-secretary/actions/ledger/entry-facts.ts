@@ -34,10 +34,11 @@ export const KINDS: Record<EntryType, Kind> = {
 
 export const itemText = ({ itemName, qty }: AiLedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
 
-export function paymentWord({ entryType, paymentStatus }: AiLedgerSpec): string {
+export function paymentWord({ entryType, paymentStatus, paid }: AiLedgerSpec): string {
   if (isAdvance(entryType)) return '향후 자동차감';
   if (isSettlement(entryType)) return '정산완료';
   if (paymentStatus !== 'unpaid') return '완납';
+  if (paid) return `${formatWon(paid)} 지급`;
   return entryType === 'sales' ? '미수(외상)' : '미지급(외상)';
 }
 

@@ -60,7 +60,7 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
 
 /** The entry that it would be, were it known that the money is of this kind. */
 function entryFor(
-  { kind, sum, party }: MoneyOption,
+  { kind, sum, party, received }: MoneyOption,
   request: Partial<AiLedgerSpec>,
 ): AiLedgerSpec | undefined {
   const { itemName = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
@@ -69,7 +69,8 @@ function entryFor(
   // What a client's job takes was bought from somebody else.
   const isForJob = isSpent && !party;
   const isOwed =
-    ['billed', 'offered', 'carried'].includes(kind) || (isSpent && !isForJob && paymentStatus === 'unpaid');
+    ['billed', 'offered', 'carried'].includes(kind) ||
+    (isSpent && !isForJob && (paymentStatus === 'unpaid' || received !== undefined));
   const isOfCarried = kind === 'carried';
   const entry = checkEntry({
     ...request,
@@ -81,6 +82,7 @@ function entryFor(
     amount: sum,
     vatMode: isSpent && isUntaxed ? 'none' : 'inclusive',
     paymentStatus: isOwed ? 'unpaid' : 'paid',
+    ...(isSpent && received && { paid: received }),
     paymentMethod: isOwed ? '외상' : request.paymentMethod,
     autoExecute: false,
   });
@@ -91,7 +93,7 @@ export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly Mon
   options.flatMap((option) => {
     const entry = entryFor(option, request);
     const { kind, received } = option;
-    return entry ? { entry, kind, ...(received && { received }) } : [];
+    return entry ? { entry, kind, ...(received && kind !== 'spent' && { received }) } : [];
   });
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */
