@@ -2,15 +2,14 @@ import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
-import { needsYear, parseDay } from '../../core/values/dates';
+import { parseDay, spokenDay } from '../../core/values/dates';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 
 function inWords({ day, time }: Appointment): string {
-  const wordsOf = (date: string) =>
-    `${needsYear(date) ? `${date.slice(0, 4)}년 ` : ''}${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
+  const wordsOf = (date: string) => `${spokenDay(date)}(${WEEKDAYS[parseDay(date).getDay()]})`;
   const days = day && [...new Set([day.from, day.to])].map(wordsOf).join('~');
   return [days, time?.from].filter(Boolean).join(' ');
 }

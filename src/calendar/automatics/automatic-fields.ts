@@ -7,7 +7,7 @@ import { phoneIn } from '../../korean/codes';
 import { categoryOfTag, inCategory } from '../event-modal/category';
 import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import { answersInForm, chosenClient, clientOf } from './client-in-title';
-import { type Given, workIn } from './given';
+import type { Given } from './given';
 import { paymentOf } from './payment';
 import { costOf, priceOf, rowsInMode, rowsOf } from './sums';
 import { type Reading, readTitle } from './title-reading';
@@ -43,9 +43,8 @@ function phoneOf({ form, opened, originOf }: Given): Partial<EventForm> {
  * that is typed letter by letter, or corrected, gives the same as one that is pasted.
  */
 export function automaticFields(given: Given): { form: EventForm; reading: Reading } {
-  const { title } = given.form;
   const chosen = chosenClient(given);
-  const reading = readTitle(given, chosen || answersInForm.clientOf(workIn(title)));
+  const reading = readTitle(given, chosen || answersInForm.clientOf(given.form.title));
   let form = { ...given.form, ...kindOf(given), ...timeOf(given), ...phoneOf(given) };
   form = { ...form, client: clientOf(given, reading, chosen), quoteItems: rowsOf(given, reading) };
   form = { ...form, ...vatOf(form, given, reading) };

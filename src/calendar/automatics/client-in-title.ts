@@ -8,7 +8,7 @@ import { knownClientIn, visitedClientIn } from '../../books/titles/title-client'
 import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, openings, sourceOfForm } from '../event-modal/open';
-import { type Given, PICKED, WITH_MONEY, workIn } from './given';
+import { type Given, PICKED, WITH_MONEY, withWork } from './given';
 import { nameAnswers } from './name-in-title';
 import { isOnAccount } from './sums';
 import type { Reading } from './title-reading';
@@ -17,9 +17,11 @@ import type { Reading } from './title-reading';
 export const answersInForm = nameAnswers();
 openings.on(answersInForm.clear);
 
-const customerOf = (title: string) => customerIn(workIn(title)).name;
-/** The same, or the name of which nobody has said whose it is. */
-const writtenIn = (title: string) => customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
+/** Whom a title is for, or the name of which nobody has said whose it is. */
+function writtenIn(title: string): string {
+  const { name, open } = customerIn(title);
+  return name || (open?.written ?? '');
+}
 
 /**
  * A job is for the same client until its title names another one. Whom the former title named beside its client is where the
@@ -28,18 +30,18 @@ const writtenIn = (title: string) => customerOf(title) || (openClientIn(workIn(t
 function clientOfNewTitle(title: string, { title: former, client }: EventForm): string {
   const known = knownClientIn(title);
   if (known) return known === knownClientIn(former) ? client : known;
-  return (customerOf(former) === client && customerOf(title)) || client;
+  return (customerIn(former).name === client && customerIn(title).name) || client;
 }
 
 /** A name that the title didn't have, and of which nobody has said whose it is. */
 function newOpenName(title: string, opened: EventForm): Whose | undefined {
-  const open = openClientIn(workIn(title));
+  const open = openClientIn(title);
   return open && open.written !== openClientIn(opened.title)?.written ? open : undefined;
 }
 
 /** A picked item takes the place of the words that named the client, who stays until the title names another one. */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
-  if (client && answersInForm.clientOf(workIn(title)) === client) return false;
+  if (client && answersInForm.clientOf(title) === client) return false;
   const named = writtenIn(title);
   return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }
@@ -49,9 +51,7 @@ export function chosenClient({ form, opened, source, originOf }: Given): string 
   const { id, title, client } = form;
   const origin = originOf('client');
   if (source && !id && origin !== 'user' && !hasOwnMoneyForm(source))
-    return newOpenName(title, opened)
-      ? answersInForm.clientOf(workIn(title))
-      : clientOfNewTitle(title, opened);
+    return newOpenName(title, opened) ? answersInForm.clientOf(title) : clientOfNewTitle(title, opened);
   const isOfFormerTitle =
     (origin === WITH_MONEY && !title.includes(client)) || (origin === PICKED && isReplaced(form));
   return isOfFormerTitle ? '' : client.trim();
@@ -74,18 +74,19 @@ export function clientOf(
   }
   if (parse) return parse.vendorName;
   if (paymentStatus === 'expense' && !source) {
-    const payee = payeeIn(workIn(title));
+    const payee = payeeIn(title);
     // What was bought on account is owed to a shop, named or not, and never to the customer.
     if (payee || isOnAccount(title)) return payee;
   }
-  return isAsStored ? '' : visitedClientIn(workIn(title)) || answersInForm.clientOf(workIn(title));
+  return isAsStored ? '' : visitedClientIn(title) || answersInForm.clientOf(title);
 }
 
 /**
  * Whom the corrected title of a stored job names in place of its client. Only the user can say who owes it now, and until
  * then the question stays with the job.
  */
-export function otherClientInTitle({ id, title, client, otherClient }: EventForm): string {
+export function otherClientInTitle(form: EventForm): string {
+  const { id, title, client, otherClient } = withWork(form);
   const [stored, opened] = [sourceOfForm(), openedForm.get()];
   if (!id || !client || client !== opened.client || !stored || hasOwnMoneyForm(stored)) return '';
   const named = newOpenName(title, opened)?.written ?? clientOfNewTitle(title, opened);

@@ -13,7 +13,7 @@ import {
   sourceOfForm,
 } from '../event-modal/open';
 import { automaticFields } from './automatic-fields';
-import { choices, FILLED, type Given, noteTyped, PICKED, readOnce } from './given';
+import { choices, FILLED, type Given, noteTyped, PICKED, readOnce, withWork } from './given';
 import { recognized } from './title-reading';
 
 const FIELDS = [
@@ -31,8 +31,8 @@ function given(): Given {
   const filled = FIELDS.filter(isFilled);
   return {
     ...choices.get(),
-    form: { ...form, ...Object.fromEntries(filled.map((key) => [key, opened[key]])) },
-    opened,
+    form: withWork({ ...form, ...Object.fromEntries(filled.map((key) => [key, opened[key]])) }),
+    opened: withWork(opened),
     source: eventAsOpened() ?? sourceOfForm(),
     rowsIn: form.vatMode,
     read: readOnce(),
@@ -79,7 +79,7 @@ const fillIn = command('runLiveSmartTitleParse', (): void => {
 /** The price that the same work had before is only offered: the user takes it over. */
 export function takePastPrice(): void {
   const { past } = recognized.get();
-  const { title, client } = eventDraft.get();
+  const { title, client } = withWork(eventDraft.get());
   if (past) choices.patch({ taken: { past, title: title.trim(), client } });
   fillIn();
 }

@@ -48,7 +48,7 @@ export const leftOutOf = (title: string, opened: EventForm, { at } = choices.get
   );
 
 export interface Given extends Choices {
-  /** Without what was filled in. */
+  /** Without what was filled in, and with its title as `withWork` has it, like the next. */
   form: EventForm;
   opened: EventForm;
   /** The stored event, or the one that is copied. */
@@ -66,14 +66,17 @@ export function readOnce(): TitleReader {
   const read = new Map<string, SmartTitleParse>();
   return (title, client = '') => {
     const key = `${client}\n${title}`;
-    const parse = read.get(key) ?? parseScheduleSmartTitle(workIn(title), client);
+    const parse = read.get(key) ?? parseScheduleSmartTitle(title, client);
     read.set(key, parse);
     return parse;
   };
 }
 
 /** "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. */
-export const workIn = (title: string) => withoutCopyMark(title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
+export const withWork = (form: EventForm): EventForm => ({
+  ...form,
+  title: withoutCopyMark(form.title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원'),
+});
 
 /** A job whose money is typed in this form, unlike that of a purchase, a voucher or a paper. */
 export const isJob = (source: CalendarEvent | undefined): source is CalendarEvent =>
@@ -95,8 +98,8 @@ export function takenFor({ title, client }: EventForm, { taken }: Choices): Past
 }
 
 /** The price that the form's title names. */
-export function pricedIn({ title, client }: EventForm, { read }: Pick<Given, 'read'>) {
-  const parse = read(title, client);
+export function pricedIn(form: EventForm, { read }: Pick<Given, 'read'>) {
+  const parse = read(withWork(form).title, form.client);
   return parse.hasPrice ? { price: parse.rawSupplySum, vatHint: parse.vatHint } : { price: 0, vatHint: '' };
 }
 

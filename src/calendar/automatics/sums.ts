@@ -14,7 +14,7 @@ import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import { type EventForm, isSameValue } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { type Given, isJob, PICKED, pricedIn, takenFor, withVat, workIn } from './given';
+import { type Given, isJob, PICKED, pricedIn, takenFor, withVat } from './given';
 import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
 /** The title's rows, unless some were typed, or were emptied beside the same price. */
@@ -125,5 +125,5 @@ export function costOf(form: EventForm, { source }: Given): number {
   // A visit without any money may turn out to be a purchase only now.
   const isNewHere = !source || (!ledgerSideOf(source) && !hasOwnMoneyForm(source));
   if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere) return expenseAmount;
-  return totalOfRows(form) || costIn(workIn(title));
+  return totalOfRows(form) || costIn(title);
 }
