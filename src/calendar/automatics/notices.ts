@@ -43,32 +43,32 @@ export function vatOfFormerClient(form: EventForm) {
 }
 
 /** A job was saved without an answer. */
-export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
-
-/**
- * "하늘카페 50만원 환불", "하늘카페 5만원 깎아줌": money that was given back has a form of its own, what was taken off belongs to its
- * bill, and neither is a field of a job.
- */
-export function noteOnLessMoney(title: string, client = knownClientIn(title)): string | undefined {
-  if (!hasSum(title)) return undefined;
-  const less = lessOwedIn(title, client);
-  if (!less && title.includes('환불'))
-    return '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.';
-  return less && NOT_BOOKED[less];
-}
-const NOT_BOOKED = {
+const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
+/** Money that was given back has a form of its own, what was taken off belongs to its bill, and neither is a field of a job. */
+const LESS_OWED = {
   lost: '못 받게 된 돈은 장부에 적지 않았습니다. 매출 원장의 [수금 등록]에 적고 결제장부에 "대손"을 골라 주세요.',
   'taken-off': '깎아 준 돈은 장부에 적지 않았습니다. 원장에서 청구한 거래를 열어 금액을 고쳐 주세요.',
   returned: '돌려준 돈은 장부에 적지 않았습니다. 원래 일정을 열어 청구액과 받은 금액을 그만큼 줄여 주세요.',
+  refunded: '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.',
 };
 
-/** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
-export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
+/** What is said of a title's money that was not booked, once the job is saved. `isOpen`: the user might have chosen what it is. */
+export function noteOnUnbooked(
+  title: string,
+  isOpen: boolean,
+  client = knownClientIn(title),
+): string | undefined {
+  if (isOpen) return LEFT_OUT;
+  if (!hasSum(title)) return undefined;
+  // An employee books nothing, and must not believe that "배너 5만원 받음" is in the books.
+  if (!hasFinancePermission()) return '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
+  const less = lessOwedIn(title, client) ?? (title.includes('환불') ? 'refunded' : undefined);
+  return less && LESS_OWED[less];
+}
 
-/** The choice may have lain under the title's suggestions, so what it left open is said once the job is saved. */
+/** The choice may have lain under the title's suggestions. */
 export function noteOnLeftOut(form: EventForm): string | undefined {
-  if (!hasFinancePermission()) return hasSum(form.title) ? TELL_OFFICE : undefined;
-  if (!openMoney(form)[0])
-    return noteOnCalledOff(form) ?? (form.amount ? undefined : noteOnLessMoney(form.title, form.client));
-  return form.amount ? LEFT_OUT.replace('제목의', '제목의 다른') : LEFT_OUT;
+  const isOpen = openMoney(form).length > 0;
+  if (!form.amount || !hasFinancePermission()) return noteOnUnbooked(form.title, isOpen, form.client);
+  return isOpen ? LEFT_OUT.replace('제목의', '제목의 다른') : noteOnCalledOff(form);
 }

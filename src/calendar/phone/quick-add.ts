@@ -31,14 +31,13 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { needsYear, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { phoneIn } from '../../korean/codes';
-import { hasSum } from '../../korean/money/amounts';
 import { addressIn } from '../../korean/names/addresses';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
-import { LEFT_OUT, noteOnLessMoney, TELL_OFFICE } from '../automatics/notices';
+import { noteOnUnbooked } from '../automatics/notices';
 import { fieldsOf, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
@@ -179,8 +178,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
 /** Whoever noted money on the road must not take the note for an entry in the books. */
 export function noteOnUnbookedMoney({ title, amount, expense_amount: cost }: CalendarEvent): string {
   if (amount || cost) return '';
-  if (!hasFinancePermission()) return hasSum(title) ? ` ${TELL_OFFICE}` : '';
-  const note = openMoneyIn(title)[0] ? LEFT_OUT : noteOnLessMoney(title);
+  const note = noteOnUnbooked(title, openMoneyIn(title).length > 0);
   return note ? ` ${note}` : '';
 }
 
