@@ -131,3 +131,23 @@ test('whoever founds another calendar at this PC sees none of these prices, and 
   await enter(firm);
   await expect.poll(clients).toEqual(learned);
 });
+
+test('prices that an earlier version had learned stay with every calendar that this PC had, and reach no later one', async () => {
+  const enter = (code: string) => program.page.evaluate(`applyWorkspaceSwitch('${code}')`);
+  const store = path.join(program.userDataDir, 'nv_data/quote_learning');
+  const firm = (await program.page.evaluate('state.workspaceId')) as string;
+  await program.stop();
+  for (const entry of fs.readdirSync(store, { withFileTypes: true }))
+    if (entry.isDirectory() || entry.name === 'workspace.json')
+      fs.rmSync(path.join(store, entry.name), { recursive: true });
+
+  program = await startProgram({ userDataDir: program.userDataDir });
+  await expect.poll(clients).toHaveLength(86);
+  await enter('another-firm');
+  await expect.poll(clients).toHaveLength(86);
+  await enter('founded-later');
+  await program.page.evaluate('quoteAutoLearner.reload()');
+  expect(await clients()).toEqual([]);
+  await enter(firm);
+  await expect.poll(clients).toHaveLength(86);
+});
