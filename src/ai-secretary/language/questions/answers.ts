@@ -162,8 +162,9 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   invoices: readInvoice,
   // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's.
   standing(reading) {
-    const { text, rest, party } = reading;
-    const isMeant = text === party.said || (party.isNamed && !hasProduct(rest));
+    const { text, rest, party, facts } = reading;
+    const isPrice = hasProduct(rest) && !facts.amounts.length;
+    const isMeant = text === party.said || (party.isNamed && !isPrice);
     return party.name && isMeant ? standingOf(reading) : undefined;
   },
 };
