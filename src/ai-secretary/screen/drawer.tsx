@@ -188,7 +188,7 @@ function OpenButton() {
       }}
     >
       <img src={AI_SEC_AVATARS.idle} alt="" />
-      <span>AI 비서</span>
+      <span class="ais-fab-name">AI 비서</span>
     </FloatingButton>
   );
 }
