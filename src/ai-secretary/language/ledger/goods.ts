@@ -53,12 +53,6 @@ const isGoods = (span: Span) =>
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
-/** Words that book the goods, and may stand between them and their price: 아크릴판 매입 44만원. */
-const isBooking = (span: Span) =>
-  isWord(span)
-    ? span.sense === 'purchase' || span.sense === 'sale'
-    : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
-
 export const MATERIAL = new RegExp(
   `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
 );
@@ -85,31 +79,29 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     isWord(next) &&
     !next.sense &&
     days.some((day) => day === span && (day.isNamed || day.from !== day.to));
-  // 30만원 받은 거, 입금된 30만원: which money, where "새로 들어온 간판" is a thing.
-  const isOfMoney = (span: Span, next?: Span) =>
-    isVerb(span) && ['receive', 'pay'].includes(span.verb) && !span.isNegated && !(next && isGoods(next));
   const runs: Span[][] = [];
   let isOpen = false;
   spans.forEach((span, index) => {
     const next = spans[index + 1];
-    const belongs = (isGoods(span) && !isOfMoney(span, next)) || isLabel(span, next);
+    const belongs = isGoods(span) || isLabel(span, next);
     if (belongs && isOpen) runs.at(-1)!.push(span);
     else if (belongs) runs.push([span]);
     isOpen = belongs;
   });
-  const ordered = spans.find((span) => isVerb(span) && span.mood === 'order')?.start ?? text.length;
   const slice = ({ start, end }: Span) => text.slice(start, end);
   const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
   const isKnown = (run: readonly Span[]) => {
     const last = wordsOf(run).at(-1);
-    return run[0]!.start < ordered && (!last || isVerb(last) || isTradeWord(slice(last)));
+    return !last || isVerb(last) || isTradeWord(slice(last));
   };
   const unread = runs.flatMap((run) => (isKnown(run) ? [] : wordsOf(run).map(slice)));
   const all = runs.flat();
-  // Where goods stand: before their price, with at most the word that books them between: 아크릴판 매입 44만원.
+  // Where goods stand: before their price, with at most what is done with them between: 아크릴판 매입 44만원.
   const isPriced = (run: readonly Span[]) => {
     const last = run.at(-1)!;
-    const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
+    const next = spans
+      .slice(spans.indexOf(last) + 1)
+      .find((span) => !isVerb(span) && !(isWord(span) && span.sense));
     return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
   };
   const named = runs

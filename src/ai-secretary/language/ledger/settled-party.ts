@@ -59,7 +59,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     span === month ||
     isOfMonth(span) ||
     // A word that points to the last job: 그거 오늘 다 받았어.
-    (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
+    (isLast && isWord(span) && span.sense === 'just') ||
     (isWord(span) && ['filler', 'all'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money; 대한아크릴에 바로 보냈어 is, where something is owed.
   const isOwed = last.verb === 'pay' ? reading.isOwed : reading.hasOpenSale;
