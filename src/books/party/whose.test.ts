@@ -94,3 +94,8 @@ test('a site may be that of a customer who is called otherwise', () => {
   expect(tell('서초빌라 302호')).toBe('🏢김영희 🆕서초빌라 302호');
   expect(tell('서초빌라 401호')).toBe('🆕서초빌라 401호');
 });
+
+test('two customers of one name are both offered, wherever their places stand', () => {
+  know('김영희(수원)', '분당 김영희');
+  expect(tell('김영희')).toBe('🏢김영희(수원) 🏢분당 김영희 🆕김영희');
+});

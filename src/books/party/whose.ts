@@ -5,6 +5,7 @@
 import { eventsBy } from '../../core/data/event-views';
 import { commitRows } from '../../core/data/rows';
 import { findParties, homeIn, partiesAlike, whoShare } from '../../korean/names/parties';
+import { isCalledLikePerson } from '../../korean/names/residents';
 import { ledgerSideOf } from '../rules/classify';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
@@ -83,7 +84,11 @@ export function openBetween(written: string, known: readonly string[]): Whose | 
   if (!known[0]) return undefined;
   const meantBefore = partyNames().spellings?.get(written);
   const rankOf = (name: string) => (name === meantBefore ? Infinity : eventsOfClient(name).length);
-  const offered = [...new Set(known)].toSorted((a, b) => rankOf(b) - rankOf(a)).slice(0, MOST_OFFERED);
+  // Of 김영희(수원) and "분당 김영희", either may be called 김영희.
+  const namesakes = isCalledLikePerson(written) ? whoEndWith(written) : [];
+  const offered = [...new Set([...known, ...namesakes])]
+    .toSorted((a, b) => rankOf(b) - rankOf(a))
+    .slice(0, MOST_OFFERED);
   const choices = [...offered.map((name) => ({ name, isNew: false })), { name: written, isNew: true }];
   return { written, party: '', isKnown: false, choices };
 }

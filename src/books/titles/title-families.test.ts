@@ -140,6 +140,12 @@ const FAMILIES: Record<string, Family> = {
     truth: ['spent'],
     isLikeliest: true,
   },
+  'what a shop has sold for the job of a client': {
+    titles: product(['타일나라 600각 25박스 72만원'], [OWES, KNOWN]),
+    mayFill: [],
+    truth: ['spent'],
+    isLikeliest: true,
+  },
   'more work for somebody who owes': {
     titles: product([OWES], ['설계비 150만원 별도', '추가 베란다 확장 350만원', '콘센트 추가 12만원']),
     mayFill: ['billed'],
