@@ -96,6 +96,6 @@ test('a site may be that of a customer who is called otherwise', () => {
 });
 
 test('two customers of one name are both offered, wherever their places stand', () => {
-  know('김영희(수원)', '분당 김영희');
-  expect(tell('김영희')).toBe('🏢김영희(수원) 🏢분당 김영희 🆕김영희');
+  know('박영희(수원)', '분당 박영희');
+  expect(tell('박영희')).toBe('🏢박영희(수원) 🏢분당 박영희 🆕박영희');
 });
