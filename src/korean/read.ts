@@ -3,16 +3,9 @@ import { type Amount, findAmounts } from './money/amounts';
 import { findVat, type Vat } from './money/vat';
 import { findQuantities, type Quantity } from './quantities';
 import { findSizes, type Size } from './sizes';
-import { type Span, textBetween } from './span';
+import type { Span } from './span';
 
 export type Found = Code | Size | Vat | Amount | Quantity;
-
-export interface Reading {
-  /** In the order of the text; none overlaps another. */
-  spans: Found[];
-  /** Goods, or words that weren't understood. */
-  rest: string[];
-}
 
 /** Who comes first has the place: the rest doesn't see what was understood before. */
 const FINDERS: ((text: string, seen: readonly Span[]) => Found[])[] = [
@@ -23,9 +16,9 @@ const FINDERS: ((text: string, seen: readonly Span[]) => Found[])[] = [
   findQuantities,
 ];
 
-export function readText(text: string): Reading {
+/** In the order of the text; none overlaps another. What is left over are goods, or words that weren't understood. */
+export function readText(text: string): Found[] {
   const spans: Found[] = [];
   for (const find of FINDERS) spans.push(...find(text, spans));
-  spans.sort((a, b) => a.start - b.start);
-  return { spans, rest: textBetween(text, spans) };
+  return spans.sort((a, b) => a.start - b.start);
 }

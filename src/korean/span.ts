@@ -5,18 +5,6 @@ export interface Span<Kind extends string = string> {
   end: number;
 }
 
-/** What stands between the spans: goods, or words that weren't understood. */
-export function textBetween(text: string, spans: readonly Span[]): string[] {
-  const pieces: string[] = [];
-  let from = 0;
-  for (const { start, end } of [...spans].sort((a, b) => a.start - b.start)) {
-    if (start > from) pieces.push(text.slice(from, start));
-    from = Math.max(from, end);
-  }
-  pieces.push(text.slice(from));
-  return pieces.map((piece) => piece.trim()).filter(Boolean);
-}
-
 /** Of spans that overlap, the one that begins first, and of those the longest. */
 export function withoutOverlaps<S extends Span>(spans: readonly S[]): S[] {
   const kept: S[] = [];

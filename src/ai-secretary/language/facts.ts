@@ -170,7 +170,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const verbs = findVerbs(rest()).map((verb) =>
     isRepair(text, verb) ? { ...verb, verb: 'work' as const } : verb,
   );
-  const read = add(readText(rest()).spans);
+  const read = add(readText(rest()));
   const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
   add(verbs.filter(isFree));
   // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.

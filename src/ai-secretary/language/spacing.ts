@@ -37,7 +37,7 @@ function kindOf(piece: string, today: string, parties: readonly string[]): Kind 
     isSupply(piece) ||
     OTHERS.test(piece) ||
     findTimes(piece).some(isWhole) ||
-    readText(piece).spans.some(isWhole);
+    readText(piece).some(isWhole);
   return isOther ? 'other' : undefined;
 }
 
@@ -59,7 +59,7 @@ function split(word: string, today: string, parties: readonly string[]): readonl
 function splitBehindName(word: string, today: string, parties: readonly string[]): string | undefined {
   for (let length = 2; length <= LONGEST_NAME; length++) {
     const pieces = split(word.slice(length), today, parties)?.map(([piece]) => piece) ?? [];
-    const hasSum = pieces.some((piece) => readText(piece).spans.some(({ kind }) => kind === 'amount'));
+    const hasSum = pieces.some((piece) => readText(piece).some(({ kind }) => kind === 'amount'));
     if (hasSum && findVerbs(pieces.at(-1)!)[0] && /^[가-힣]+$/.test(word.slice(0, length)))
       return [word.slice(0, length), ...pieces].join(' ');
   }

@@ -3,6 +3,7 @@
 import { wholeWon } from '../../core/values/money';
 import { findAmounts, isSumLabel } from '../../korean/money/amounts';
 import { readText } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
 import { COUNTER } from '../../korean/units';
 import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
@@ -50,12 +51,11 @@ export function readCell(cell: string): Cell {
   const digits = cell.replace(/[,\s]/g, '');
   if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
   if (IS_UNIT.test(cell)) return { text: cell };
-  const { spans, rest } = readText(cell);
+  const spans = readText(cell);
   const counted = spans.flatMap((span) => (span.kind === 'quantity' && span.measure === '개' ? [span] : []));
   const sums = spans.flatMap((span) => (span.kind === 'amount' ? [span] : []));
   const price = sums.find(({ per }) => per) ?? sums[0];
-  const isOther =
-    rest.some((words) => /[\p{L}\d]/u.test(words)) || spans.length > counted.length + sums.length;
+  const isOther = /[\p{L}\d]/u.test(wordsLeft(cell, spans)) || spans.length > counted.length + sums.length;
   if (isOther || counted.length > 1 || (sums.length > 1 && !price?.per)) return { text: cell };
   const pieces = counted[0];
   return {

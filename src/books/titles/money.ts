@@ -85,7 +85,7 @@ const IS_YEAR = /^(?:19|20)\d\d$/;
 /** Money as people write it among themselves, or in a hurry: without its 만. */
 function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
-  const others = readText(text).spans.filter(({ kind }) => kind !== 'amount');
+  const others = readText(text).filter(({ kind }) => kind !== 'amount');
   // "래미안 1203 누수 35"
   const words = withoutSpans(text, [...others, ...days, ...times]).replace(
     /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
@@ -172,7 +172,7 @@ function sumsIn(text: string): number[] {
 function customerIn(text: string, client: string): string {
   if (!isNoParty(client)) return client;
   if (namesSeveralClients(text)) return '';
-  const { spans } = readText(text);
+  const spans = readText(text);
   const [sum] = spans.filter(({ kind }) => kind === 'amount');
   // 서초빌라 302호 is another customer than 서초빌라 401호.
   const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
@@ -190,7 +190,7 @@ const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
 const hasNote = (text: string, ...wanted: PaymentNote['says'][]) =>
-  paymentNotesIn(text, readText(text).spans).some(({ says }) => wanted.includes(says));
+  paymentNotesIn(text, readText(text)).some(({ says }) => wanted.includes(says));
 const saysCome = (text: string) => hasNote(text, 'come');
 
 /** "신화아크릴 반품 2만원 환불받음" */
@@ -220,7 +220,7 @@ const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\
 function isReminder(text: string): boolean {
   const toCome = [
     ...findVerbs(text).filter(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'coming'),
-    ...paymentNotesIn(text, readText(text).spans).filter(({ says }) => says === 'to-come'),
+    ...paymentNotesIn(text, readText(text)).filter(({ says }) => says === 'to-come'),
   ];
   const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);
   return toCome[0] !== undefined && NAMES_NO_WORK.test(withoutNames(words));

@@ -180,7 +180,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
 
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
 export const portionsIn = (text: string): PaymentNote[] =>
-  paymentNotesIn(text, readText(text).spans).filter(({ share }) => share !== undefined);
+  paymentNotesIn(text, readText(text)).filter(({ share }) => share !== undefined);
 
 const IS_PART = /(?:중(?:에서?)?|[1-9]차금?|일부)\s*$/;
 /** What came in of a price, as if it were called a deposit: the 50만원 of "간판 100만원 중 50만원 받음". */

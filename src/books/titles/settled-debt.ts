@@ -34,7 +34,7 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const words = withoutNames(wordsLeft(text, amounts));
   const isPart = COMES_FIRST.test(text) && amounts.every(({ value }) => value < claim.total);
   // But "추가 입금 50만원" is money that came.
-  const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text).spans)[0];
+  const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text))[0];
   return isOpen && (isRest || isSame || isPart || !(isNew || namesGoods(words)));
 }
 
@@ -89,5 +89,4 @@ export const lacksReceivedSum = (line: string, client: string): boolean =>
   !hasSum(line) &&
   hasFinancePermission() &&
   hasToPay(client) &&
-  (REST_HAS_COME.test(line) ||
-    paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come'));
+  (REST_HAS_COME.test(line) || paymentNotesIn(line, readText(line)).some(({ says }) => says !== 'to-come'));

@@ -144,7 +144,7 @@ const PART_BEFORE = new RegExp(String.raw`(?:${PRICE_PART})\s*$`);
 
 /** "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments, and no part of the work. */
 function withoutPaymentDays(title: string): string {
-  const price = readText(withoutNames(title)).spans.find(({ kind }) => kind === 'amount');
+  const price = readText(withoutNames(title)).find(({ kind }) => kind === 'amount');
   if (!price) return title;
   const days = findDays(title, { today: today() }).filter(
     ({ start, isNamed, isRough }) => start >= price.end && !isNamed && !isRough,
@@ -161,7 +161,7 @@ function withoutPaymentDays(title: string): string {
 export function workInTitle(typed: string): string {
   const title = withoutPaymentDays(withoutBreakdown(withoutIntroduction(titleWithoutTag(typed))));
   const nameless = withoutNames(title);
-  const { spans } = readText(nameless);
+  const spans = readText(nameless);
   const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
   const others = [...besidesItems(spans), ...notes, ...ownCostsIn(title)];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
@@ -220,7 +220,7 @@ export const parseScheduleSmartTitle = command(
     const portions = portionsIn(withoutNames(job));
     const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
-    const spans = withPaidSums(nameless, readText(nameless).spans);
+    const spans = withPaidSums(nameless, readText(nameless));
     const sums = spans.filter((span) => span.kind === 'amount');
     const parts = pricedParts(nameless, spans);
     const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
@@ -357,7 +357,7 @@ function receiptOfPart(deposit: number, portions: readonly PaymentNote[]): Recei
 
 /** The parts of its price that a title names, and which of them have come in. */
 function paymentsIn(title: string) {
-  const spans = withPaidSums(title, readText(title).spans);
+  const spans = withPaidSums(title, readText(title));
   const sums = spans.filter((span) => span.kind === 'amount');
   const notes = paymentNotesIn(title, spans);
   const hasCome = (sum: Amount) => notesOn(sum, notes, sums).some(({ says }) => says === 'come');

@@ -179,7 +179,7 @@ export function clientOfVisit(title: string): TitleClient {
     return { name: '', exists: false, open: open ?? newClient(guessNewClient(titleWithoutTag(title))).open };
   const { days, times } = appointmentIn(title);
   // 101동 502호 may be who lives there.
-  const numbers = readText(title).spans.filter((span) => span.kind !== 'code' || span.code !== 'address');
+  const numbers = readText(title).filter((span) => span.kind !== 'code' || span.code !== 'address');
   return newClient(newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers]))));
 }
 export const visitedClientIn = (title: string): string => clientOfVisit(title).name;

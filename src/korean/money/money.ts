@@ -1,5 +1,6 @@
 import { command } from '../../core/command';
 import { readText } from '../read';
+import { wordsLeft } from '../text';
 import { numeralValue } from './numerals';
 
 const DECIMAL = /^\d+(\.\d+)?$/;
@@ -35,8 +36,8 @@ export function readMoneyField(text: string): number | undefined {
   const exact = parseKoreanMoneyValue(sum);
   if (exact) return sign * exact;
   if (!/[^\s0,.₩원]/.test(sum)) return 0;
-  const { spans, rest } = readText(sum);
+  const spans = readText(sum);
   const [amount, other] = spans;
-  const isClear = amount?.kind === 'amount' && !other && !amount.per && !/\d/.test(rest.join());
+  const isClear = amount?.kind === 'amount' && !other && !amount.per && !/\d/.test(wordsLeft(sum, spans));
   return isClear ? sign * amount.value : undefined;
 }

@@ -16,7 +16,7 @@ const MARK = /^(?:\d{1,4}|[A-Za-z])(?![A-Za-z\d]|[.,/:~*%+-]\s?\d)/;
 export function isAboutWork(words: string): boolean {
   // Only where a day stands matters, and not which it is.
   const days = findDays(words, { today: '2000-01-01' });
-  const rest = wordsLeft(words, [...days, ...findTimes(words), ...readText(words).spans]);
+  const rest = wordsLeft(words, [...days, ...findTimes(words), ...readText(words)]);
   return rest
     .split(/[\s,/·+]+/)
     .filter(Boolean)
@@ -29,5 +29,5 @@ export function besideName(rest: string): string {
   const inside = words.join('');
   if (bracket) return !DIGITS.test(inside) && isAboutWork(inside) ? '' : bracket;
   const mark = MARK.exec(rest)?.[0] ?? '';
-  return mark && !readText(rest).spans.some(({ start }) => start < mark.length) ? mark : '';
+  return mark && !readText(rest).some(({ start }) => start < mark.length) ? mark : '';
 }

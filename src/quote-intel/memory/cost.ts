@@ -4,6 +4,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { splitVat } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
 import { readText } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
 import { withUnits } from './measures';
 import { type CleanSubcontractRecord, getCleanSubcontractRecords, hasRequestText } from './subcontract';
 
@@ -20,7 +21,7 @@ interface Goods {
 }
 
 function goodsIn(text: string): Goods {
-  const { spans, rest } = readText(text);
+  const spans = readText(text);
   const measures: string[] = [];
   const costs: number[] = [];
   let pieces = 1;
@@ -40,8 +41,7 @@ function goodsIn(text: string): Goods {
   const isWithVat = spans.some((span) => span.kind === 'vat' && span.mode === 'inclusive');
   const cost = costs.length === 1 && (pieces === 1 || isEach) ? costs[0]! : 0;
   return {
-    words: rest
-      .flatMap((piece) => piece.match(/[가-힣A-Za-z0-9㎡]+/g) ?? [])
+    words: (wordsLeft(text, spans).match(/[가-힣A-Za-z0-9㎡]+/g) ?? [])
       .filter((word) => !TALK.test(word))
       .map((word) => word.toLowerCase()),
     measures: measures.sort().join(' '),
