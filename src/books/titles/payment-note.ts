@@ -72,7 +72,7 @@ const NAMES_MONEY = new RegExp(
   `${wordsFor('transfer', 'receiveAll', 'means')}|수금|지불|긁|돈|대금|${PORTION}`,
 );
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
-const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령`);
+const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령|지급`);
 /** "입금 현수막 9만원", but not "입금 안내판 9만원" */
 const AFTER_NOUN = new RegExp(String.raw`^(?!\s*(?:안내|계좌|통장))(?:[\s)\]]*$|[^${SUM}]*${SUM})`);
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
@@ -82,7 +82,7 @@ const MAY_COME = /^완료|확인$|(?:%|반\S*)\s?선(?:불|입금|결제)$/;
 const MEANS_ALONE = new RegExp(
   `(?:${[
     String.raw`(?<![가-힣])(?:입금|송금|이체|결제|통장)\s?확인(?:\s?(?:완료|완|됨|끝))?`,
-    String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|이체|선불|선입금|선결제|계산|정산\s?완료)(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
+    String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|법카|이체|선불|선입금|선결제|계산|정산\s?완료)(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
     `${BEHIND_SUM}완료`,
     String.raw`(?<![가-힣])(?:${wordsFor('cash')}(?:으로)?(?=\s*${SUM}))`,
   ].join('|')})(?![가-힣])`,

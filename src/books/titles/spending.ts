@@ -5,6 +5,7 @@ import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
+import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
@@ -31,23 +32,14 @@ import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { ISSUER } from './payment-note';
+import { paymentNotesIn } from './payment-note';
 import { countsGoods, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
-/** "카드 3개월 할부": the shop has its money at once. */
-const INSTALMENTS = String.raw`(?:\s*(?:일시불|(?:\d{1,2}개월)?\s*(?:무이자\s*)?할부|\d{1,2}개월))?`;
-const AT_ONCE = new RegExp(
-  `(?<![가-힣])(?:${wordsFor('cash')}|법카|${ISSUER}카드)(?:으?로)?${INSTALMENTS}(?:\\s*(?:${wordsFor('pay', 'buy')}|샀[가-힣]*))?(?=\\s*(?:$|[),\\]]))`,
-);
 /** "외상값 30만원 갚음" pays what was owed. */
 const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)`);
 
-/** "크레인 25만원 지급", but not "25만원 말일 지급" */
-const BEHIND_SUM = /[만천백\d]\s?원?\s*(?:계좌|자동)?$/;
-
-const IS_PAID_WHOLE = new RegExp(`^${wordsFor('receiveAll')}`);
 const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
@@ -60,20 +52,13 @@ export const saysOwedByUs = (title: string) =>
   OWED.test(title) ||
   paymentsIn(title).some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
 
-/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
-export function saysPaidByUs(title: string): boolean {
-  if (saysOwedByUs(title)) return false;
-  // "현금 5만원" and "카드로 5만원 결제" say it around the sum.
-  return (
-    AT_ONCE.test(wordsLeft(title, findAmounts(title))) ||
-    paymentsIn(title).some(
-      ({ mood, start, end }) =>
-        mood === 'done' ||
-        IS_PAID_WHOLE.test(title.slice(start)) ||
-        (BEHIND_SUM.test(title.slice(0, start)) && !title.slice(end).trim()),
-    )
-  );
-}
+/** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
+const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
+/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
+export const saysPaidByUs = (title: string) =>
+  !saysOwedByUs(title) &&
+  !LEAVES_UNPAID.test(title) &&
+  paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come' || says === 'may-come');
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
 export function noteOnCost(event: CalendarEvent): string | undefined {
