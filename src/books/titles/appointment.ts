@@ -86,14 +86,11 @@ function isOfWork(title: string, { start, end }: Span): boolean {
  * "3.5" may be a size and 오늘 a name.
  */
 export function appointmentIn(title: string, said = today()): { days: DaySpan[]; times: TimeSpan[] } {
-  const wordsOf = ({ start, end }: Span) => title.slice(start, end);
-  const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
-  const times = findTimes(title).filter(isWhen);
+  const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const days = findDays(title, { today: said }).filter(
     (day) => isAppointment(day) && !isLength(title, day) && !isPayday(title, day),
   );
-  const phones = findCodes(title).filter(({ code }) => code === 'phone');
-  const rest = wordsLeft(title, [...times, ...days, ...phones]);
+  const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
   const isBeforeTime = (day: Span) =>
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());

@@ -1,6 +1,6 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
-import { findDays, isHolidayName } from '../../korean/days';
+import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -196,7 +196,7 @@ export function guessNewClient(text: string): string {
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
   if (isThing && !isCalled && !isSomebody) return '';
-  if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
+  if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
@@ -237,15 +237,12 @@ const WITH_ROLE = new RegExp(`^${FAMILY}(?!${ROLE})[가-힣]{2}(?:\\s?(?:${ROLE}
 export const clientBehind = (text: string): string =>
   [text, ...(text.match(/\([^()]+\)/g) ?? [])].map(wholeNameIn).find(Boolean) ?? '';
 
+const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
 function wholeNameIn(text: string): string {
   const said = text.replace(/^[\s,(/]+|[\s,)]+$/g, '').replace(ADDRESSED, '');
   const called = said.split(' ').at(-1)!.replace(PARTICLE, '');
-  const isName =
-    (isShop(called) && !isAnyShop(called)) ||
-    (isFullName(called) && !VILLAGE.test(called)) ||
-    (said.includes(' ') && DOOR.test(called));
-  const name = isName ? guessNewClient(said) : '';
-  return name === said.replace(PARTICLE, '') ? name : '';
+  const isName = isNamedShop(called) || isFullName(called) || (said.includes(' ') && DOOR.test(called));
+  return isName && guessNewClient(said) === said.replace(PARTICLE, '') ? said.replace(PARTICLE, '') : '';
 }
 
 /** What nobody would take for goods, even if nothing else is said. */
@@ -271,9 +268,7 @@ export function newVisitedClient(text: string): string {
   const isCustomer = (name: string, rest: string) =>
     WITH_ROLE.test(rest) ||
     withoutLegalForm(name) !== name ||
-    (name.includes(' ')
-      ? soundsLikeCustomer(name)
-      : NAMED_DWELLING.test(name) || (isShop(name) && !isAnyShop(name)));
+    (name.includes(' ') ? soundsLikeCustomer(name) : NAMED_DWELLING.test(name) || isNamedShop(name));
   for (const [at, word] of words.entries()) {
     const rest = words.slice(at).join(' ');
     // As before the goods of a priced title, so that both find the same name.

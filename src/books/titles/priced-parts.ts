@@ -27,7 +27,7 @@ export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|
 const DISH =
   '(?:[가-힣]{0,3}(?:밥|국수|냉면|찌개|백반|탕|짬뽕|순대국?|돈까스|떡볶이)|짜장면?|치킨|피자|햄버거|샌드위치|토스트|빵|떡|라면|고기|삼겹살|갈비|과일|음료수?)';
 /** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드"; but neither 점심특선 nor 커피숍 */
-const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?|커피)(?=\s*(?:\d|$|(?:카드|현금|긁|결제|먹|사)))`;
+const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|먹|사)))`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
 const BILLS = [
@@ -146,12 +146,11 @@ export function isSaidTwice(
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
 
-const beginsItem = (word: string) =>
-  (isProductOrSpecWord(word) && !isGoodsWord(word)) || isWorkWord(word) || isLaid(word);
 /** "배너", and behind a sign also "타일 시공" */
 function isItem(sign: string, words: string): boolean {
   const [first = '', ...more] = words.trim().split(/\s+/);
-  return first !== '' && (beginsItem(first) || (sign !== '' && isWorkWord(more.at(-1) ?? '')));
+  const isNamed = (isProductOrSpecWord(first) && !isGoodsWord(first)) || isWorkWord(first) || isLaid(first);
+  return first !== '' && (isNamed || (sign !== '' && isWorkWord(more.at(-1) ?? '')));
 }
 
 /** "도배 120만원 장판 80만원": each item begins right behind the price before it, or with a sign. Else nothing. */

@@ -112,12 +112,6 @@ export const saysCalledOff = (title: string) =>
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
 
-/** The 별빛치과 of "간판청소 별빛치과 15만원" */
-function behindGoods(text: string): string {
-  const words = text.split(' ');
-  return words.slice(words.findIndex((word) => !isProductOrSpecWord(word))).join(' ');
-}
-
 /** What a title says besides its items. */
 const besidesItems = (spans: readonly Found[]) =>
   spans.filter(
@@ -237,14 +231,14 @@ export const parseScheduleSmartTitle = command(
     const beforePrice = tidy(wordsLeft(text, hidden).slice(0, parts[0].price.start));
     const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit, beforePrice);
     const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
+    // "현수막 9만원 다온상사", "[다온상사] 현수막", "간판청소 별빛치과 15만원"
+    const behindGoods = words
+      .split(' ')
+      .filter((word) => !isProductOrSpecWord(word))
+      .join(' ');
+    const others = [behind, tags.replace(/[[\]]/g, ' '), behindGoods].map(clientBehind);
     const vendor: TitleClient =
-      named.name || named.open
-        ? named
-        : {
-            name:
-              [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
-            exists: false,
-          };
+      named.name || named.open ? named : { name: others.find(Boolean) ?? '', exists: false };
     const called = vendor.name || (vendor.open?.written ?? '');
     const priced: TitleOfSum = {
       words,

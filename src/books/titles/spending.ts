@@ -11,6 +11,7 @@ import {
   HIRED_PERSON,
   isByTradesman,
   isGoodsWord,
+  isMaterial,
   isPlace,
   isProductOrSpecWord,
   isRetailer,
@@ -129,7 +130,6 @@ const OF_FIRM = new RegExp(
     '(?:신청|접수|게시|등록|허가|신고|가공|재단|운송|숙박|교통|접대)[비료](?![가-힣])|(?:수수료|예치금|관리비)(?![가-힣])',
   ].join('|'),
 );
-const isHired = isWordFor('hired', 'labour', 'wage', 'outsourced');
 /** "현장 합판", "어닝용 전선", "LED 모듈 발주", "크레인 임대" */
 const TAKEN_BY_JOB = new RegExp(`(?<![가-힣])(?:현장|들어갈|쓸|쓰일|발주|주문|임대|${wordsFor('rent')})|용 `);
 const LABOUR = new RegExp(wordsFor('labour'));
@@ -172,7 +172,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (wordsIn(work).some(isWorker) || OF_FIRM.test(words)) return true;
   if (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) return true;
   // "용달비 4만원 하늘카페" was paid for them.
-  if (behind && wordsIn(goods).every(isHired)) return true;
+  if (behind && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) return true;
   // "보성빌라 합판 12만원": while it is done up, that is what the job takes.
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   if (isClientChosen) return false;
@@ -283,16 +283,13 @@ export function payeeIn(title: string): string {
   return isSeller && !isHome(name) ? name : '';
 }
 
-/** "박씨 일당 15만원", "대성식당 점심 2만원", "편의점 생수 3천원" */
-const isPaidOnTheDay = (text: string, payee: string) =>
-  isWages(text) || HIRED_PERSON.test(payee) || isMeal(text) || isRetailer(payee);
-
 /** Who was paid for what the firm has spent, or is owed for it. */
 export function paidFor(text: string, client: string): string {
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
   const seller = saysOwedByUs(text) ? payeeIn(text) : '';
   if (seller) return seller;
   const payee = client || payeeIn(text);
-  const isPaidAtOnce = isPaidOnTheDay(text, payee) && !saysOwedByUs(text);
-  return client || (isPaidAtOnce ? '' : payee);
+  // "박씨 일당 15만원", "대성식당 점심 2만원", "편의점 생수 3천원"
+  const isPaidOnTheDay = isWages(text) || HIRED_PERSON.test(payee) || isMeal(text) || isRetailer(payee);
+  return client || (isPaidOnTheDay && !saysOwedByUs(text) ? '' : payee);
 }
