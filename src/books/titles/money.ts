@@ -22,7 +22,7 @@ import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
-import { hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
+import { gaveBack, hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
   LEADING_TAGS,
@@ -226,9 +226,6 @@ function isReminder(text: string): boolean {
   return toCome[0] !== undefined && NAMES_NO_WORK.test(withoutNames(words));
 }
 
-/** "하늘카페 입간판 반품 18만원" makes an earlier sale less, and is none of the kinds. */
-const GIVEN_BACK = new RegExp(String.raw`(?<![가-힣])${wordsFor('refund')}[\s)\]]*(?:$|\d)`);
-
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
 function openSum(text: string, client: string, sum: number): number {
@@ -236,17 +233,13 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
-/** 선금받음, 계약금 들어옴 */
-const DEPOSIT_CAME = new RegExp(String.raw`${wordsFor('deposit')}\s?${wordsFor('came')}`);
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 /** "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. */
 function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
-  return isPart && (NAMES_DEPOSIT.test(text) || DEPOSIT_CAME.test(text) || hasNote(text, 'come', 'part'))
-    ? [price, paid]
-    : [];
+  return isPart && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part')) ? [price, paid] : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
@@ -266,7 +259,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const text = title.slice(tags.length);
   const known = client || knownClientIn(text);
-  const isLessOwed = (GIVEN_BACK.test(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
+  const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
   const [price, paid = 0] = pricePaidInPart(text);
   const typed = price && NAMES_DEPOSIT.test(text) ? [] : sumsIn(text);

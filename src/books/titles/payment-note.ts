@@ -54,9 +54,9 @@ const BEHIND_WORK = new RegExp(`[후전시]에?(?![가-힣])[^${SUM}]*$`);
 const NOT_AFTER = new RegExp(
   String.raw`^[\s,)]*(?:예정|필요|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|조건|약속|여부|아직|아[님니]|취소|원[함하]|희망|[가-힣]{1,3}기로|계좌|${LATER}\s*\)?\s*$)`,
 );
-/** "1차 입금완료", "부가세 입금완료", "받음 일부" */
+/** "1차 입금완료", "부가세 입금완료", "받음 일부", and "썬팅값 받음" */
 const PART_BEFORE = new RegExp(
-  String.raw`(?:일부|조금|\d\s?차|${wordsFor('deposit', 'rest')}|부가세)[만은]?\s*$`,
+  String.raw`(?:일부|조금|\d\s?차|${wordsFor('deposit', 'rest')}|나머지|남은\s?[돈것]|[가-힣]값|부가세)[만은]?\s*$`,
 );
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 
@@ -92,7 +92,6 @@ const MEANS_ALONE = new RegExp(
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
-const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
 
 interface Said extends Span<'said'> {
@@ -142,9 +141,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   let words = wordsLeft(
     text,
     spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
-  )
-    .replace(INVOICE, blank)
-    .replace(EMPTY_BRACKETS, blank);
+  ).replace(INVOICE, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
   // "3만원x2 입금"

@@ -112,23 +112,18 @@ const IS_ABOUT_MONEY = new RegExp(
 const isOnlyMoney = (words: string) =>
   IS_ABOUT_MONEY.test(words) || findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay');
 
-const MAX_PRICE = 50_000_000_000;
 /**
  * What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. "100만원 (무상 A/S
  * 1년)" says something else.
  */
 const OPEN_BEFORE =
-  /(?<![가-힣])(?:약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
+  /(?<![가-힣])(?:[가-힣]{1,3}(?<![식성서본])당|약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
-/** A price per something that the reader doesn't know: 면당. */
-const PER_UNKNOWN = /(?<![가-힣])[가-힣]{1,3}(?<![식성서본])당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>
   !per && value < 10_000 && /[천백]$/.test(said);
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
-  OPEN_BEFORE.test(title.slice(0, start)) ||
-  PER_UNKNOWN.test(title.slice(0, start)) ||
-  OPEN_WITHIN.test(title.slice(start, end));
+  OPEN_BEFORE.test(title.slice(0, start)) || OPEN_WITHIN.test(title.slice(start, end));
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
@@ -203,11 +198,7 @@ export function pricedParts(title: string, spans: readonly Found[]): PricedPart[
       (role !== 'balance' || isOnCredit),
   );
   const isOpen = (price: Amount) =>
-    price.role === 'limit' ||
-    price.role === 'discount' ||
-    price.value <= 0 ||
-    price.value > MAX_PRICE ||
-    isUnsettled(title, price);
+    price.role === 'limit' || price.role === 'discount' || price.value <= 0 || isUnsettled(title, price);
   const [first] = prices;
   if (!first || prices.some(isOpen)) return [];
   // The 3천 of "1억2천 계약금 3천"

@@ -13,9 +13,6 @@ import { paymentNotesIn } from './payment-note';
 import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
-/** "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come. */
-const COMES_FIRST = new RegExp(`(?:먼저|우선|일단)\\s?${wordsFor('came')}`);
-
 /** Just as much is owed, in all or for one job or purchase. */
 export const isOwed = ({ total, open }: Claim, sum: number) =>
   [total, ...open.map(({ amount }) => amount)].includes(sum);
@@ -32,10 +29,9 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
-  const isPart = COMES_FIRST.test(text) && amounts.every(({ value }) => value < claim.total);
   // But "추가 입금 50만원" is money that came.
   const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text))[0];
-  return isOpen && (isRest || isSame || isPart || !(isNew || namesGoods(words)));
+  return isOpen && (isRest || isSame || !(isNew || namesGoods(words)));
 }
 
 const TAKEN_OFF = new RegExp(
@@ -44,12 +40,12 @@ const TAKEN_OFF = new RegExp(
 );
 const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*[\s)\]]*$`);
 
-/** "시트 반품 4만원 돌려줌", but not "환불받음" */
-const gaveBack = (text: string) =>
+/** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
+export const gaveBack = (text: string) =>
   findVerbs(text).some(
     ({ verb, mood, isNegated, start, end }) =>
       verb === 'refund' &&
-      (mood === 'done' || (mood === 'noun' && !text.slice(end).trim())) &&
+      (mood === 'done' || (mood === 'noun' && /^[\s)\]]*(?:$|\d)/.test(text.slice(end)))) &&
       !isNegated &&
       !/받/.test(text.slice(start, end)),
   );
@@ -78,15 +74,10 @@ export function hasToPay(client: string): boolean {
   return balance > 0 || planned > 0;
 }
 
-/** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
-const REST_HAS_COME = new RegExp(
-  String.raw`(?:나머지|${wordsFor('rest')}|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:${wordsFor('came')}|받아)`,
-);
-
 /** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
 export const lacksReceivedSum = (line: string, client: string): boolean =>
   client !== '' &&
   !hasSum(line) &&
   hasFinancePermission() &&
   hasToPay(client) &&
-  (REST_HAS_COME.test(line) || paymentNotesIn(line, readText(line)).some(({ says }) => says !== 'to-come'));
+  paymentNotesIn(line, readText(line)).some(({ says }) => says !== 'to-come');

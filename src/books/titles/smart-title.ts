@@ -19,15 +19,7 @@ import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
-import {
-  ISSUER,
-  notesOn,
-  type PaymentNote,
-  paymentNotesIn,
-  portionsIn,
-  unpaidNotesIn,
-  withPaidSums,
-} from './payment-note';
+import { ISSUER, notesOn, paymentNotesIn, portionsIn, unpaidNotesIn, withPaidSums } from './payment-note';
 import { hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
 import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
@@ -84,9 +76,6 @@ export type SmartTitleParse = PricedTitle | { hasPrice: false };
 
 export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 
-/** Titles under these tags are about money that the firm has already earned. */
-const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
-
 /** "선금 50%" is part of the price, and the 40% of "계약금 40%(200만원)" or "계약금 200만원(40%)" only explains its sum. */
 const SHARE = new RegExp(
   String.raw`(?<=${PRICE_PART}\s*[\d,.]+\s?[백천만억]*원?)\s?\(\d+\s*%\)|[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?![\s(]+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})\)?`,
@@ -103,11 +92,9 @@ const TERMS = new RegExp(
 const CANCELLED = new RegExp(
   String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))`,
 );
-/** "명함 2만원 (취소됨)", "어닝 200만원 주문취소", "간판 80만원 계약 해지", but not "공연취소 현수막" */
-const saysCancelled = (title: string) => CANCELLED.test(title);
-/** Also "어닝 계약금 60만원 환불", but not "환불 안내판" */
+/** "명함 2만원 (취소됨)", "간판 80만원 계약 해지", "어닝 계약금 60만원 환불", but neither "공연취소 현수막" nor "환불 안내판" */
 export const saysCalledOff = (title: string) =>
-  saysCancelled(title) || /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
+  CANCELLED.test(title) || /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
@@ -196,8 +183,8 @@ export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
-    if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
-      return { hasPrice: false };
+    // "[수금] 하늘카페 30만원" is money that the firm has already earned.
+    if (/수금/.test(tags) || saysCalledOff(title)) return { hasPrice: false };
     const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length), partyNames()))
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
@@ -282,11 +269,15 @@ export const parseScheduleSmartTitle = command(
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
     const isWhole = said.length > 0 && IS_WHOLE.test(title);
-    const receipt = isPaid
+    // "절반은 카드, 절반은 현금"
+    const share = sumOf(portions, (portion) => portion.share ?? 0);
+    const receipt: Receipt | false = isPaid
       ? !isWhole && PAID_WITHOUT_VAT.test(title)
         ? { sum: rawSupplySum }
         : { share: 1 }
-      : receiptOfPart(deposits.received, portions);
+      : deposits.received
+        ? { sum: deposits.received }
+        : share > 0 && share <= 1 && { share };
     const isMeansAlone =
       isPaid &&
       !isSettled &&
@@ -307,7 +298,7 @@ export const parseScheduleSmartTitle = command(
       ...(receipt && { receipt }),
       ...(isMeansAlone && { isMeansAlone }),
       isPart,
-      isPayment: said.length > 0 || isPart || receipt !== undefined,
+      isPayment: said.length > 0 || isPart || !!receipt,
       isWhole,
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };
@@ -340,14 +331,6 @@ const MEANS_ALONE = new RegExp(`^${ISSUER}(?:${wordsFor('means')}|이체)(?:으?
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =
   /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
-
-/** Of a deposit its sum, else the portions: "절반 입금". */
-function receiptOfPart(deposit: number, portions: readonly PaymentNote[]): Receipt | undefined {
-  if (deposit) return { sum: deposit };
-  // "절반은 카드, 절반은 현금"
-  const share = sumOf(portions, (portion) => portion.share ?? 0);
-  return share > 0 && share <= 1 ? { share } : undefined;
-}
 
 /** The parts of its price that a title names, and which of them have come in. */
 function paymentsIn(title: string) {

@@ -59,7 +59,7 @@ const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
 export const saysPaidByUs = (title: string) =>
   !saysOwedByUs(title) &&
   !LEAVES_UNPAID.test(title) &&
-  paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come' || says === 'may-come');
+  paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
 export function noteOnCost(event: CalendarEvent): string | undefined {

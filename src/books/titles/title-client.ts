@@ -209,9 +209,7 @@ const DOOR_WITHIN = /(?<=(\S+)\s)(?:\d+동 ?)?\d+호(?![가-힣\d])/;
 function doorWithin(title: string) {
   const found = DOOR_WITHIN.exec(title);
   const [part = '', before = ''] = found ?? [];
-  const isGoods = Array.from(before, (_, at) => before.slice(at)).some(
-    (word) => isProductOrSpecWord(word) || isSupply(word) || isLaid(word),
-  );
+  const isGoods = isProductOrSpecWord(before) || isSupply(before) || isLaid(before.slice(-2));
   return found && (hasSum(before) || isGoods) ? { start: found.index, part } : undefined;
 }
 
