@@ -1,6 +1,6 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
-import { findDays } from '../../korean/days';
+import { findDays, isHolidayName } from '../../korean/days';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -196,7 +196,7 @@ export function guessNewClient(text: string): string {
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
   if (isThing && !isCalled && !isSomebody) return '';
-  if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
+  if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
