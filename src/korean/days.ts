@@ -10,7 +10,7 @@ import {
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
-import { findForms, isPeriod, type Span } from './span';
+import { findForms, form, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
@@ -271,8 +271,6 @@ const RELATIVE: [words: string, shift: number][] = [
   ['그글피', 4],
   ['글피', 3],
 ];
-
-const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 
 const FORMS: readonly Form[] = [
   // 2025-3-20, 2025. 3. 20., 25.3.20, 2025/03/20

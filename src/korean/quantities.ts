@@ -1,7 +1,7 @@
 import { findAmounts } from './money/amounts';
 import { COUNT, findNumerals, readNumeral } from './money/numerals';
 import { codesAndSizes } from './sizes';
-import type { Span } from './span';
+import { findForms, type Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf } from './units';
 
@@ -61,16 +61,9 @@ export function findQuantities(
       },
     ];
   });
-  const spelled = Array.from(
-    visible.matchAll(NATIVE_COUNT),
-    ({ 0: match, 1: number, 2: unit, index: start }): Quantity => ({
-      kind: 'quantity',
-      start,
-      end: start + match.length,
-      value: readNumeral(number!),
-      unit: unit!,
-      measure: measureOf(unit!),
-    }),
-  );
+  const spelled = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: NATIVE_COUNT }], (match) => {
+    const [, number = '', unit = ''] = match;
+    return { kind: 'quantity', value: readNumeral(number), unit, measure: measureOf(unit) };
+  });
   return [...counted, ...spelled].sort((a, b) => a.start - b.start);
 }

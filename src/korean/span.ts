@@ -23,6 +23,9 @@ export function isPeriod(text: string, from: Span, to: Span): boolean {
   );
 }
 
+/** A wording, and what its groups say. */
+export const form = <Read>(pattern: string, read: Read) => ({ pattern: new RegExp(pattern, 'gi'), read });
+
 /** What the forms of a table find in a text. `read` tells what a match is, and where it begins or ends elsewhere than the match. */
 export const findForms = <S extends Span, Form extends { pattern: RegExp }>(
   text: string,

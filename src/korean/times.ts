@@ -1,6 +1,6 @@
 /** Times of day in what people write. */
 import { COUNT, readNumeral } from './money/numerals';
-import { findForms, isPeriod, type Span } from './span';
+import { findForms, form, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 
 export interface TimeSpan extends Span<'time'> {
@@ -56,43 +56,27 @@ const ALL_DAY = -1;
 interface Form {
   pattern: RegExp;
   read: (said: Record<string, string | undefined>) => number | undefined;
-  isRough?: boolean;
 }
 
 const FORMS: readonly Form[] = [
   // 세시, 오후세시반, 저녁 7시 20분, 네시 십오분 전
-  {
-    pattern: new RegExp(raw`${START}${HOUR}${MINUTES}`, 'g'),
-    read: ({ part, hour = '', half, minute = '', before }) => {
-      const minutes = minutesOf(hour, half ? 30 : before ? 0 : readNumeral(minute), part);
-      return minutes && minutes - (before ? readNumeral(minute) : 0);
-    },
-  },
+  form(raw`${START}${HOUR}${MINUTES}`, ({ part, hour = '', half, minute = '', before }) => {
+    const minutes = minutesOf(hour, half ? 30 : before ? 0 : readNumeral(minute), part);
+    return minutes && minutes - (before ? readNumeral(minute) : 0);
+  }),
   // 14:30, 오후 2:30, 3:20pm, PM 3:20, 3pm, and the first of 9~12시 and 오후 2~4시
-  {
-    pattern: new RegExp(
-      raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2})(?::(?<minute>\d{2})(?::\d{2})?(?![\d:])|(?=\s?[ap]m|\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣])))(?:\s?(?<late>[ap]m)(?![a-z]))?`,
-      'gi',
-    ),
-    read: ({ part, hour = '', minute = 0, late }) => minutesOf(hour, Number(minute), late ?? part),
-  },
-  // 정오, 자정
-  { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },
+  form(
+    raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2})(?::(?<minute>\d{2})(?::\d{2})?(?![\d:])|(?=\s?[ap]m|\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣])))(?:\s?(?<late>[ap]m)(?![a-z]))?`,
+    ({ part, hour = '', minute = 0, late }) => minutesOf(hour, Number(minute), late ?? part),
+  ),
+  form(raw`${START}(?<hour>정오|자정)`, ({ hour }) => (hour === '정오' ? 720 : 0)),
   // 저녁에, 오후, 점심때, 아침 일찍, 점심 먹고, but not 점심 2만원
-  {
-    pattern: new RegExp(
-      raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
-      'g',
-    ),
-    read: ({ part = '' }) => PARTS[part]!.hour * 60,
-    isRough: true,
-  },
+  form(
+    raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
+    ({ part = '' }) => PARTS[part]!.hour * 60,
+  ),
   // 하루종일, 온종일; 종일반 is a course.
-  {
-    pattern: new RegExp(raw`${START}(?:하루\s?|온\s?)?종일(?=$|[^가-힣])`, 'g'),
-    read: () => ALL_DAY,
-    isRough: true,
-  },
+  form(raw`${START}(?:하루\s?|온\s?)?종일(?=$|[^가-힣])`, () => ALL_DAY),
 ];
 
 /** The 9시 of "오후 7시~9시" is in the evening. */
@@ -105,13 +89,13 @@ function laterThan(from: string, to: string): string {
 export function findTimes(said: string): TimeSpan[] {
   const text = withPlainSigns(said);
   const role = new RegExp(`^${ROLE}(?![가-힣])`);
-  const found = findForms<TimeSpan, Form>(text, FORMS, ({ 0: typed, index, groups = {} }, form) => {
-    const minutes = typed === '정오' ? 720 : form.read(groups);
+  const found = findForms<TimeSpan, Form>(text, FORMS, ({ 0: typed, index, groups = {} }, { read }) => {
+    const minutes = read(groups);
     if (minutes === undefined) return undefined;
     const end = index + typed.length;
     const time = minutes === ALL_DAY ? '' : clock(minutes);
     const after = role.exec(text.slice(end))?.[0].length ?? 0;
-    return { kind: 'time', end: end + after, from: time, to: time, isRough: form.isRough ?? false };
+    return { kind: 'time', end: end + after, from: time, to: time, isRough: !groups['hour'] };
   });
   const times: TimeSpan[] = [];
   for (const span of found) {

@@ -1,6 +1,6 @@
 /** Sums of money, and what they are the price of. */
 import { codesAndSizes } from '../sizes';
-import type { Span } from '../span';
+import { findForms, type Span, withoutOverlaps } from '../span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../text';
 import { COUNTER, type Measure, measureOf, UNIT } from '../units';
 import { wordsFor } from '../vocabulary';
@@ -222,26 +222,21 @@ const MARGIN = new RegExp(`${GAIN}\\s?[은는이가:]?\\s?${SHARE}|${SHARE}\\s?$
  * Where a text tells money, for whoever has to hide it. It finds more than `findAmounts`, which is asked for what can
  * be booked: ranges too, and in doubt a sum.
  */
-export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
+export function findFigures(typed: string): Span[] {
   const text = withoutSlips(withPlainSigns(typed));
   const visible = withoutSpans(text, codesAndSizes(typed));
-  const found: Pick<Figure, 'start' | 'end'>[] = [];
+  const found: Span[] = [];
   for (const numeral of findNumerals(visible).toReversed()) {
     const next = found[0];
     const [before, after] = [visible.slice(0, numeral.start), visible.slice(numeral.end)];
     const figure = figureOf(text, visible, numeral);
     const isSum = figure && (figure.isSure || numeral.value >= LEAST_UNNAMED || PER_BEFORE.test(before));
     if (next && RANGE.test(visible.slice(numeral.end, next.start))) next.start = numeral.start;
-    else if (isSum) found.unshift({ start: figure.start, end: figure.end });
+    else if (isSum) found.unshift({ kind: 'figure', start: figure.start, end: figure.end });
     else if ((labelBefore(before) || CALLED_MONEY.test(before)) && standsAlone(after))
-      found.unshift({ start: numeral.start, end: numeral.end });
+      found.unshift({ kind: 'figure', start: numeral.start, end: numeral.end });
   }
-  const margins = Array.from(text.matchAll(MARGIN), ({ index, 0: { length } }) => ({
-    start: index,
-    end: index + length,
-  }));
-  const others = found.filter((sum) => !margins.some(({ start, end }) => sum.start < end && sum.end > start));
-  return [...others, ...margins].sort((a, b) => a.start - b.start);
+  return withoutOverlaps([...findForms(text, [{ pattern: MARGIN }], () => ({ kind: 'figure' })), ...found]);
 }
 
 export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {

@@ -1,5 +1,5 @@
 /** The address of a site as people write it beside its name: "권선구 세권로 45 하늘카페 실측". */
-import type { Span } from '../span';
+import { findForms, type Span } from '../span';
 import { oneOf } from '../text';
 
 export interface Address extends Span<'address'> {
@@ -18,16 +18,12 @@ const ROAD = String.raw`(?:[가-힣]{2,8}(?<!으)로|[가-힣]{2,8}길)(?:\s?\d+
 const LOT = String.raw`[가-힣]{1,4}\d?(?:동|리|가)\s?\d+(?:-\d+|번지)`;
 const ADDRESS = new RegExp(
   String.raw`(?<![가-힣\d])((?:${PROVINCE}\s+)?(?:${DISTRICT}\s+){1,2}(?:${TOWN}\s+)?(?:${ROAD}|${LOT})(?:,?\s(?:지하\s?)?\d+(?:층|호))*)(?:에서?)?(?=[\s,)]|$)`,
+  'g',
 );
 
 /** Only one with its district counts: without it, "가로 300" would be a road. */
-export function addressIn(text: string): Address | undefined {
-  const found = ADDRESS.exec(text);
-  if (!found) return undefined;
-  return {
+export const addressIn = (text: string): Address | undefined =>
+  findForms<Address, { pattern: RegExp }>(text, [{ pattern: ADDRESS }], ([, value = '']) => ({
     kind: 'address',
-    start: found.index,
-    end: found.index + found[0].length,
-    value: found[1]!,
-  };
-}
+    value,
+  }))[0];
