@@ -224,12 +224,6 @@ const isPlan = ({ today, text }: Reading, { senses, verbs, days, amounts }: Fact
   !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
   verbs.every(({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood));
 
-/** 내일 하늘카페 견적서 보내기, 모레 잔금 받아야 돼: it asks for no quotes and no figures. */
-export const isToDo = (reading: Reading): boolean => {
-  const facts = factsOfJob(reading);
-  return isPlan(reading, facts) && (facts.verbs.at(-1)?.mood === 'coming' || /기[.!~]*$/.test(reading.text));
-};
-
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);

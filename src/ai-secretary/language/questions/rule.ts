@@ -3,7 +3,6 @@
 import { lastDayOf, monthOf } from '../../../core/values/dates';
 import type { DaySpan } from '../../../korean/days';
 import type { ParsedIntent } from '../../intent';
-import { isToDo } from '../events/new-event';
 import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 
@@ -27,12 +26,11 @@ export const isChange = (reading: Reading) =>
         ['order', 'noun', 'done'].includes(mood)),
   );
 
-/** For later: 모레 잔금 받기, 하늘카페 전화해야 돼, 내일 전화하라고, 실측 끝나면 문자 보내줘; but not 일정 보기 or 1분기. */
+/** For later: 모레 잔금 받기, 시안 보여주기로 했어, 하늘카페 전화해야 돼, 내일 전화하라고, 실측 끝나면 문자 보내줘; but not 일정 보기 or 1분기. */
 export const isTask = (reading: Reading) =>
-  isToDo(reading) ||
-  (!isAsking(reading) &&
-    (/(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기|달래|라고)[.!~]*$/.test(reading.text) ||
-      reading.facts.verbs.some(({ mood }) => mood === 'condition')));
+  !isAsking(reading) &&
+  (/(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기(?:로\s?[했함됐]\S*)?|달래|라고)[.!~]*$/.test(reading.text) ||
+    reading.facts.verbs.some(({ mood }) => mood === 'condition'));
 
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
 const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
