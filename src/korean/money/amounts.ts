@@ -5,7 +5,6 @@ import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../
 import { COUNTER, type Measure, measureOf, UNIT } from '../units';
 import { wordsFor } from '../vocabulary';
 import { findNumerals, type Numeral } from './numerals';
-import { withoutSlips } from './slips';
 
 /** What the words beside a sum say that it is. */
 type AmountRole =
@@ -106,6 +105,19 @@ const PER_AFTER = new RegExp(
   String.raw`^\s?(?:씩|짜리|\/\s?(${UNIT})(?![가-힣A-Za-z])|(?=[*x×]\s*\d{1,4}(?!\d|\s*[,.]\d)))`,
   'i',
 );
+
+/** 원 and 만원 as a hurried hand types them: 12만우너, 12마넌, 5천언. */
+const SLIPS = [
+  ['마[넌눤]', '만원'],
+  ['우너', ' 원'],
+  [String.raw`(?<=[천만억]|\d{4}|,\d{3})[언운워]`, '원'],
+].map(
+  ([typed, meant]) =>
+    [new RegExp(String.raw`(?<=\d[\d,.]*[십백천만억]*)${typed}${WORD_END}`, 'g'), meant!] as const,
+);
+/** With plain signs and the unit that was meant. The length stays. */
+const withoutSlips = (text: string) =>
+  SLIPS.reduce((plain, [typed, meant]) => plain.replace(typed, meant), withPlainSigns(text));
 
 const WON_AFTER = new RegExp(String.raw`^(?:원(?!권)(?:정(?![가-힣]))?|\s원(?:정|${WORD_END}))`);
 const TAIL = new RegExp(
@@ -223,7 +235,7 @@ const MARGIN = new RegExp(`${GAIN}\\s?[은는이가:]?\\s?${SHARE}|${SHARE}\\s?$
  * be booked: ranges too, and in doubt a sum.
  */
 export function findFigures(typed: string): Span[] {
-  const text = withoutSlips(withPlainSigns(typed));
+  const text = withoutSlips(typed);
   const visible = withoutSpans(text, codesAndSizes(typed));
   const found: Span[] = [];
   for (const numeral of findNumerals(visible).toReversed()) {
@@ -240,7 +252,7 @@ export function findFigures(typed: string): Span[] {
 }
 
 export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {
-  const text = withoutSlips(withPlainSigns(typed));
+  const text = withoutSlips(typed);
   const visible = withoutSpans(text, seen);
   const numerals = findNumerals(visible);
   const inRange = numerals.map(({ end }, at) => {
