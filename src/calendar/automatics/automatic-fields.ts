@@ -1,6 +1,7 @@
 /** What the event form fills in by itself. */
 
 import { DIRECTORY } from '../../books/party/party-details';
+import { rowsInVatMode } from '../../books/quotes/rows';
 import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { phoneIn } from '../../korean/codes';
@@ -9,7 +10,7 @@ import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import { answersInForm, chosenClient, clientOf } from './client-in-title';
 import type { Given } from './given';
 import { paymentOf } from './payment';
-import { costOf, priceOf, rowsInMode, rowsOf } from './sums';
+import { costOf, priceOf, rowsOf } from './sums';
 import { type Reading, readTitle } from './title-reading';
 import { vatOf } from './vat-mode';
 
@@ -48,7 +49,7 @@ export function automaticFields(given: Given): { form: EventForm; reading: Readi
   let form = { ...given.form, ...kindOf(given), ...timeOf(given), ...phoneOf(given) };
   form = { ...form, client: clientOf(given, reading, chosen), quoteItems: rowsOf(given, reading) };
   form = { ...form, ...vatOf(form, given, reading) };
-  form.quoteItems = rowsInMode(form, given);
+  if (form.vatMode !== given.rowsIn) form.quoteItems = rowsInVatMode(form.quoteItems, form.vatMode);
   form.amount = priceOf(form, given, reading);
   form.expenseAmount = costOf(form, given);
   return { form: paymentOf(form, given, reading), reading };

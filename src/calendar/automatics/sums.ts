@@ -3,7 +3,7 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
-import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
+import { isFilledItem } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
 import { rowsOfTitle } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
@@ -26,9 +26,6 @@ export function rowsOf(given: Given, { title }: Reading): QuoteItem[] {
     pricedIn(at.quoteItems, given).price === title?.rawSupplySum;
   return title && followsTitle(given) && !isEmptied ? rowsOfTitle(title) : form.quoteItems;
 }
-
-export const rowsInMode = ({ quoteItems, vatMode }: EventForm, { rowsIn }: Given) =>
-  vatMode === rowsIn ? quoteItems : rowsInVatMode(quoteItems, vatMode);
 
 const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
   priceDocument({ items, vatMode }).grandTotal;
