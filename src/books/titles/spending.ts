@@ -34,7 +34,7 @@ import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { paymentNotesIn } from './payment-note';
-import { countsGoods, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
+import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
@@ -247,6 +247,9 @@ export function seemsSpent(text: string, client: string): boolean {
   // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went.
   if (!client && (isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' ')))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
+  // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
+  if (client && IS_NEW_WORK.test(text) && !words.some((word) => isHired(word) || isWorker(word)))
+    return false;
   return !words.some(isSold) && words.some(isBought);
 }
 

@@ -147,7 +147,10 @@ const FAMILIES: Record<string, Family> = {
     isLikeliest: true,
   },
   'more work for somebody who owes': {
-    titles: product([OWES], ['설계비 150만원 별도', '추가 베란다 확장 350만원', '콘센트 추가 12만원']),
+    titles: product(
+      [OWES],
+      ['설계비 150만원 별도', '추가 베란다 확장 350만원', '콘센트 추가 12만원', '상부장 추가 180만원'],
+    ),
     mayFill: ['billed'],
     truth: ['billed'],
     isLikeliest: true,
