@@ -177,7 +177,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   if (isClientChosen) return false;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
-  if (!behind && (isByTradesman(goods) || isByTradesman(work))) return true;
+  if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;

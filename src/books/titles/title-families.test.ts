@@ -140,8 +140,8 @@ const FAMILIES: Record<string, Family> = {
     truth: ['spent'],
     isLikeliest: true,
   },
-  'what a shop has sold for the job of a client': {
-    titles: product(['타일나라 600각 25박스 72만원'], [OWES, KNOWN]),
+  'what a shop or a craftsman got for the job of a client': {
+    titles: product(['타일나라 600각 25박스 72만원', '전기 박기사 2일치 60만원'], [OWES, KNOWN]),
     mayFill: [],
     truth: ['spent'],
     isLikeliest: true,
