@@ -1,12 +1,16 @@
 import { afterEach, expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { anEvent, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { sumOfItems } from '../documents/totals';
-import { getLedgerData } from '../rules/classify';
+import { getLedgerData, isPricedAtZero } from '../rules/classify';
 import { getSalesStatementDetails } from '../rules/ledger/details';
-import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './sale-of-title';
+import {
+  applyAutoSalesLedgerAndStrictUnpaid as book,
+  withoutPriceOfTitle,
+  withRenamedWork,
+} from './sale-of-title';
 
 const record = (fields: Partial<CalendarEvent>, data = {}) =>
   anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });
@@ -223,4 +227,16 @@ test.each([
   expect(given.title).toBe(expected);
   expect(getLedgerData(given).items).toMatchObject([{ name: row!.name }]);
   expect(row!.name).not.toContain(client);
+});
+
+test.each([
+  [300_000, false],
+  [100_000, true],
+])('a job whose title says 300,000 and which cost %d was done for free: %s', (cost, isFree) => {
+  state.currentUser = USERS.admin;
+  const job = record(
+    { title: '간판 30만원', client_name: '하늘카페', amount: 0, expense_amount: cost },
+    { isSalesStatement: true },
+  );
+  expect(isPricedAtZero(withoutPriceOfTitle(job))).toBe(isFree);
 });

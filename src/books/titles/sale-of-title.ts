@@ -22,6 +22,7 @@ import { offerOf } from './contracts';
 import { withoutSum } from './money';
 import { isOfOpenJob } from './open-job';
 import { type PricedTitle, parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './smart-title';
+import { namesItsCost } from './spending';
 import { knownClientIn, withoutClient } from './title-client';
 import { tidy, withoutProgress } from './title-items';
 
@@ -141,6 +142,8 @@ export function withoutPriceOfTitle(job: CalendarEvent): CalendarEvent {
   const data = getLedgerData(job);
   const hasOtherMoney = isPurchaseStatementEvent(job) || hasOwnMoneyForm(job) || data.sourceRecord;
   if (!hasFinancePermission() || hasOtherMoney || data.isFollowOn) return job;
+  // The title's sum is what the firm has spent, so that the work was no gift, which papers would name.
+  if (namesItsCost(job)) return withLedgerData(job, { isMoneyElsewhere: true });
   const parse = parseScheduleSmartTitle(withoutCopyMark(job.title ?? ''), job.client_name ?? '');
   if (parse.hasPrice && isOfOpenJob(parse)) return withLedgerData(job, { isFollowOn: true });
   const isPriced = parse.hasPrice || sumOfItems(data.items, moneyOfJob(job).vatMode) > 0;

@@ -175,9 +175,9 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (behind && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) return true;
   // "보성빌라 합판 12만원": while it is done up, that is what the job takes.
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
-  if (isClientChosen) return false;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
+  if (isClientChosen) return false;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
@@ -227,6 +227,7 @@ const SAYS_SPENT = new RegExp(
   `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
+const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
   const hasBought = findVerbs(text).some(
@@ -248,8 +249,7 @@ export function seemsSpent(text: string, client: string): boolean {
   if (!client && (isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' ')))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
-  if (client && IS_NEW_WORK.test(text) && !words.some((word) => isHired(word) || isWorker(word)))
-    return false;
+  if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
   return !words.some(isSold) && words.some(isBought);
 }
 
