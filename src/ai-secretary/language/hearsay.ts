@@ -8,27 +8,22 @@ import type { Reading } from './reading';
 
 /** 했대, 이래, 들었다더라, 받는다네 */
 const IS_REPORTED = /(?:[가-힣](?:대|래)요?|[다라](?:더라|던데|더군|네|고\s?(?:하|그러)\S*)요?)[.!~]*$/;
-const OTHERS = new RegExp(
-  [
-    String.raw`(?<![가-힣])(?:친구|동생|형님?|누나|언니|오빠|남|이웃)(?:네|들)*(?:[은는이가]|에서|\s)`,
-    String.raw`(?:다른|옆|딴)\s?(?:데|곳|집|가게|업체|사람|동네)`,
-    String.raw`경쟁\s?(?:업체|사)|(?<![가-힣])(?:요즘|보통|시세|원래)(?![가-힣]{2})`,
-    String.raw`(?:그러는데|그러던데|말로는|말로|얘기로는?)\s`,
-  ].join('|'),
-);
 /** Whoever has sent money has sent it here. */
 const SENDS = new RegExp(`${wordsFor('transfer')}|보[냈냄내]|부[쳤침]`);
 /** 간판 300만원이면 싼 거지: nothing has that price yet. */
 const IS_SUPPOSED = /[원만천]이면\s/;
 
-/** 박사장은 하루 100만원 번대: somebody of whom the books know nothing is the topic, and not the payer. */
-const hasOtherTopic = ({ facts }: Reading) =>
+/**
+ * 친구가, 옆집은, 누가 그러는데: somebody of whom the books know nothing is the topic. Of a known party 사장님이 pays, and 옆 가게는 is
+ * somebody else.
+ */
+const hasOtherTopic = ({ facts, party }: Reading) =>
   facts.spans.some(
     (span) =>
       isWord(span) &&
-      !span.sense &&
-      /[가-힣]{2}[은는]$/.test(span.text) &&
-      !isTradeWord(span.text.slice(0, -1)),
+      span.sense !== 'filler' &&
+      !isTradeWord(span.text.slice(0, -1)) &&
+      (/[가-힣][은는]$|는데$/.test(span.text) || (!party.name && /[가-힣][이가]$/.test(span.text))),
   );
 
 const OF_OTHERS = intent(
@@ -48,6 +43,6 @@ export const hearsay: Rule = (reading) => {
   const mood = facts.verbs.at(-1)?.mood;
   if (!facts.amounts.length || mood === 'question' || mood === 'order') return undefined;
   const isOfOthers =
-    IS_REPORTED.test(text) && !SENDS.test(text) && (OTHERS.test(text) || hasOtherTopic(reading));
+    IS_REPORTED.test(text) && !SENDS.test(text) && (/(?:다른|옆)\s/.test(text) || hasOtherTopic(reading));
   return isOfOthers ? OF_OTHERS : IS_SUPPOSED.test(text) && NOT_SETTLED;
 };

@@ -12,7 +12,6 @@ import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
-import type { Facts } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, withSite } from './entry';
@@ -21,7 +20,6 @@ import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
-  BOOKS,
   endsUnread,
   isAboutLedger,
   isDueLater,
@@ -176,12 +174,6 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   );
 }
 
-const isTold = ({ verbs, senses }: Facts) =>
-  verbs.some(({ verb }) => BOOKS.includes(verb)) ||
-  (['sale', 'purchase', 'credit', 'advance', 'advanceOut', 'part'] as const).some((sense) =>
-    senses.has(sense),
-  );
-
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const ordered = readCustomersOrder(said);
@@ -240,7 +232,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const isLater = facts.days.some(
     ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
   );
-  const card = isLater && !isTold(facts) ? undefined : cardFor(reading, vendorName);
+  const card = isLater && !isAboutLedger(facts) ? undefined : cardFor(reading, vendorName);
   if (card) return card;
   if (isLater && facts.senses.has('paid')) return notYet(reading, vendorName);
   // 메뉴판 44만원에서 40만원으로: the job may stand in the books with its first price.

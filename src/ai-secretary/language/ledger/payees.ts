@@ -8,20 +8,13 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import {
-  HIRED_PERSON,
-  isByTradesman,
-  isNobody,
-  isProductWord,
-  isSupplyShop,
-  PERSON,
-} from '../../../korean/trade-words';
+import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop, PERSON } from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
-import { goodsOf, isOwnCost, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY } from './goods';
+import { goodsOf, isOwnCost, isTradeWord, isWorkerName, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
@@ -47,21 +40,9 @@ const isNoName = (word: string) =>
   /(?:보증|예치)금$/.test(word) ||
   NAMES_COST.test(word);
 
-/**
- * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서, 대한아크릴에 줄 돈. A name that isn't known yet
- * may end in a word of the trade there.
- */
-function unknownParty({ spans }: Facts): string {
-  const found = spans.find((span, index) => {
-    const next = spans[index + 1];
-    const sense = next && isWord(next) ? next.sense : undefined;
-    if (!isWord(span) || span.sense) return false;
-    const isOwed = sense === 'payable' && /..에$/.test(span.text);
-    return sense === 'book' || isOwed || SAID_AT_PARTY.test(span.text);
-  });
-  const word = found && isWord(found) ? found.text : '';
-  return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
-}
+/** The word where a party stands: 대한아크릴에서, 대한아크릴한테. */
+const unknownParty = ({ spans }: Facts): string =>
+  spans.filter(isWord).find(({ sense, text }) => !sense && SAID_AT_PARTY.test(text))?.text ?? '';
 
 /** 1203호 잔금: whoever lives there, and not the last party. */
 export const namesDoor = ({ spans }: Facts): boolean =>
