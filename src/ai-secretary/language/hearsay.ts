@@ -23,7 +23,7 @@ const hasOtherTopic = ({ facts, party }: Reading) =>
       isWord(span) &&
       span.sense !== 'filler' &&
       !isTradeWord(span.text.slice(0, -1)) &&
-      (/[가-힣][은는]$|는데$/.test(span.text) || (!party.name && /[가-힣][이가]$/.test(span.text))),
+      (/[가-힣][은는]$|^그러/.test(span.text) || (!party.name && /[가-힣][이가]$/.test(span.text))),
   );
 
 const OF_OTHERS = intent(

@@ -53,7 +53,7 @@ const isGoods = (span: Span) =>
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
-export const MATERIAL = new RegExp(
+const MATERIAL = new RegExp(
   `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
 );
 /** Also 현수막값 and 간판값을, which are paid. */

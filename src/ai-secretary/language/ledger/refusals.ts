@@ -14,7 +14,7 @@ import { tellsOfMoney } from './kinds';
 export const withoutShortSum = (text: string) =>
   text.replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
 
-export const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
+const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
 export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`);
 /** 금요일 중도금 받기: still to be done. */
 const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
