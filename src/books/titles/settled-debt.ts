@@ -29,9 +29,11 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
+  // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.
+  const isPart = /(?:먼저|우선|일단)\s?(?:들어|받)/.test(text);
   // But "추가 입금 50만원" is money that came.
   const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text))[0];
-  return isOpen && (isRest || isSame || !(isNew || namesGoods(words)));
+  return isOpen && (isRest || isSame || isPart || !(isNew || namesGoods(words)));
 }
 
 const TAKEN_OFF = new RegExp(
