@@ -219,7 +219,7 @@ const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\
 /** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books. */
 function isReminder(text: string): boolean {
   const toCome = [
-    ...findVerbs(text).filter(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'coming'),
+    ...findVerbs(text).filter(({ mood }) => mood === 'coming'),
     ...paymentNotesIn(text, readText(text)).filter(({ says }) => says === 'to-come'),
   ];
   const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);

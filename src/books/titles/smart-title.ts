@@ -121,21 +121,14 @@ function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
 /** "간판 수리 미수", "배너 (완납) 계산서 발행": the customer's papers must not call that work. */
 export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNotesIn(work, [])));
 
-const PART_BEFORE = new RegExp(String.raw`(?:${PRICE_PART})\s*$`);
-
+const PAYMENT_DAY = new RegExp(
+  String.raw`(?:${PRICE_PART}\s*)?(?:\d{1,2}\/\d{1,2}|\d{1,2}월\s?\d{1,2}일)(?:에|까지)?(?![\d가-힣])`,
+  'g',
+);
 /** "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments, and no part of the work. */
 function withoutPaymentDays(title: string): string {
-  const price = readText(withoutNames(title)).find(({ kind }) => kind === 'amount');
-  if (!price) return title;
-  const days = findDays(title, { today: today() }).filter(
-    ({ start, isNamed, isRough }) => start >= price.end && !isNamed && !isRough,
-  );
-  // "잔금 12/20"
-  const named = days.map((day) => ({
-    ...day,
-    start: day.start - (PART_BEFORE.exec(title.slice(price.end, day.start))?.[0].length ?? 0),
-  }));
-  return wordsLeft(title, named);
+  const end = readText(withoutNames(title)).find(({ kind }) => kind === 'amount')?.end ?? title.length;
+  return title.slice(0, end) + title.slice(end).replace(PAYMENT_DAY, ' ');
 }
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
@@ -246,13 +239,12 @@ export const parseScheduleSmartTitle = command(
     if (customers.some(isSpentByFirm)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
-    const before = wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start);
-    const wordsBefore = withoutVendor(tidy(before));
-    if (!parts[1] && wordsBefore && !hasProduct(wordsBefore) && namesThing(behind))
+    const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start));
+    if (!parts[1] && goodsBefore && !hasProduct(goodsBefore) && namesThing(behind))
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
-    const notesOnPrice = parts[1] ? notes : notesOn(parts[0].price, notes, sums);
+    const notesOnPrice = notesOn(parts.at(-1)!.price, notes, sums);
     if (unreadBehind(nameless, parts.at(-1)!.price, [...spans, ...hidden], called)[0])
       return { hasPrice: false };
     const said = [...paymentNotesIn(tags, []), ...notesOnPrice].flatMap(({ says }) =>
@@ -272,7 +264,7 @@ export const parseScheduleSmartTitle = command(
     // "절반은 카드, 절반은 현금"
     const share = sumOf(portions, (portion) => portion.share ?? 0);
     const receipt: Receipt | false = isPaid
-      ? !isWhole && PAID_WITHOUT_VAT.test(title)
+      ? PAID_WITHOUT_VAT.test(title)
         ? { sum: rawSupplySum }
         : { share: 1 }
       : deposits.received

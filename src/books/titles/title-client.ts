@@ -226,9 +226,8 @@ function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const first = door || person || (isHouseToo ? house : '');
   const said = first ? { start: tags.length, part: first } : doorWithin(title);
   if (!said) return [];
-  const { start } = said;
-  const { part } = said;
-  return whoShare(said.part, partyNames())
+  const { start, part } = said;
+  return whoShare(part, partyNames())
     .filter((name) => door || !livesElsewhere(name, title))
     .map((name) => ({ kind: 'party', start, end: start + part.length, name, isCertain: false, part }));
 }
@@ -237,11 +236,10 @@ function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
 export function proposedClientsIn(title: string): PartySpan[] {
   if (knownClientIn(title)) return [];
   const parts = findParties(title, partyNames()).filter(
-    ({ part, end, name }, at, all) =>
+    ({ part, end }) =>
       part &&
       // "루나네일 홍대점" is no short name of 루나네일 강남점.
-      !/^\s*\S+점(?![가-힣])/.test(title.slice(end)) &&
-      all.findIndex((other) => other.name === name) === at,
+      !/^\s*\S+점(?![가-힣])/.test(title.slice(end)),
   );
   return parts[0] ? parts : namesakesIn(title, true);
 }
@@ -253,18 +251,13 @@ export const offeredClients = (title: string) =>
     text: title.slice(0, start) + name + title.slice(start + part.length),
   }));
 
-/**
- * A new name stands before the price, together with its goods: of "가림막 85만원 재시공" the words behind the price make no client.
- */
-function newClientIn(text: string, beforePrice: string): string {
-  const name = guessNewClient(beforePrice || text);
-  return name === beforePrice && !soundsLikeCustomer(name) ? '' : name;
-}
-
 export function clientOfTitle(text: string, explicitClient: string, beforePrice = ''): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
   const open = openNameIn(text);
-  return open ? { name: '', exists: false, open } : newClient(newClientIn(text, beforePrice));
+  if (open) return { name: '', exists: false, open };
+  // A new name stands before the price with its goods: of "가림막 85만원 재시공" the words behind it make no client.
+  const name = guessNewClient(beforePrice || text);
+  return newClient(name === beforePrice && !soundsLikeCustomer(name) ? '' : name);
 }
