@@ -55,8 +55,6 @@ const isOldDebt = (title: string) => OLD_DEBT.test(title);
 export const NO_SALE = new RegExp(
   [
     `${wordsFor('deposit', 'rest', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
-    '못\\s?받은',
-    '(?<![가-힣])(?:줄|낼|갚을|보낼)\\s?돈',
     // 세금환급 배너 is for a tax office.
     String.raw`환급(?:함|예정|완료|해\s?[줌준줘드]\S*)?\s*$`,
     // "폐기물 버리는데 9만원" is what it has cost.

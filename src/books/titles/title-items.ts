@@ -6,6 +6,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
+import { daysOfWork } from './appointment';
 
 export interface SmartTitleItem {
   name: string;
@@ -92,9 +93,6 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
 export const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
-/** "2명 이틀 25만원씩" may be for one day or for both. 11월 13일 is a date. */
-const LENGTH =
-  /(?<![가-힣\d]|\d월\s)(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,
@@ -128,8 +126,9 @@ export function itemOf(
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
   const name = withoutProgress(work.replace(PRICE_LABEL, ''));
 
+  // "2명 이틀 25만원씩" may be for one day or for both.
   const isOfPieces = counted && ['개', '명'].includes(counted.measure);
-  if (price.per && (!counted || (isOfPieces && LENGTH.test(title.slice(part.start, part.end)))))
+  if (price.per && (!counted || (isOfPieces && daysOfWork(title.slice(part.start, part.end)) > 1)))
     return undefined;
 
   const qty = counted?.value ?? 1;
