@@ -1,4 +1,3 @@
-import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
@@ -19,7 +18,7 @@ export function AppointmentHint() {
   const form = useObservable(eventDraft);
   const { id, title } = form;
   const tag = LEADING_TAGS.exec(title)?.[0] ?? '';
-  const read = useMemo(() => takeAppointment(title.slice(tag.length)), [title, tag]);
+  const read = takeAppointment(title.slice(tag.length));
   const when = scheduleOf(read, form);
   const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');
   const isSame = SCHEDULE.every((key) => when[key] === form[key]);

@@ -8,8 +8,8 @@ import {
   applyClientAutoFill,
   clientDetails,
   eventAsOpened,
-  openEventModal,
   openedForm,
+  openings,
   sourceOfForm,
 } from '../event-modal/open';
 import { automaticFields } from './automatic-fields';
@@ -95,9 +95,5 @@ export function bindEventAutomatics(): void {
     if (origin === 'user') noteTyped(keys);
     fillIn();
   });
-  openEventModal.wrap('fill-in', (open, ...args) => {
-    const earlier = openedForm.get();
-    open(...args);
-    if (openedForm.get() !== earlier) fillIn();
-  });
+  openings.on(() => fillIn());
 }

@@ -71,8 +71,7 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  const isForOther = party !== '' && party !== client;
-  if (amount || (isCostOfJob({ client }) && !isForOther)) return { expenseAmount: sum };
+  if (amount || (isCostOfJob({ client }) && [client, ''].includes(party))) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
   const paid = received ?? (!party && !saysOwedByUs(title) ? sum : 0);
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(paid && { paidAmount: paid }) };

@@ -72,7 +72,7 @@ function receivedByProof(
   { amount, vatMode }: EventForm,
   { at: { taxInvoiceStatus: proven } }: Given,
 ): number {
-  const sum = proven && (proven.paidAmount || proven.amount);
+  const sum = proven?.amount;
   return sum ? Math.min(convertAmount(sum, proven.vatMode, vatMode), amount) : amount;
 }
 

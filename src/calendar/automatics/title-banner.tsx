@@ -92,15 +92,7 @@ export function SmartTitleBanner() {
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
   const items = title.items.map(({ name, qty }) => (qty > 1 ? `${name}×${qty}` : name)).join(' + ');
-  if (!hasFinancePermission())
-    return (
-      <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
-        <span>
-          <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 금액은 관리자가
-          일정을 열어 어떤 돈인지 확인하면 장부에 적힙니다.
-        </span>
-      </Notice>
-    );
+  const mayBook = hasFinancePermission();
   const isOverruled = amount > 0 && amount !== total;
   // An employee's job: its price has been read just now.
   const isUnbooked = id && !openedForm.get().amount;
@@ -112,11 +104,18 @@ export function SmartTitleBanner() {
   return (
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
-        <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
-        <b>{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
-        {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
+        <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> ·{' '}
+        {mayBook ? (
+          <>
+            💰 청구액 <b>{formatWon(amount || total)}</b> (
+            {isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
+            {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
+          </>
+        ) : (
+          '금액은 관리자가 일정을 열어 어떤 돈인지 확인하면 장부에 적힙니다.'
+        )}
       </span>
-      {!isOverruled && (
+      {mayBook && !isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop
             ? `정액 ${formatWon(sum)}(부가세포함) 전환`
@@ -132,7 +131,7 @@ export function KnownClientOffer() {
   const { id, title, client, paymentStatus } = useObservable(eventDraft);
   const picked = useObservable(choices, (made) => made.picked);
   const open = useMemo(() => openClientIn(title), [title]);
-  const offered = useMemo(() => offeredClients(title), [title]);
+  const offered = offeredClients(title);
   const isSpent = paymentStatus === 'expense';
   // The press that books a cost takes the seller from the title.
   const isOfTitle = isSpent && client === paidFor(title, '');

@@ -19,7 +19,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import type { EventForm } from '../event-modal/form';
-import { figuresOf, type Given, isJob, leftOutOf, PICKED, withVat } from './given';
+import { figuresOf, type Given, isJob, leftOutOf, PICKED, pricedIn, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */
 export interface Reading {
@@ -34,9 +34,9 @@ export const recognized = observable<Reading>({});
 holds([recognized.keep]);
 
 /** A follow-up inherits its title with the price of the first job. One that is typed into it later is its own. */
-function hasNewPrice({ form, opened, read }: Given): boolean {
-  const [before, now] = [opened, form].map(({ title }) => read(title));
-  return now!.hasPrice && !(before!.hasPrice && before!.rawSupplySum === now!.rawSupplySum);
+function hasNewPrice(given: Given): boolean {
+  const { price } = pricedIn(given.form, given);
+  return price > 0 && price !== pricedIn(given.opened, given).price;
 }
 
 /**
@@ -81,7 +81,7 @@ function isOpenJob(id: string): boolean {
 
 /** Once a payment is booked, its client owes nothing, and "철거 끝 90만 받음" reads like a new sale. */
 const isPaidElsewhere = ({ form: { title }, opened, ...made }: Given) =>
-  figuresOf(title) !== '' && leftOutOf(title, opened, made)?.amount === 0;
+  leftOutOf(title, opened, made)?.amount === 0;
 
 /** It was stored by somebody who books nothing, or without an answer: "폐기물차 25만원 나옴" may as well be a cost. */
 export const isPriceUnsaid = ({ title }: EventForm, opened: EventForm, stored: CalendarEvent | undefined) =>
@@ -100,7 +100,7 @@ export function readTitle(given: Given, client: string): Reading {
     const isToBeSaid = !isOfThisJob && (isOfOpenJob(parse) || isPriceUnsaid(form, opened, source));
     return isToBeSaid ? { mayRead } : { mayRead, title: parse };
   }
-  const isUnpriced = !id && !amount && followsTitle(given) && !quoteMemo.trim();
+  const isUnpriced = !id && followsTitle(given) && !quoteMemo.trim();
   const past = isUnpriced && hasFinancePermission() ? lookupPastSchedulePrice(title, client) : undefined;
   return past && !isOpenJob(past.sourceId) ? { mayRead, past } : { mayRead };
 }
