@@ -196,6 +196,12 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
 export const isCostOfJob = ({ client }: { client: string }) => client !== '' && !isSupplier(client);
 
+/** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
+const COUNTS_WORKERS = new RegExp(
+  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?\d\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
+);
+const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
+
 /**
  * "전기공사 하청 250만원", "인부 2명 일당 18만원 3일": the title says for what the cost was paid. With a price, the cost is all
  * that the job took.
@@ -203,7 +209,9 @@ export const isCostOfJob = ({ client }: { client: string }) => client !== '' && 
 export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): boolean {
   const cost = toWon(expense_amount);
   if (!cost || toWon(amount)) return false;
-  return isWages(title) || findAmounts(title).some(({ value }) => value === cost);
+  // "타일 3박스 4만원씩"
+  const isSum = ({ value, per }: Amount) => value === cost || (per !== undefined && cost % value === 0);
+  return isForHands(title) || findAmounts(title).some(isSum);
 }
 
 /**
@@ -211,13 +219,9 @@ export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): 
  * job that has costs.
  */
 export const isCostNote = (event: CalendarEvent): boolean =>
-  namesItsCost(event) && (isWages(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
+  namesItsCost(event) && (isForHands(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 
 const BY_DAY = /(?<![가-힣])일당/;
-/** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
-const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?\d\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
-);
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
 export const isOneDay = (title: string, sum: Amount) =>
   BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
