@@ -205,7 +205,10 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (OF_EARLIER_BOOKS.test(text))
-    return hasCome && isOfBooks ? [...settled, 'carried', 'billed'] : ['carried', ...settled, 'billed'];
+    return hasCome && isOfBooks
+      ? [...settled, 'carried', 'billed']
+      : // "작년 12월 공구렌탈 11만원 냄"
+        ['carried', ...settled, 'billed', 'spent'];
   if (isSupplier(party) && GOT_BACK.test(text)) return ['received', 'spent', ...sold];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
@@ -253,11 +256,21 @@ function sumsWithoutFigure(text: string, client: string): number[] {
   return [...new Set(ofJobs)].slice(0, MOST_SUMS);
 }
 
+const FIGURES = String.raw`[\d,.]+\s?[천백만]*\s?원?`;
+const KEPT = new RegExp(
+  String.raw`(?:하자\s?)?(?:유보금?|보류)\s?${FIGURES}(?:\s?남[김음])?|${FIGURES}(?:[은는])?\s?(?:하자\s?)?(?:남[김음았겨]\S*|유보금?|보류)`,
+);
+/** "1100만 입금 하자유보 230 남김": the client keeps that back. But "하자유보금 230만원 입금" is what has come. */
+function withoutKept(text: string): string {
+  const rest = text.replace(KEPT, ' ');
+  return hasNote(rest, 'come') && (findAmounts(rest)[0] || figuresIn(rest)[0]) ? rest : text;
+}
+
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const text = title.slice(tags.length);
+  const text = withoutKept(title.slice(tags.length));
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
@@ -321,7 +334,9 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   const claim = claimOn(party, isReceived);
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
-  if (amounts.some(({ role }) => role === 'balance') || (!amounts[1] && IS_PART.test(text)))
+  const rests = amounts.filter(({ role }) => role === 'balance');
+  if (rests[0] && !rests.some(({ value }) => value === sum)) return undefined;
+  if ((rests[0] && !rests[1]) || (!amounts[1] && IS_PART.test(text)))
     return sum <= claim.total ? likeliest : undefined;
   const isOfGoods = namesGoods(withoutNames(wordsLeft(text, amounts)));
   return !isOfGoods && isOwed(claim, sum) ? likeliest : undefined;

@@ -169,7 +169,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   const { words, goods, work, behind, client, isClientKnown, isClientChosen, text } = title;
   if (isOnlySupplier(client) || isBoughtAt(client, goods) || shopIn(words, client)) return true;
   if (isSupplier(client) && namesOnlyCosts(goods)) return true;
-  if (wordsIn(work).some(isWorker) || OF_FIRM.test(words)) return true;
+  if (wordsIn(work).some(isWorker) || COUNTS_WORKERS.test(words) || OF_FIRM.test(words)) return true;
   if (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) return true;
   // "용달비 4만원 하늘카페" was paid for them.
   if (behind && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) return true;

@@ -6,7 +6,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
-import { type MoneyKind, readMoney } from './money';
+import { certainPayment, type MoneyKind, readMoney } from './money';
 import { parseScheduleSmartTitle, receivedOf } from './smart-title';
 
 const [OWES, KNOWN, SUPPLIER, NEW] = ['해동상회', '하늘카페', '종로타일', '미소분식'];
@@ -134,6 +134,7 @@ const FAMILIES: Record<string, Family> = {
         '목수 이반장 2일 30만원씩',
         '도배사 4명 25만원',
         '금속하청 250만원',
+        '철거 2명 18만원씩',
       ],
     ),
     mayFill: [],
@@ -227,4 +228,13 @@ test('what the job of a known client takes is no sale to somebody new who is cal
 test('a subcontractor who got a part is owed the rest', () => {
   const { options = [] } = readMoney(`대성금속 금속하청 600만원 계약금 200만원 이체 ${OWES}`);
   expect(options[0]).toEqual({ kind: 'spent', sum: 6_000_000, party: '대성금속', received: 2_000_000 });
+});
+
+test('what a client keeps back is not taken for what he has paid', () => {
+  for (const kept of ['하자유보 10 남김', '10만원 유보', '하자유보금 10만원', '10 남음']) {
+    const title = `${OWES} 잔금 80만원 입금 ${kept}`;
+    const { options = [] } = readMoney(title);
+    expect([title, options[0]]).toEqual([title, { kind: 'received', sum: 800_000, party: OWES }]);
+    expect([undefined, 800_000]).toContain(certainPayment(title, options)?.sum);
+  }
 });
