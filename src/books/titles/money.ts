@@ -204,11 +204,11 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
-  if (OF_EARLIER_BOOKS.test(text))
-    return hasCome && isOfBooks
-      ? [...settled, 'carried', 'billed']
-      : // "작년 12월 공구렌탈 11만원 냄"
-        ['carried', ...settled, 'billed', 'spent'];
+  if (OF_EARLIER_BOOKS.test(text)) {
+    if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
+    // "작년 12월 공구렌탈 11만원 냄"
+    return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];
+  }
   if (isSupplier(party) && GOT_BACK.test(text)) return ['received', 'spent', ...sold];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
