@@ -21,7 +21,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
-import { isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
+import { isMeal, isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
 import { gaveBack, hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
@@ -131,6 +131,7 @@ function timesBehind(text: string, { end }: Amount): number {
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
 const COUNTED_BY_PRICE =
   /(?<!\d)(\d{1,3})\s?(?![층월동호시각])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
+const SMALL_BILL = new RegExp(wordsFor('meal', 'road'));
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -149,8 +150,9 @@ function sumsIn(text: string): number[] {
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     if (!amount) return figure * pieces;
-    // "간판 1천5백" is 15 million.
-    if (isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
+    // "간판 1천5백" is 15 million, where "주차비 3천" takes three notes.
+    if (isShortened(text.slice(amount.start, amount.end), amount))
+      return SMALL_BILL.test(text) || isMeal(text) ? figure : figure * 10_000;
     if (amount.per === '일') return figure * (people ?? 1) * daysOfWork(text);
     return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
@@ -236,9 +238,35 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
+const IS_REST = new RegExp(String.raw`(?:${wordsFor('rest')}|나머지|남은)[^\d]*$`);
+/**
+ * "7만원 받음 나머지 10만원 다음주", "7만원 받고 10만원 남음": up to where the payment is told. What is left to pay has not come,
+ * though both together are what was owed.
+ */
+function withoutRest(text: string): string {
+  const [note] = paymentNotesIn(text, readText(text))
+    .filter(({ says }) => says === 'come' || says === 'part')
+    .slice(-1);
+  const amounts = findAmounts(text);
+  const rest = amounts.find(({ start }) => note && start >= note.end);
+  if (!note || !rest || !amounts.some(({ end }) => end <= note.end)) return text;
+  const isOpen = IS_REST.test(text.slice(note.end, rest.start)) || /^\s?남/.test(text.slice(rest.end));
+  return isOpen || rest.role === 'balance' ? text.slice(0, note.end) : text;
+}
+
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
-/** "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. */
+/**
+ * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
+ * 10만원 다음주" has both parts of a price.
+ */
 function pricePaidInPart(text: string): number[] {
+  const told = withoutRest(text);
+  if (told !== text) {
+    const ofPrice = pricePaidInPart(told);
+    const [paid = 0] = sumsIn(told);
+    const [rest] = findAmounts(text.slice(told.length));
+    return ofPrice[0] ? ofPrice : [paid + (rest?.value ?? 0), paid];
+  }
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
@@ -297,7 +325,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     }
     if (kind === 'carried') return { kind, sum, party: known || customer };
     if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
-    if (kind === 'repaid') return { kind, sum, party: known };
+    if (kind === 'repaid') return { kind, sum: part || sum, party: known };
     const vatMode = isNet
       ? 'exclusive'
       : kind === 'paid'
@@ -332,6 +360,7 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
   const claim = claimOn(party, isReceived);
+  if (withoutRest(text) !== text) return sum <= claim.total ? likeliest : undefined;
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
   const rests = amounts.filter(({ role }) => role === 'balance');

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
-import { readMoney } from './money';
+import { certainPayment, readMoney } from './money';
 import { parseScheduleSmartTitle, receivedOf, withoutReceipts } from './smart-title';
 import { offeredClients } from './title-client';
 
@@ -753,6 +753,7 @@ test.each([
   ['현관 비번 1004', ''],
   ['현수막 900 x 5000', ''],
   ['주유비 50000', 'spent 50000'],
+  ['주차비 3천', 'spent 3000'],
   ['2시 하늘카페 썬팅 45', 'billed 450000'],
   ['하늘카페 현수막 20장 각 2.5 부가세별도', 'billed 550000'],
   ['하늘카페 간판 120 계약금 30', 'billed 1200000'],
@@ -816,6 +817,25 @@ test.each([
   state.currentUser = USERS.admin;
   const options = readMoney(title).options?.map(({ kind, sum }) => `${kind} ${sum}`);
   expect(options).toEqual(expect.arrayContaining([truth, truth.replace('paid', 'billed')]));
+});
+
+test.each([
+  ['하늘카페 7만원만 먼저 받음 나머지 10만원 다음주', 'received 70000'],
+  ['하늘카페 7만원 받고 10만원 남음', 'received 70000'],
+  ['하늘카페 10만원 받음 남은 돈 7만원 금요일', 'received 100000'],
+  ['하늘카페 17만원중 7만원 받음 잔금 10만원', 'received 70000'],
+  ['하늘카페 현금 7만원 카드 10만원 받음', 'received 170000'],
+])('of the 170,000 won that a client owes, "%s" has %s', (title, booked) => {
+  state.currentUser = USERS.admin;
+  state.events = [anEvent({ client_name: '하늘카페', amount: 170_000, payment_status: 'unpaid' })];
+  announceAllRows();
+  const payment = certainPayment(title, readMoney(title).options ?? []);
+  expect(`${payment?.kind} ${payment?.sum}`).toBe(booked);
+});
+
+test('what has come of a price that is said in two parts is no price of its own', () => {
+  const [likeliest] = readMoney('나래분식 간판 50만원 받음 나머지 30만원 다음주').options ?? [];
+  expect(likeliest).toMatchObject({ kind: 'billed', sum: 800_000, received: 500_000 });
 });
 
 const MONEY_SAID = {

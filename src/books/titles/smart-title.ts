@@ -276,6 +276,8 @@ export const parseScheduleSmartTitle = command(
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
     const hasRest = !namesAllParts && parts.length < sums.length && deposits.rest > 0;
+    // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
+    if (hasRest && isPaid) return { hasPrice: false };
     const isPart = portions.length > 0 || hasRest || said.includes('part');
     return {
       hasPrice: true,
