@@ -41,7 +41,6 @@ function newOpenName(title: string, opened: EventForm): Whose | undefined {
 
 /** A picked item takes the place of the words that named the client, who stays until the title names another one. */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
-  if (client && answersInForm.clientOf(title) === client) return false;
   const named = writtenIn(title);
   return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }

@@ -2,18 +2,28 @@
 
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
-import type { MoneyOption } from '../../books/titles/money';
-import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
+import {
+  certainPayment,
+  type MoneyOption,
+  moneyBeside,
+  moneyOptions,
+  readMoney,
+} from '../../books/titles/money';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { isCostOfJob, saysOwedByUs } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
+import { callCommand } from '../../core/command';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { changeRows, findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { methodIn } from '../../korean/money/payment-methods';
-import { eventDraft } from '../event-modal/draft';
+import { isWorkWord } from '../../korean/trade-words';
+import { closeModal, goToField } from '../../ui';
+import { areOnlyTyped, EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
-import { openedForm, sourceOfForm } from '../event-modal/open';
-import { figuresOf, leftOutOf, noteTyped } from './given';
+import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
+import { figuresOf, leftOutOf, noteTyped, WITH_MONEY } from './given';
 import { isPriceUnsaid } from './title-reading';
 
 /** The user has said where the title's sum belongs. */
@@ -88,3 +98,62 @@ export function voucherOf({ kind, party, sum }: MoneyOption, day: string) {
 /** These have a book of their own; money paid in any other way stands in that of its party. */
 export const cashOrCardIn = (text: string) =>
   (['현금', '카드'] as const).find((method) => method === methodIn(withoutNames(text)));
+
+/** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
+const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
+  !amount && endDate <= today() && !withoutNames(title).split(' ').some(isWorkWord);
+
+/** Nothing else was typed into the new form that would be lost without a job. */
+const isPaymentAlone = (form: EventForm): boolean =>
+  !form.id &&
+  isOnlyPayment(form) &&
+  areOnlyTyped('title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone');
+
+/** What the form books when it is saved, without a question. */
+export const paymentOfForm = (form: EventForm): MoneyOption | undefined =>
+  isPaymentAlone(form) ? certainPayment(form.title, openMoney(form)) : undefined;
+
+/** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
+export function leaveToVoucher(): void {
+  // The payment is in the books, and a job of the same words would be a second line for it.
+  if (isPaymentAlone(eventDraft.get())) {
+    closeModal(EVENT_MODAL);
+    return;
+  }
+  leaveMoneyOut('voucher');
+  const isDone = isOnlyPayment(eventDraft.get());
+  if (isDone) eventDraft.set({ isDone }, 'voucher');
+  const event = findRow('cal_events', eventDraft.get().id);
+  if (!event) return;
+  const quoteData = { ...getEventQuoteData(event), isMoneyElsewhere: true };
+  void changeRows('cal_events', event.id, { quote_data: quoteData, ...(isDone && { is_done: true }) });
+}
+
+/** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
+export function takeMoney(option: MoneyOption | undefined): void {
+  const { client, startDate, title } = eventDraft.get();
+  if (!option) {
+    leaveMoneyOut();
+    return;
+  }
+  if (!option.sum) {
+    goToField(document.getElementById('evt-paid-amount'));
+    return;
+  }
+  const voucher = voucherOf(option, startDate);
+  if (voucher) {
+    callCommand('openErpVoucherModal', '', {
+      ...voucher,
+      payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
+      memo: option.kind === 'carried' ? '전기이월' : title,
+      whenSaved: leaveToVoucher,
+    });
+    return;
+  }
+  const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
+  if (party !== client) {
+    eventDraft.set({ client: party }, WITH_MONEY);
+    applyClientAutoFill(party);
+  }
+  eventDraft.set(money);
+}

@@ -1,28 +1,36 @@
-import { paidFor } from '../../books/titles/spending';
-import { describeVoucher } from '../phone/quick-collection';
-import { MoneyChoice } from './money-choice';
-import { noteOnCalledOff, vatOfFormerClient } from './notices';
-import { dependsOnName, openMoney, voucherOf } from './open-money';
-import { paymentOfForm, takeMoney } from './take-money';
-import './title-banner.css';
+/** What the form says and offers beneath its title. */
+
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { openClientIn, type PricedTitle } from '../../books/titles/smart-title';
-import { offeredClients } from '../../books/titles/title-client';
-import { command } from '../../core/command';
+import { WEEKDAYS } from '../../books/recurrence';
+import { claimOn } from '../../books/rules/ledger/ledgers';
+import { type Appointment, takeAppointment } from '../../books/titles/appointment';
+import { lessOwedIn, salesOf } from '../../books/titles/settled-debt';
+import { LEADING_TAGS, openClientIn, type PricedTitle } from '../../books/titles/smart-title';
+import { paidFor } from '../../books/titles/spending';
+import { knownClientIn, offeredClients } from '../../books/titles/title-client';
+import { callCommand, command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
+import { parseDay, spokenDay } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { findAmounts } from '../../korean/money/amounts';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
+import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
+import { describeVoucher } from '../phone/quick-collection';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
+import { MoneyChoice } from './money-choice';
+import { noteOnCalledOff, vatOfFormerClient } from './notices';
+import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
 import { recognized } from './title-reading';
+import './title-banner.css';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -205,6 +213,81 @@ export function PastPriceHint() {
       <span>{`⚡ 과거 동일 내역 ${describePastPrice(past)}`}</span>
       <Button size="sm" onClick={takePastPrice}>
         이 금액으로 청구
+      </Button>
+    </Notice>
+  );
+}
+
+const MOST_BILLS = 3;
+
+/** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
+export function LessOwed() {
+  const { title, client, amount, startDate } = useObservable(eventDraft);
+  const party = client || knownClientIn(title);
+  const less = !amount && hasFinancePermission() ? lessOwedIn(title, party) : undefined;
+  if (!less) return null;
+  const sum = findAmounts(title)[0]!.value;
+  const whenSaved = leaveToVoucher;
+  if (less === 'lost')
+    return (
+      <Choices id="evt-title-less-owed" question={`[${party}]에게 못 받게 된 돈이면 미수금에서 지웁니다.`}>
+        <Button
+          size="sm"
+          onClick={() =>
+            callCommand('openErpVoucherModal', '', {
+              ...voucherOf({ kind: 'received', party, sum }, startDate),
+              ...{ ledgerBook: '대손', memo: title, whenSaved },
+            })
+          }
+        >
+          {formatWon(sum)} 대손
+        </Button>
+      </Choices>
+    );
+  const isReturned = less === 'returned';
+  const open = claimOn(party).open.map(({ row }) => row);
+  const bills = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
+  return (
+    <Choices
+      id="evt-title-less-owed"
+      question={`${isReturned ? '돌려준' : '깎아 준'} 돈이면 [${party}]에 청구한 거래를 열어 금액을 ${formatWon(sum)} 줄여 주세요.`}
+    >
+      {bills.slice(-MOST_BILLS).map((row) => (
+        <Button
+          key={row.id}
+          size="sm"
+          onClick={() => callCommand('openErpVoucherModal', row.id, { whenSaved })}
+        >
+          {row.title} {formatWon(row.totalAmount)}
+        </Button>
+      ))}
+    </Choices>
+  );
+}
+
+function inWords({ day, time }: Appointment): string {
+  const wordsOf = (date: string) => `${spokenDay(date)}(${WEEKDAYS[parseDay(date).getDay()]})`;
+  const days = day && [...new Set([day.from, day.to])].map(wordsOf).join('~');
+  return [days, time?.from].filter(Boolean).join(' ');
+}
+
+/** Offers the day and time that a new job's title names, as long as nobody has chosen any in the form. */
+export function AppointmentHint() {
+  const form = useObservable(eventDraft);
+  const { id, title } = form;
+  const tag = LEADING_TAGS.exec(title)?.[0] ?? '';
+  const read = takeAppointment(title.slice(tag.length));
+  const when = scheduleOf(read, form);
+  const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');
+  const isSame = SCHEDULE.every((key) => when[key] === form[key]);
+  if (id || isChosen || isSame || title === openedForm.get().title) return null;
+  return (
+    <Notice id="evt-title-when">
+      <span>
+        <Icon emoji="⏰" /> 제목에 적은 일시: {inWords(read)}
+      </span>
+      <Button size="sm" onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
+        이 일시로 잡기
       </Button>
     </Notice>
   );

@@ -27,6 +27,12 @@ whenRenamed(
 );
 followRenames(eventDraft, 'client');
 
+/** The user has typed or chosen nothing but these. */
+export const areOnlyTyped = (...typed: readonly (keyof EventForm)[]): boolean =>
+  (Object.keys(eventDraft.get()) as (keyof EventForm)[]).every(
+    (key) => typed.includes(key) || eventDraft.originOf(key) !== 'user',
+  );
+
 /** Brings the payment status in line with the amounts. It runs after every change of the draft. */
 const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {
   const form = eventDraft.get();

@@ -58,14 +58,13 @@ import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-acti
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { WITH_MONEY } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
-import { voucherOf } from '../automatics/open-money';
-import { paymentOfForm } from '../automatics/take-money';
+import { paymentOfForm, voucherOf } from '../automatics/open-money';
 import { isPriceUnsaid } from '../automatics/title-reading';
 import { tellOfOverwritten } from '../combined-changes';
 import { bookVoucher } from '../phone/quick-collection';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
-import { EVENT_MODAL, eventDraft } from './draft';
+import { areOnlyTyped, EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
 import { askAboutSite, withCardBefore } from './former-client';
 import { applyClientAutoFill, clientDetails, eventAsOpened, openedForm, sourceOfForm } from './open';
@@ -317,10 +316,7 @@ async function isClientSettled(): Promise<boolean> {
 }
 
 /** "Paid" was chosen and nothing else, as by a click on the badge, which can take it back. */
-const isOnlyMarked = (): boolean =>
-  (Object.keys(eventDraft.get()) as (keyof EventForm)[]).every(
-    (key) => key === 'paymentStatus' || key === 'paidAmount' || eventDraft.originOf(key) !== 'user',
-  );
+const isOnlyMarked = () => areOnlyTyped('paymentStatus', 'paidAmount');
 
 const MONTH_ADVICE = '일만 계속하는 것이면 시작일은 그대로 두고 종료일을 늘려 주세요.';
 

@@ -6,10 +6,10 @@ import { isTouchScreen } from '../../core/device/touch';
 import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
-import { AppointmentHint } from '../automatics/appointment-hint';
-import { LessOwed } from '../automatics/less-owed';
 import {
+  AppointmentHint,
   KnownClientOffer,
+  LessOwed,
   OpenMoney,
   OtherClientNotice,
   SmartTitleBanner,
