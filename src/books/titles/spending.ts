@@ -153,6 +153,7 @@ const maySell = (first: string) =>
   isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
 
 const TRADER = new RegExp(`${wordsFor('trader')}$`);
+const IS_DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
@@ -278,6 +279,9 @@ export function payeeIn(title: string): string {
   // "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods.
   const [first = ''] = rest.split(' ');
   if (isOwedOrSent(title) && maySell(first)) return first;
+  // "판교 상부장 발주 한샘대리점 410만원 외상"
+  const dealer = isOwedOrSent(title) && rest.split(' ').find((word) => IS_DEALER.test(word));
+  if (dealer) return dealer;
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');

@@ -225,6 +225,11 @@ test('what the job of a known client takes is no sale to somebody new who is cal
   expect(parseScheduleSmartTitle('수원 떡집 간판 70만원')).toMatchObject({ vendorName: '수원 떡집' });
 });
 
+test('who delivers on credit is owed it, wherever the title names him', () => {
+  const [option] = readMoney('주방 상부장 발주 한샘대리점 410만원 외상').options ?? [];
+  expect(option).toEqual({ kind: 'spent', sum: 4_100_000, party: '한샘대리점' });
+});
+
 test('a subcontractor who got a part is owed the rest', () => {
   const { options = [] } = readMoney(`대성금속 금속하청 600만원 계약금 200만원 이체 ${OWES}`);
   expect(options[0]).toEqual({ kind: 'spent', sum: 6_000_000, party: '대성금속', received: 2_000_000 });
