@@ -90,9 +90,17 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
   return whole.startsWith(`${said} `) && !isWhole ? more(whole, whole.length - said.length) : party;
 }
 
+/** "하늘카페 홍대점" isn't the 하늘카페 강남점 whom the firm knows, nor 마포구청 공원녹지과 its 마포구청 홍보과. */
+function isOther(text: string, { name, part = '', start }: PartySpan): boolean {
+  const whole = part && guessNewClient(collapseSpaces(text.slice(start)));
+  return whole !== part && whole.startsWith(`${part} `) && !name.startsWith(whole);
+}
+
 /** The known parties of a text. Beside or through one of them, somebody else may be meant: only the user knows. */
 export const findCustomers = (text: string, names: PartyNames): PartySpan[] =>
-  findParties(text, names).map((party) => (party.isCertain ? asWritten(text, party, names) : party));
+  findParties(text, names)
+    .filter((party) => !isOther(text, party))
+    .map((party) => (party.isCertain ? asWritten(text, party, names) : party));
 
 export interface TitleClient {
   name: string;
