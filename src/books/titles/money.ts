@@ -21,7 +21,15 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
-import { isMeal, isShortened, LAST_YEAR, namesGoods, namesOffer, sumOfOwnCosts } from './priced-parts';
+import {
+  EARLIER,
+  isMeal,
+  isOldDebt,
+  isShortened,
+  namesGoods,
+  namesOffer,
+  sumOfOwnCosts,
+} from './priced-parts';
 import { gaveBack, hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
@@ -185,9 +193,6 @@ function customerIn(text: string, client: string): string {
   return exists || !(isNobody(name) || isWorkWord(name) || isTold) ? name : '';
 }
 
-/** "전기이월 120만원", "작년 간판 80만원", "예전 공사 30 못받은거"; but 작년 시안 and 작년 단가 say how. */
-const EARLIER = String.raw`이월|${LAST_YEAR}|(?:옛날|예전|전에|기존)(?=.*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]))|(?<!\S)구\)`;
-const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
@@ -206,7 +211,7 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
-  if (OF_EARLIER_BOOKS.test(text)) {
+  if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
     // "작년 12월 공구렌탈 11만원 냄"
     return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];

@@ -43,14 +43,12 @@ const BILLS = [
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
 export const isBill = (words: string) => billIn(words) !== '';
-/** 작년 간판, 2년 전 공사비; but 작년 시안 and 작년 단가 say how. */
-export const LAST_YEAR = String.raw`(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))`;
-const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})`;
-/** "작년 간판 80만원", but not "작년 간판 수리 12만원" */
-const OF_LAST_YEAR = String.raw`${LAST_YEAR}(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$))`;
-const OLD_DEBT = new RegExp(`${OF_LAST_YEAR}|(?<![가-힣])(?:지난\\s?[달번주]|저번|예?전에).*${STILL_OWED}`);
-/** "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌": it was billed then. */
-const isOldDebt = (title: string) => OLD_DEBT.test(title);
+const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})|${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]`;
+/** "전기이월 120만원", "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌", but neither "작년 간판 수리 12만원" nor "작년 시안 8만원" */
+export const EARLIER = String.raw`이월(?!\s?상품)|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$|못))|(?<![가-힣])(?:옛날|예전|예?전에|기존|지난\s?[달번주]|저번)(?=.*(?:${STILL_OWED}))|(?<!\S)구\)`;
+const OF_EARLIER_BOOKS = new RegExp(EARLIER);
+/** It was billed then. */
+export const isOldDebt = (title: string) => OF_EARLIER_BOOKS.test(title);
 /** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
 export const NO_SALE = new RegExp(
   [

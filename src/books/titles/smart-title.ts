@@ -222,7 +222,6 @@ export const parseScheduleSmartTitle = command(
     const called = vendor.name || (vendor.open?.written ?? '');
     const priced: TitleOfSum = {
       words,
-      goods: withoutClient(words, called),
       work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), called),
       behind,
       client: called,

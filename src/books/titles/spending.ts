@@ -106,8 +106,6 @@ export function shopIn(text: string, client: string): string {
 export interface TitleOfSum {
   /** What it says besides its sums and what belongs to them. */
   words: string;
-  /** The words without the client. */
-  goods: string;
   /** The goods without their measures and numbers. */
   work: string;
   /** The words behind the last sum. */
@@ -167,7 +165,8 @@ function mayHaveSold(name: string, goods: string): boolean {
 
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
-  const { words, goods, work, behind, client, isClientKnown, isClientChosen, text } = title;
+  const { words, work, behind, client, isClientKnown, isClientChosen, text } = title;
+  const goods = withoutClient(words, client);
   if (isOnlySupplier(client) || isBoughtAt(client, goods) || shopIn(words, client)) return true;
   if (isSupplier(client) && namesOnlyCosts(goods)) return true;
   if (wordsIn(work).some(isWorker) || COUNTS_WORKERS.test(words) || OF_FIRM.test(words)) return true;
