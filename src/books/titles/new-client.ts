@@ -28,6 +28,7 @@ import {
   saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -121,6 +122,8 @@ const isWhere = (name: readonly string[]) => {
   return districtsBefore(said) === said.length || (VILLAGE.test(last) && !isFirm(last));
 };
 
+/** "1차 기성", "2차 중도금" */
+const isStage = isWordFor('stage', 'deposit', 'rest');
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
 function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const word = typed.replace(PARTICLE, '');
@@ -128,7 +131,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
   // 래미안 101동 1203호, 보성상가 202호; but "분당 김영희 사다리차 2차" were two lorries.
-  if (isHomeNumber(word)) return !isFirm(last);
+  if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && (isStage(next) || personAt(last)));
   if (isHomeNumber(next) && !isHomeNumber(last))
     return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;

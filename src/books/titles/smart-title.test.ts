@@ -705,6 +705,8 @@ test.each([
   ['법무법인 하늘 명패 8만원', 80_000, '법무법인 하늘'],
   ['하늘카페 소개 현수막 5만', 50_000, '하늘카페'],
   ['하늘카페 폐기물 2차 70만원', 700_000, '하늘카페'],
+  ['김영희 1차 기성 1500만원 청구', 15_000_000, '김영희'],
+  ['한솔 2차 도배 80만원', 800_000, '한솔 2차'],
 ])('"%s" is %s for "%s"', (title, sum, client) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);
@@ -796,6 +798,7 @@ test.each([
   ['현수막 3만원 2개', 'billed 60000'],
   ['철거 인부 2명 일당 18만 2일', 'spent 720000'],
   ['인부 25만 3일', 'spent 750000'],
+  ['타일 김사장 잔금 150만원 줌', 'spent 1500000'],
   ['작년 12월 공구렌탈 11만원 냄', 'spent 110000'],
   ['목수 이반장 2일 30만원씩', 'spent 600000'],
   ['김반장 외 2명 일당 18만원씩', 'spent 540000'],
