@@ -1,14 +1,13 @@
 /** Whose job it is by its title: the client of a new job, of a copy, and of a stored one whose title is corrected. */
 
-import type { Whose } from '../../books/party/whose';
-import { hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
+import { hasOwnMoneyForm } from '../../books/rules/classify';
 import { customerIn, openClientIn } from '../../books/titles/smart-title';
 import { payeeIn } from '../../books/titles/spending';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, openings, sourceOfForm } from '../event-modal/open';
-import { type Given, PICKED, WITH_MONEY, withWork } from './given';
+import { type Given, isJob, PICKED, WITH_MONEY, withWork } from './given';
 import { nameAnswers } from './name-in-title';
 import { isOnAccount } from './sums';
 import type { Reading } from './title-reading';
@@ -24,23 +23,20 @@ function writtenIn(title: string): string {
 }
 
 /**
- * A job is for the same client until its title names another one. Whom the former title named beside its client is where the
- * work is done, and not who pays; and only where that title named the client can a new name take that place.
+ * A job is for the same client until its title names another one, known or open. Whom the former title named beside its client
+ * is where the work is done, and not who pays; and only where that title named the client can a new name take that place.
  */
-function clientOfNewTitle(title: string, { title: former, client }: EventForm): string {
+function namedInstead(title: string, { title: former, client }: EventForm): string {
+  const [before, now] = [customerIn(former), customerIn(title)];
+  if (now.open && now.open.written !== before.open?.written) return now.open.written;
   const known = knownClientIn(title);
   if (known) return known === knownClientIn(former) ? client : known;
-  return (customerIn(former).name === client && customerIn(title).name) || client;
-}
-
-/** A name that the title didn't have, and of which nobody has said whose it is. */
-function newOpenName(title: string, opened: EventForm): Whose | undefined {
-  const open = openClientIn(title);
-  return open && open.written !== openClientIn(opened.title)?.written ? open : undefined;
+  return (before.name === client && now.name) || client;
 }
 
 /** A picked item takes the place of the words that named the client, who stays until the title names another one. */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
+  if (client && answersInForm.clientOf(title) === client) return false;
   const named = writtenIn(title);
   return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }
@@ -49,8 +45,10 @@ function isReplaced({ title, client, quoteItems }: EventForm): boolean {
 export function chosenClient({ form, opened, source, originOf }: Given): string {
   const { id, title, client } = form;
   const origin = originOf('client');
-  if (source && !id && origin !== 'user' && !hasOwnMoneyForm(source))
-    return newOpenName(title, opened) ? answersInForm.clientOf(title) : clientOfNewTitle(title, opened);
+  if (source && !id && origin !== 'user' && !hasOwnMoneyForm(source)) {
+    const named = namedInstead(title, opened);
+    return named === openClientIn(title)?.written ? answersInForm.clientOf(title) : named;
+  }
   const isOfFormerTitle =
     (origin === WITH_MONEY && !title.includes(client)) || (origin === PICKED && isReplaced(form));
   return isOfFormerTitle ? '' : client.trim();
@@ -67,10 +65,7 @@ export function clientOf(
   if (chosen) return chosen;
   // A stored job keeps the client that it has, or hasn't, until its title is another one.
   const isAsStored = source && title === opened.title;
-  if (!mayRead) {
-    const isSale = ledgerSideOf(source) === 'sales' && !hasOwnMoneyForm(source!);
-    return isSale && !isAsStored && hasFinancePermission() ? knownClientIn(title) : '';
-  }
+  if (!mayRead) return isJob(source) && !isAsStored && hasFinancePermission() ? knownClientIn(title) : '';
   if (parse) return parse.vendorName;
   if (paymentStatus === 'expense' && !source) {
     const payee = payeeIn(title);
@@ -88,7 +83,7 @@ export function otherClientInTitle(form: EventForm): string {
   const { id, title, client, otherClient } = withWork(form);
   const [stored, opened] = [sourceOfForm(), openedForm.get()];
   if (!id || !client || client !== opened.client || !stored || hasOwnMoneyForm(stored)) return '';
-  const named = newOpenName(title, opened)?.written ?? clientOfNewTitle(title, opened);
+  const named = namedInstead(title, opened);
   if (named !== client) return named;
   return otherClient !== client && writtenIn(title) === otherClient ? otherClient : '';
 }

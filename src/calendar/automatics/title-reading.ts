@@ -1,13 +1,7 @@
 /** What the title of the event form is read as, and when it may be read. */
 
 import { isFilledItem } from '../../books/quotes/rows';
-import {
-  getLedgerData,
-  hasOwnMoneyForm,
-  isMoneyUnsaid,
-  isPricedAtZero,
-  ledgerSideOf,
-} from '../../books/rules/classify';
+import { getLedgerData, isMoneyUnsaid, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { isOfOpenJob } from '../../books/titles/open-job';
 import { rowsOfTitle, sameRows } from '../../books/titles/sale-of-title';
@@ -60,11 +54,9 @@ function mayReadTitle(given: Given): boolean {
   const { source } = given;
   if (!source || isCopyByTitle(given)) return true;
   if (getLedgerData(source).isFollowOn && !hasNewPrice(given)) return false;
-  // A cost or a deposit alone is in the books before there is a price.
-  const hasNoPrice = ledgerSideOf(source) === 'sales' && !source.amount && !isPricedAtZero(source);
-  const isInBooks =
-    (ledgerSideOf(source) && !hasNoPrice) || hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord;
-  return !isInBooks && hasFinancePermission();
+  // A deposit alone is in the books before there is a price, and an offer is in none.
+  const hasPrice = isPricedAtZero(source) || (source.amount && ledgerSideOf(source));
+  return isJob(source) && !hasPrice && hasFinancePermission();
 }
 
 /** Whether the rows are the title's to write: nobody has typed one, and those of a copy are of its former title. */
