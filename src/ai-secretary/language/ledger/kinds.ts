@@ -122,9 +122,11 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     // 아크릴 10장 들어왔어: what a supplier brings is no money.
     if (isBy && (isVendor || isCost))
       return goods ? told('open', 'spent', 'received') : told('open', 'received', 'spent');
+    // 최기사 10만원 입금했어: whoever is hired gets the money.
     const isTo =
       isVendor ||
       isCost ||
+      HIRED_PERSON.test(vendorName) ||
       TO_PARTY.test(party.said) ||
       (isCustomer?.(vendorName) !== true && GAVE.test(text));
     // 한빛상사 30만원 송금했어: they may have sent it, or got it.

@@ -30,6 +30,7 @@ test.each([
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
   ['설비 박사장 30만원 줌', { entryType: 'purchase', vendorName: '박사장' }],
   ['철물점에서 7만원 썼어', { entryType: 'purchase', vendorName: '철물점', paymentStatus: 'paid' }],
+  ['최기사 3일치 10만원 입금했어', { entryType: 'purchase', vendorName: '최기사', paymentStatus: 'paid' }],
   ['윤반장 철거 일당 22만원 줬음', { vendorName: '윤반장', itemName: '철거 일당', vatMode: 'none' }],
   ['한솔문구 일당 25만원', { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none' }],
   [
