@@ -312,6 +312,22 @@ test('the form of a copy shows the rows of its new title before it is saved', as
   expect(eventDraft.get()).toMatchObject({ amount: 60_000, quoteItems: [{ name: '현수막', qty: 2 }] });
 });
 
+test('rows that were typed into a copy stay when its title names a price', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 현수막 6만원' });
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  addQuoteItemRow('아크릴', 1, 70_000);
+  eventDraft.set({ title: '하늘카페 배너 9만원' });
+  expect(eventDraft.get().quoteItems.map(({ name }) => name)).toEqual(['현수막', '아크릴']);
+});
+
+test('a job with a cost is still asked for its price', () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 간판 60', expenseAmount: 200_000 });
+  expect(openMoney(eventDraft.get())[0]).toMatchObject({ kind: 'billed', sum: 600_000 });
+});
+
 test('an order that follows a cancelled one is billed by its own title', async () => {
   openJob();
   eventDraft.set({ title: '하늘카페 어닝 200만원 계약금 60만원 받음' });
@@ -334,18 +350,22 @@ test('an order that follows a cancelled one is billed by its own title', async (
   ).toEqual([0, 1_900_000]);
 });
 
-test('how a job to come will be paid is no payment, until its title says that the money is there', async () => {
-  const [title, later] = ['하늘카페 셔터 수리 15만원 현금', addDays(today(), 2)];
-  const received = () => Object.values(facts()).map((job) => job.received);
-  openJob('', later);
-  eventDraft.set({ title });
-  await saveEventFromModal();
-  expect([...received(), quickEvent(`모레 ${title}`).paid_amount ?? 0]).toEqual([0, 0]);
-  openJob(state.events[0]!.id);
-  eventDraft.set({ title: `${title} 받음` });
-  await saveEventFromModal();
-  expect([...received(), quickEvent(`오늘 ${title}`).paid_amount]).toEqual([150_000, 150_000]);
-});
+test.each([0, 2])(
+  'how a job to come will be paid is no payment, until its title says so %i days later',
+  async (days) => {
+    const [title, later] = ['하늘카페 셔터 수리 15만원 현금', addDays(today(), 2)];
+    const received = () => Object.values(facts()).map((job) => job.received);
+    openJob('', later);
+    eventDraft.set({ title });
+    await saveEventFromModal();
+    expect([...received(), quickEvent(`모레 ${title}`).paid_amount ?? 0]).toEqual([0, 0]);
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${addDays(today(), days)}T09:00`) });
+    openJob(state.events[0]!.id);
+    eventDraft.set({ title: `${title} 받음` });
+    await saveEventFromModal();
+    expect([...received(), quickEvent(`오늘 ${title}`).paid_amount]).toEqual([150_000, 150_000]);
+  },
+);
 
 test.each([
   ['별난치킨 간판 20만원', '별난치킨'],
