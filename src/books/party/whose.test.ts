@@ -95,7 +95,10 @@ test('a site may be that of a customer who is called otherwise', () => {
   expect(tell('서초빌라 401호')).toBe('🆕서초빌라 401호');
 });
 
-test('two customers of one name are both offered, wherever their places stand', () => {
+test('two customers of one name are both offered, wherever their places stand, each time', async () => {
   know('박영희(수원)', '분당 박영희');
-  expect(tell('박영희')).toBe('🏢박영희(수원) 🏢분당 박영희 🆕박영희');
+  const choices = '🏢박영희(수원) 🏢분당 박영희 🆕박영희';
+  expect(tell('박영희')).toBe(choices);
+  await keepSpelling(whoseName('박영희'), '박영희(수원)');
+  expect(tell('박영희')).toBe(choices);
 });

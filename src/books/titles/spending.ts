@@ -240,6 +240,8 @@ export function seemsSpent(text: string, client: string): boolean {
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
   const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text) || COUNTS_WORKERS.test(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
+  // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
+  if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;
   // "타일나라 600각 25박스 72만원 김영희 현장"
   if (client && shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
   const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));

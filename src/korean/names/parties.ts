@@ -181,6 +181,9 @@ function indexOf(names: PartyNames): Index {
     // What the user has said holds until the books know somebody else who may be called so.
     const isShared =
       own.has(key) ||
+      // "분당 김영희", where 김영희 was said to be 김영희(수원)
+      (isCalledLikePerson(spelling) &&
+        names.some((other) => other !== name && other.endsWith(` ${spelling}`))) ||
       (residents.get(spelling)?.size ?? 0) > 1 ||
       byKey.get(key)?.others.length ||
       byBeginning
