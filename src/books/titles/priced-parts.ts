@@ -166,17 +166,19 @@ function partsOf(title: string, spans: readonly Found[], prices: readonly Amount
 }
 
 /**
- * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open.
+ * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. `isWork` says that the
+ * title names work, whatever its words.
  */
-export function pricedParts(title: string, spans: readonly Found[]): PricedPart[] {
+export function pricedParts(title: string, spans: readonly Found[], isWork = false): PricedPart[] {
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
   const whole = (price: Amount): PricedPart => ({ kind: 'part', start: 0, end: title.length, price });
-  const hasGoods = namesGoods(wordsLeft(title, spans)) || countsGoods(title);
+  const hasGoods = hasProduct(wordsLeft(title, spans)) || countsGoods(title);
   // "현수막 15만원 외상" is sold on credit, "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
   const isPriced = hasGoods && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  const isOfWork = hasGoods || HAS_PARTS.test(title);
+  const isOfWork =
+    isWork || hasGoods || HAS_PARTS.test(title) || amounts.some(({ role }) => role === 'deposit');
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words))) return [];
   if (namesOffer(words) || isOldDebt(title)) return [];

@@ -10,7 +10,7 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord } from '../../korean/trade-words';
+import { isMaterial, isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
@@ -196,7 +196,11 @@ export const parseScheduleSmartTitle = command(
     const nameless = withoutNames(text);
     const spans = withPaidSums(nameless, readText(nameless));
     const sums = spans.filter((span) => span.kind === 'amount');
-    const parts = pricedParts(nameless, spans);
+    // "하늘카페 에어컨 8만원 카드"
+    const isSold =
+      (!isNoParty(explicitClient) || knownClientIn(`${tags} ${wordsLeft(text, sums)}`) !== '') &&
+      wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
+    const parts = pricedParts(nameless, spans, isSold);
     const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 

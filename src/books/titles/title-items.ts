@@ -34,7 +34,7 @@ export const tidy = (words: string) =>
     .replace(/(?<=[([]) /g, '')
     .replace(OUTER_SIGNS, '')
     // "95만원에 해주기로 함", "현수막 5만원에 해줌"
-    .replace(/\s+(?:(?:해\s?주|하|받)기로(?:\s?함)?|해\s?줌)$/, '');
+    .replace(/(?:^|\s+)(?:(?:해\s?주|하|받)기로(?:\s?함)?|해\s?줌)$/, '');
 
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
 const PRICE_LABEL =
