@@ -3,13 +3,15 @@
 import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
+import { claimOn } from '../../books/rules/ledger/ledgers';
+import { namesGoods } from '../../books/titles/priced-parts';
 import { lessOwedIn } from '../../books/titles/settled-debt';
 import { parseScheduleSmartTitle, saysCalledOff } from '../../books/titles/smart-title';
-import { knownClientIn } from '../../books/titles/title-client';
+import { knownClientIn, withoutNames } from '../../books/titles/title-client';
 import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
-import { hasSum } from '../../korean/money/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { openMoney } from './open-money';
@@ -42,12 +44,24 @@ export function vatOfFormerClient(form: EventForm) {
   };
 }
 
+/**
+ * "명문학원 현수막 10만원 취소" as a title of its own, while that client still owes for the order. "상담 취소" changes no bill, and
+ * what costs more than any bill was never asked for.
+ */
+export function callsOffBill(title: string, client: string): boolean {
+  if (!saysCalledOff(title) || !(hasSum(title) || namesGoods(withoutNames(title)))) return false;
+  const sum = findAmounts(title)[0]?.value ?? 0;
+  return claimOn(client).open.some(({ row }) => row.totalAmount >= sum);
+}
+
 /** A job was saved without an answer. */
 const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
 /** Money that was given back has a form of its own, what was taken off belongs to its bill, and neither is a field of a job. */
 const LESS_OWED = {
   lost: '못 받게 된 돈은 장부에 적지 않았습니다. 매출 원장의 [수금 등록]에 적고 결제장부에 "대손"을 골라 주세요.',
   'taken-off': '깎아 준 돈은 장부에 적지 않았습니다. 원장에서 청구한 거래를 열어 금액을 고쳐 주세요.',
+  'called-off':
+    '취소된 일의 청구액은 장부에 그대로 있습니다. 원장에서 청구한 거래를 열어 지우거나 금액을 고쳐 주세요.',
   returned: '돌려준 돈은 장부에 적지 않았습니다. 원래 일정을 열어 청구액과 받은 금액을 그만큼 줄여 주세요.',
   refunded: '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.',
 };
@@ -59,6 +73,7 @@ export function noteOnUnbooked(
   client = knownClientIn(title),
 ): string | undefined {
   if (isOpen) return LEFT_OUT;
+  if (hasFinancePermission() && callsOffBill(title, client)) return LESS_OWED['called-off'];
   if (!hasSum(title)) return undefined;
   // An employee books nothing, and must not believe that "배너 5만원 받음" is in the books.
   if (!hasFinancePermission()) return '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';

@@ -27,7 +27,7 @@ import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
 import { MoneyChoice } from './money-choice';
-import { noteOnCalledOff, vatOfFormerClient } from './notices';
+import { callsOffBill, noteOnCalledOff, vatOfFormerClient } from './notices';
 import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
 import { recognized } from './title-reading';
 import './title-banner.css';
@@ -222,11 +222,13 @@ const MOST_BILLS = 3;
 
 /** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
 export function LessOwed() {
-  const { title, client, amount, startDate } = useObservable(eventDraft);
+  const { id, title, client, amount, startDate } = useObservable(eventDraft);
   const party = client || knownClientIn(title);
-  const less = !amount && hasFinancePermission() ? lessOwedIn(title, party) : undefined;
-  if (!less) return null;
-  const sum = findAmounts(title)[0]!.value;
+  if (amount || !hasFinancePermission()) return null;
+  const less = lessOwedIn(title, party);
+  const isCalledOff = !less && !id && callsOffBill(title, party);
+  if (!less && !isCalledOff) return null;
+  const sum = findAmounts(title)[0]?.value ?? 0;
   const whenSaved = leaveToVoucher;
   if (less === 'lost')
     return (
@@ -246,12 +248,12 @@ export function LessOwed() {
     );
   const isReturned = less === 'returned';
   const open = claimOn(party).open.map(({ row }) => row);
+  const [what, how] = isCalledOff
+    ? ['취소된 일이', '지우거나 금액을 고쳐']
+    : [`${isReturned ? '돌려준' : '깎아 준'} 돈이`, `금액을 ${formatWon(sum)} 줄여`];
   const bills = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
   return (
-    <Choices
-      id="evt-title-less-owed"
-      question={`${isReturned ? '돌려준' : '깎아 준'} 돈이면 [${party}]에 청구한 거래를 열어 금액을 ${formatWon(sum)} 줄여 주세요.`}
-    >
+    <Choices id="evt-title-less-owed" question={`${what}면 [${party}]에 청구한 거래를 열어 ${how} 주세요.`}>
       {bills.slice(-MOST_BILLS).map((row) => (
         <Button
           key={row.id}

@@ -1030,6 +1030,8 @@ test('a payment that the words and the books agree on is booked without a questi
   await page.click('#evt-title-less-owed >> text=간판 700,000원');
   expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['서울식당', '700,000']);
   await run(page, 'closeModal', 'erp-voucher-modal');
+  await enter('해동상회 간판 취소');
+  await page.waitForSelector('#evt-title-less-owed >> text=취소된 일이면 [해동상회]에 청구한 거래를 열어');
   // What was taken off a bill is neither money that came nor a sale.
   await enter('해동상회 5만원 깎아줌');
   expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
