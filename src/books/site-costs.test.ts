@@ -102,6 +102,24 @@ test('a purchase that was typed into the calendar names its site in the title', 
   close();
 });
 
+test('who is only paid has no site, though the title of his wages names him first', () => {
+  const close = open();
+  const paid = {
+    client_name: '대성건재',
+    start_date: '2026-03-11',
+    title: '대성건재 페인트',
+    expense_amount: 50_000,
+  };
+  const typed = { client_name: '', title: '대성건재 목공 90만원 안양교회 현장', expense_amount: 900_000 };
+  booksOf(
+    job({ id: 'sign', title: '안양교회 간판' }),
+    anEvent({ id: 'before', payment_status: 'expense', ...paid }),
+    anEvent({ id: 'typed', payment_status: 'expense', start_date: '2026-03-12', ...typed }),
+  );
+  expect(boughtForClient(CHURCH)).toBe(900_000);
+  close();
+});
+
 test('of two customers of one name, a purchase counts with the one whose door it names', () => {
   const close = open();
   const [first, second] = ['한솔빌라 1103호 이정호', '래미안 502호 이정호'];

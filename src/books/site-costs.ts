@@ -9,6 +9,7 @@ import type { CalendarEvent } from '../core/types';
 import { daysBetween } from '../core/values/dates';
 import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
+import { isOnlySupplier } from './party/directory';
 import { withSite } from './party/rename';
 import { isSameParty, partyNames } from './party/vendors';
 import { whoseName } from './party/whose';
@@ -119,7 +120,8 @@ function customersAt(purchase: CalendarEvent): readonly string[] {
     entry = { among, names: [...new Set(others)] };
     known.set(purchase, entry);
   }
-  return entry.names;
+  // 이반장, who is only paid, has no site.
+  return entry.names.filter((name) => !isOnlySupplier(name));
 }
 
 interface Site {

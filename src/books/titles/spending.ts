@@ -234,6 +234,8 @@ const SAYS_SPENT = new RegExp(
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
+  // "하늘카페에 도어락 2개 18만원 청구"
+  if (client && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text)) return false;
   const hasBought = findVerbs(text).some(
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );

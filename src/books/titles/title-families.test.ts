@@ -150,7 +150,13 @@ const FAMILIES: Record<string, Family> = {
   'more work for somebody who owes': {
     titles: product(
       [OWES],
-      ['설계비 150만원 별도', '추가 베란다 확장 350만원', '콘센트 추가 12만원', '상부장 추가 180만원'],
+      [
+        '설계비 150만원 별도',
+        '추가 베란다 확장 350만원',
+        '콘센트 추가 12만원',
+        '상부장 추가 180만원',
+        '도어락 2개 18만원 청구',
+      ],
     ),
     mayFill: ['billed'],
     truth: ['billed'],
