@@ -58,11 +58,16 @@ export const salesOf = (client: string, sum: number) =>
 
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
- * The bill becomes smaller, or is written off.
+ * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원 차감" does so with a supplier's.
  */
-export function lessOwedIn(text: string, client: string): 'taken-off' | 'lost' | 'returned' | undefined {
+export function lessOwedIn(
+  text: string,
+  client: string,
+): 'taken-off' | 'allowed' | 'lost' | 'returned' | undefined {
   const [sum, other] = findAmounts(text);
-  if (!sum || other || isSupplier(client)) return undefined;
+  if (!sum || other) return undefined;
+  if (isSupplier(client))
+    return TAKEN_OFF.test(text.slice(sum.end)) && claimOn(client, false).total > 0 ? 'allowed' : undefined;
   if (gaveBack(text)) return salesOf(client, sum.value)[0] && 'returned';
   if (claimOn(client).total <= 0) return undefined;
   const behind = text.slice(sum.end);

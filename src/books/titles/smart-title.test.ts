@@ -839,6 +839,18 @@ test.each([
   expect(`${payment?.kind} ${payment?.sum}`).toBe(booked);
 });
 
+test.each([
+  ['하늘카페 100만원 추가입금', 'received'],
+  ['하늘카페 간판 추가 100만원', undefined],
+  ['하늘카페 30만원만 줌', 'received'],
+  ['하늘카페 30만원 줌', 'received'],
+])('of a client who owes 2 million, "%s" is %s first', (title, kind) => {
+  state.currentUser = USERS.admin;
+  state.events = [anEvent({ client_name: '하늘카페', amount: 2_000_000, payment_status: 'unpaid' })];
+  announceAllRows();
+  expect(readMoney(title).options?.[0]?.kind).toBe(kind);
+});
+
 test('what has come of a price that is said in two parts is no price of its own', () => {
   const [likeliest] = readMoney('나래분식 간판 50만원 받음 나머지 30만원 다음주').options ?? [];
   expect(likeliest).toMatchObject({ kind: 'billed', sum: 800_000, received: 500_000 });

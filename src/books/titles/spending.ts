@@ -228,8 +228,13 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|[만천백\\d]원?\\s?(?:줌|줬음?)$|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
+
+const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
+/** "김씨 5만원 줌" was spent; but of a client who owes, "3만원만 줌" tells what he has paid. */
+const saysGiven = (text: string, client: string) =>
+  IS_GIVEN_MONEY.test(text) && (!client || isSupplier(client) || claimOn(client).total <= 0);
 
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
@@ -240,7 +245,12 @@ export function seemsSpent(text: string, client: string): boolean {
     ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
   );
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
-  const isSpent = hasBought || SAYS_SPENT.test(text) || BY_DAY.test(text) || COUNTS_WORKERS.test(text);
+  const isSpent =
+    hasBought ||
+    SAYS_SPENT.test(text) ||
+    saysGiven(text, client) ||
+    BY_DAY.test(text) ||
+    COUNTS_WORKERS.test(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
   if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;

@@ -247,13 +247,14 @@ export function LessOwed() {
       </Choices>
     );
   const isReturned = less === 'returned';
-  const open = claimOn(party).open.map(({ row }) => row);
-  const [what, how] = isCalledOff
-    ? ['취소된 일이', '지우거나 금액을 고쳐']
-    : [`${isReturned ? '돌려준' : '깎아 준'} 돈이`, `금액을 ${formatWon(sum)} 줄여`];
+  const isBought = less === 'allowed';
+  const open = claimOn(party, !isBought).open.map(({ row }) => row);
+  const what = isCalledOff ? '취소된 일' : `${isBought ? '깎인' : isReturned ? '돌려준' : '깎아 준'} 돈`;
+  const where = isBought ? '에서 산' : '에 청구한';
+  const how = isCalledOff ? '지우거나 금액을 고쳐' : `금액을 ${formatWon(sum)} 줄여`;
   const bills = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
   return (
-    <Choices id="evt-title-less-owed" question={`${what}면 [${party}]에 청구한 거래를 열어 ${how} 주세요.`}>
+    <Choices id="evt-title-less-owed" question={`${what}이면 [${party}]${where} 거래를 열어 ${how} 주세요.`}>
       {bills.slice(-MOST_BILLS).map((row) => (
         <Button
           key={row.id}
