@@ -199,8 +199,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;
-  // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원.
-  const hasRest = amounts.length > 1 && amounts.some(({ role }) => role === 'balance');
+  // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원. 도배 10만원 장판 16만원 외상 are two sales.
+  const hasRest =
+    amounts.length > 1 && amounts.some(({ role }) => role === 'balance') && !facts.senses.has('credit');
   const found = hasRest ? openCard(reading, optionsFor(reading, vendorName)) : cardFor(reading, vendorName);
   // A customer who was spoken of is no supplier.
   const type = found?.action === 'create_ledger_entry' ? found.params.ledgerEntry['entryType'] : undefined;
