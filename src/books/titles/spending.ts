@@ -228,7 +228,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
