@@ -155,12 +155,15 @@ function sumsIn(text: string): number[] {
   // "목수 2명 3일 25만원씩"
   const counted = people ? people * daysOfWork(text) : priced;
   const pieces = isOfEach ? counted : 1;
+  // "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes.
+  const isSmall =
+    SMALL_BILL.test(text) ||
+    isMeal(text) ||
+    amounts.some(({ value }) => value >= 10_000 && value < 1_000_000);
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     if (!amount) return figure * pieces;
-    // "간판 1천5백" is 15 million, where "주차비 3천" takes three notes.
-    if (isShortened(text.slice(amount.start, amount.end), amount))
-      return SMALL_BILL.test(text) || isMeal(text) ? figure : figure * 10_000;
+    if (isShortened(text.slice(amount.start, amount.end), amount)) return isSmall ? figure : figure * 10_000;
     if (amount.per === '일') return figure * (people ?? 1) * daysOfWork(text);
     return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
@@ -169,7 +172,12 @@ function sumsIn(text: string): number[] {
   const isLowered = LOWERS.test(text) && second < first;
   const off = second || Math.round((first * percent) / 100);
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
-  const hasWhole = amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
+  // "간판 60만원 30만원은 현금 30만원은 외상"
+  const isSplit =
+    sums.length > 2 &&
+    first === sumOf(sums.slice(1), (sum) => sum) &&
+    !namesGoods(text.slice(amounts[0]?.end));
+  const hasWhole = isSplit || amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
@@ -312,8 +320,10 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);
-  // "45만원 중 20만원 입금"
-  const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid;
+  // "45만원 중 20만원 입금", "9만원 반은 현금 반은 외상"
+  const share = sumOf(portionsIn(text), (portion) => portion.share ?? 0);
+  const ofShare = share < 1 ? Math.round((sums[0] ?? 0) * share) : 0;
+  const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid || ofShare;
   if (!sums[0]) {
     const received = lacksReceivedSum(text, known) ? sumsWithoutFigure(text, known) : [];
     return received.map((sum) => ({ kind: 'received', sum, party: known }));

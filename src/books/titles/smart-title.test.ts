@@ -799,6 +799,8 @@ test.each([
   ['간판 1,200만원 철거 30만원 / 크레인 200,000원', 'billed 12500000'],
   ['간판 100만원 (+ 철거 20만원)', 'billed 1200000'],
   ['간판 50만원, 배너 30만원, 명함 20만원', 'billed 1000000'],
+  ['나래분식 간판 60만원 30만원은 현금 30만원은 외상', 'billed 600000'],
+  ['나래분식 명함 2만5천원 택배비 3천 별도', 'billed 28000'],
   ['돌출 60만원 시공비 10만원 별도', 'billed 700000'],
   ['현수막 3만원 2개', 'billed 60000'],
   ['철거 인부 2명 일당 18만 2일', 'spent 720000'],
@@ -853,9 +855,12 @@ test.each([
   expect(readMoney(title).options?.[0]?.kind).toBe(kind);
 });
 
-test('what has come of a price that is said in two parts is no price of its own', () => {
-  const [likeliest] = readMoney('나래분식 간판 50만원 받음 나머지 30만원 다음주').options ?? [];
-  expect(likeliest).toMatchObject({ kind: 'billed', sum: 800_000, received: 500_000 });
+test.each([
+  ['나래분식 간판 50만원 받음 나머지 30만원 다음주', 800_000, 500_000],
+  ['나래분식 네온 수리 9만원 반은 현금 반은 외상', 90_000, 45_000],
+])('of "%s" a part of the price has come, which is no price of its own', (title, sum, received) => {
+  state.currentUser = USERS.admin;
+  expect(readMoney(title).options?.[0]).toMatchObject({ kind: 'billed', sum, received });
 });
 
 const MONEY_SAID = {
