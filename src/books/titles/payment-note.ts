@@ -166,7 +166,10 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         says: 'to-come',
       };
     const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
-    const note = { kind: 'payment', start: start - part.length, end: end + behind.length } as const;
+    // "설치 후 입금"
+    const since = isClear ? '' : /(?<=\s)이?[후전시]에?\s*$/.exec(before)?.[0];
+    const from = start - (part || since || '').length;
+    const note = { kind: 'payment', start: from, end: end + behind.length } as const;
     const [portion] = IS_PORTION.exec(words.slice(start, end) + behind) ?? [];
     const share = Number(/\d+/.exec(portion ?? '')?.[0] ?? 50) / 100;
     if (portion) return { ...note, says: 'part', ...(isClear && { share }) };

@@ -174,7 +174,9 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const whole = (price: Amount): PricedPart => ({ kind: 'part', start: 0, end: title.length, price });
   const hasGoods = hasProduct(wordsLeft(title, spans)) || countsGoods(title);
   // "현수막 15만원 외상" is sold on credit, "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
-  const isPriced = hasGoods && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
+  const isPriced =
+    hasGoods &&
+    amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
   const isOfWork =

@@ -86,7 +86,11 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
   const unit = first ?? second;
   const ofUnit = all.filter((one) => one.unit === unit);
   const pieces = all.filter(({ measure }) => COUNTS.includes(measure) && !LOT.test(unit ?? ''));
-  const [counted, other] = ofUnit[0] ? ofUnit : pieces;
+  // "4개 @1만원 2명", "4만원x2 2명"
+  const beside = pieces.filter(
+    ({ start, end }) => end <= price.start || /^\s*[*x×]\s*$/.test(title.slice(price.end, start)),
+  );
+  const [counted, other] = [ofUnit, beside, pieces].find((found) => found[0]) ?? [];
   return other ? undefined : counted;
 }
 
@@ -113,7 +117,9 @@ export function itemOf(
   if (last && !price.per && /^\s?씩/.test(title.slice(last.end))) return undefined;
   // Of "현수막 2장, 배너 3개 15만원" neither number counts what the price is for.
   const goods = withoutClient(tidy(wordsLeft(title, hidden).slice(part.start, price.start)));
-  const isList = quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
+  const isList =
+    /[가-힣\d]\s*[,/+]\s*[가-힣]/.test(goods) ||
+    quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
   const counted = !price.per && isList ? undefined : last;
   // "2종 각 5개 개당 4만원" are ten.
   if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
