@@ -6,6 +6,10 @@ import type { Block, Card, CardRow, MessageButton, RichText, Span } from './type
 /** To 고마워 and 응. It answers nothing, so what was said before is still spoken of. */
 export const SMALL_TALK_REPLY = '😊 네, 언제든 편하게 말씀해 주세요!';
 
+/** Its buttons are only drawn, and a typed yes has nothing left to book. */
+export const OF_EARLIER_TALK =
+  '☝️ 지난 대화의 카드라 이제 누르거나 답하실 수 없습니다. 아직 필요하시면 처음 말씀을 다시 해 주세요.';
+
 export const bold = (text: string, tone?: Tone): Span => ({ text, bold: true, ...(tone && { tone }) });
 export const toned = (tone: Tone, text: string): Span => ({ text, tone });
 

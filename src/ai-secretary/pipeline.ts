@@ -6,6 +6,7 @@ import {
   closeButtons,
   conversation,
   conversationId,
+  lastAnswer,
   rememberContext,
   say,
   showUserMessage,
@@ -16,7 +17,7 @@ import { isSmallTalk } from './language/last-resort';
 import { asAppointment } from './language/ledger/refusals';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
-import { paragraph } from './parts';
+import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
 import { carryOut, showsOpenCard } from './steps/carry-out';
 import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
@@ -24,7 +25,7 @@ import { correctCard } from './steps/correct-card';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
 import { takeBack } from './steps/take-back';
 import { askModel } from './steps/with-model';
-import { isYes, NO } from './steps/yes-and-no';
+import { isYes, NO, YES } from './steps/yes-and-no';
 import { surroundingsNow } from './surroundings';
 import type { AttachedPicture } from './types';
 import { orderWithName } from './whose-order';
@@ -103,6 +104,10 @@ export const handleUserCommand = command(
     if (!attached && !ledgerDraft && joined === said && isYes(said) && (incomplete || showsOpenCard())) {
       say('guide', incomplete ? ASKED_FOR_MORE : CARD_NEEDS_BUTTON);
       conversation.patch(isAskedAgain);
+      return;
+    }
+    if (!attached && !ledgerDraft && lastAnswer()?.wasOpen && (YES.test(said) || isYes(said))) {
+      say('guide', OF_EARLIER_TALK);
       return;
     }
     // The question stays open, unless the words are an order or a question of their own.

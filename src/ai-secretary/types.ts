@@ -228,6 +228,8 @@ export interface Message {
   isPassing?: boolean;
   /** From a stored conversation: its buttons and fields do nothing any more. */
   isRestored?: boolean;
+  /** Restored, and it waited for an answer or a press when it was stored. */
+  wasOpen?: boolean;
 }
 
 // ---- what waits for the user's word

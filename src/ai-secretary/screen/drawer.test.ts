@@ -49,16 +49,32 @@ test('a drafted quote has one total, also for a customer whose card brings the V
   expect(await page.locator('.ais-quote-total').innerText()).toContain(`합계 ${total}`);
 });
 
-test('the conversation survives a restart, with buttons that do nothing more', async () => {
+test('the conversation survives a restart, and a card that waited says why it no longer does', async () => {
   const page = await openPage();
   await open(page);
+  await say(page, '포스트잇에 간판 청소 적어줘');
+  await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).click();
+  await message(page, '간판 청소').locator('.ais-status').waitFor();
+  await say(page, '하늘카페 30만원 받음');
+  await message(page, '300,000').waitFor();
+  await page.waitForFunction((key) => localStorage.getItem(key)?.includes('300,000'), CHAT);
+  const explained = page.locator('.ais-msg', { hasText: '지난 대화의 카드' });
+  // What is stored again is still explained after the second start.
+  for (const count of [1, 2]) {
+    await page.reload();
+    await open(page);
+    await page.getByText('💾 이전 대화 맥락이 자동 복원되었습니다').waitFor();
+    expect(await explained.first().innerText()).toContain('300,000');
+    expect(await explained.count()).toBe(count);
+    if (count === 1) await say(page, '등록해');
+    await expect.poll(() => explained.count()).toBe(2);
+  }
+  // A yes to what was said since isn't for that card.
   await say(page, '포스트잇에 아크릴 주문 적어줘');
-  await message(page, '아크릴 주문').waitFor();
-  await page.waitForFunction((key) => localStorage.getItem(key)?.includes('아크릴'), CHAT);
-  await page.reload();
-  await open(page);
-  await page.getByText('💾 이전 대화 맥락이 자동 복원되었습니다').waitFor();
-  expect(await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).isDisabled()).toBe(true);
+  await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).last().click();
+  await message(page, '아크릴 주문').locator('.ais-status').waitFor();
+  await say(page, '응');
+  await message(page, '언제든 편하게').waitFor();
   await page.click('#ais-clear-btn');
   await page.getByText('💡 이렇게 말씀해 보세요!').waitFor();
   expect(await page.evaluate((key) => localStorage.getItem(key), CHAT)).toBeNull();

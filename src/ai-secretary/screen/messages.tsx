@@ -21,6 +21,7 @@ import {
 import { BRAND_NAME } from '../brand';
 import { editField, pressButton } from '../button-actions';
 import { conversation } from '../conversation';
+import { OF_EARLIER_TALK } from '../parts';
 import type { Block, ButtonAction, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { mirrorId } from './mirror-ids';
@@ -310,6 +311,7 @@ export const MessageContent = ({ message }: { message: Message }) => (
     {message.blocks.map((block, index) => (
       <BlockView key={index} block={block} />
     ))}
+    {message.wasOpen && <p>{OF_EARLIER_TALK}</p>}
   </Owner.Provider>
 );
 

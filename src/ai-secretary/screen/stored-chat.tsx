@@ -23,6 +23,7 @@ interface StoredMessage {
   role: Message['role'];
   html: string;
   mood: Mood;
+  wasOpen?: boolean | undefined;
 }
 
 interface StoredChat {
@@ -61,6 +62,12 @@ function markupOf(message: Message): string {
   return html;
 }
 
+/** Buttons that have done their work are a `status`. A question without buttons waits only as the last message. */
+const waits = (message: Message, { messages, incomplete }: Conversation) =>
+  message.wasOpen ||
+  message.blocks.some(({ kind }) => kind === 'buttons') ||
+  (message.role === 'bot' && message === messages.at(-1) && incomplete !== '');
+
 const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
 
 /** Under the key of the workspace in which it was held. */
@@ -74,7 +81,10 @@ function saveNow(): void {
   unsaved = undefined;
   const bubbles = recorded(chat)
     .slice(-MOST_MESSAGES)
-    .map((message) => ({ role: message.role, html: markupOf(message), mood: message.mood }));
+    .map((message): StoredMessage => {
+      const { role, mood } = message;
+      return { role, html: markupOf(message), mood, wasOpen: waits(message, chat) || undefined };
+    });
   const { history, lastContext } = chat;
   const record: StoredChat = { savedAt: Date.now(), history, lastContext, bubbles, withFinance };
   writeLocal(key, JSON.stringify({ ...record, userId }));
@@ -137,13 +147,14 @@ export function readStoredChat(): Pick<Conversation, 'messages' | 'history' | 'l
   const messages = listOf(stored['bubbles'])
     .slice(-MOST_MESSAGES)
     .map(
-      ({ role, html, mood }, index): Message => ({
+      ({ role, html, mood, wasOpen }, index): Message => ({
         id: `stored-${index}`,
         role: roleOf(role),
         mood: Object.hasOwn(AI_SEC_AVATARS, textOf(mood)) ? (mood as Mood) : 'idle',
         blocks: [{ kind: 'stored', html: textOf(html) }],
         values: {},
         isRestored: true,
+        wasOpen: wasOpen === true,
       }),
     );
   if (!messages.length) return undefined;
