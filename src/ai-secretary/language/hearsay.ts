@@ -13,10 +13,7 @@ const SENDS = new RegExp(`${wordsFor('transfer')}|보[냈냄내]|부[쳤침]`);
 /** 간판 300만원이면 싼 거지: nothing has that price yet. */
 const IS_SUPPOSED = /[원만천]이면\s/;
 
-/**
- * 친구가, 옆집은, 누가 그러는데: somebody of whom the books know nothing is the topic. Of a known party 사장님이 pays, and 옆 가게는 is
- * somebody else.
- */
+/** 친구가, 옆집은: the topic is somebody of whom the books know nothing. Of a known party 사장님이 pays. */
 const hasOtherTopic = ({ facts, party }: Reading) =>
   facts.spans.some(
     (span) =>

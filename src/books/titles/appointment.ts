@@ -55,10 +55,7 @@ const PART_OF_NAME = /^24시|의$/;
 const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
 );
-/**
- * "도어락 12만 월말", "도어락 12만 입금 30일" and "간판 80만 잔금 40만 12/10" are done today and paid then. Of a bill nothing
- * else is to be done.
- */
+/** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { start, end }: Span) =>
   !isBill(title) &&
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
@@ -127,10 +124,7 @@ const JOINED = new RegExp(
 /** 미소치과내일2시실측, 금요일3시청담헤어 */
 const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $2 '));
 
-/**
- * A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. `said`
- * is the day on which it was written.
- */
+/** The title without its day and time: on its day, 내일 would name the next one. `said` is when it was written. */
 export function takeAppointment(typed: string, said?: string): Appointment {
   const title = separated(orderInMessage(typed));
   const { days, times } = appointmentIn(title, said);

@@ -365,10 +365,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
 /** "10만원만 받음 나머지 다음달": it says itself that more is owed. */
 const IS_PART = /원만\s?(?:받|입금|들어|보내|주[셨심]|줌|줬)|\d.*\s나머지/;
 
-/**
- * "서울식당 잔금 70만원 받음" while just that is owed: the words and the books say the same, so nobody is asked. `options` are
- * those of the text.
- */
+/** "서울식당 잔금 70만원 받음" while just that is owed: words and books agree, so nobody is asked. */
 export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
   const isReceived = kind === 'received';

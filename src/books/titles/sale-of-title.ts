@@ -107,10 +107,7 @@ function areOfTitle(items: readonly QuoteItem[], { title, client, amount, ...ope
   return row?.qty === 1 && !other && isWhole && row.name === wholeWork(title, client, amount);
 }
 
-/**
- * The rows that the title wrote follow it and the amount: the paper must not list other work, or two pieces and an
- * adjustment. "현수막 2장 6만원" has become "현수막 3장 9만원", or came to 85,000.
- */
+/** Rows that the title wrote follow it: "현수막 2장 6만원" has become "현수막 3장 9만원", and the paper lists three. */
 export function withRenamedWork(record: CalendarEvent, opened: Opened): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
   const { items } = getLedgerData(event);

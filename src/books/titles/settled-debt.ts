@@ -17,10 +17,7 @@ import { withoutNames } from './title-client';
 export const isOwed = ({ total, open }: Claim, sum: number) =>
   [total, ...open.map(({ amount }) => amount)].includes(sum);
 
-/**
- * "하늘카페 5만원 현금 받음", "대성목재 45만원 송금" while something is open between them: most likely it pays that. Goods that are
- * named are new ones, unless their sum is owed.
- */
+/** "하늘카페 5만원 현금 받음" while something is open most likely pays that; with goods, only when just their sum is owed. */
 export function tellsOfOpenMoney(text: string, party: string): boolean {
   if (!party) return false;
   const claim = claimOn(party, !isSupplier(party));

@@ -202,10 +202,7 @@ const COUNTS_WORKERS = new RegExp(
 );
 const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
-/**
- * "전기공사 하청 250만원", "인부 2명 일당 18만원 3일": the title says for what the cost was paid. With a price, the cost is all
- * that the job took.
- */
+/** "전기공사 하청 250만원" says for what the cost was paid. With a price, the cost is all that the job took. */
 export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): boolean {
   const cost = toWon(expense_amount);
   if (!cost || toWon(amount)) return false;
@@ -214,10 +211,7 @@ export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): 
   return isForHands(title) || findAmounts(title).some(isSum);
 }
 
-/**
- * "바다횟집 사다리차 12만 지출" only notes what was paid for a customer. With a price, or with work that may still be done, it is a
- * job that has costs.
- */
+/** "바다횟집 사다리차 12만 지출" only notes what was paid for a customer. With a price or work, it is a job that has costs. */
 export const isCostNote = (event: CalendarEvent): boolean =>
   namesItsCost(event) && (isForHands(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 

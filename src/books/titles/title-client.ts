@@ -144,10 +144,7 @@ function isOfAnotherPlace(text: string, { name, start }: PartySpan): boolean {
 }
 
 const DOOR = /\d(?:동|호)$/;
-/**
- * A person's name with the place before it: "신대방 김영희" and "래미안 101동 1203호 김영희" may be others than the 김영희 whom the firm
- * knows. Of a shop there is rarely a second one.
- */
+/** "신대방 김영희" and "래미안 101동 김영희" may be others than the known 김영희. Of a shop there is rarely a second one. */
 function nameWithPlace(text: string, { name, start, isCertain }: PartySpan): string {
   if (!isCertain || !isCalledLikePerson(name)) return '';
   const before = text.slice(0, start).split(/\s+/).filter(Boolean);
@@ -221,10 +218,7 @@ function doorWithin(title: string) {
   return found && (hasSum(before) || isGoods) ? { start: found.index, part } : undefined;
 }
 
-/**
- * Several who share the name that a title begins with: "박서연님 도배", "1203호 하자 보수", and of a house or a chain "래미안 도배" and
- * "하늘카페 간판".
- */
+/** Several who share the name that a title begins with: "박서연님 도배", "1203호 하자 보수"; of a house or a chain "래미안 도배". */
 function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const [, tags = '', door = ''] = /^((?:\[[^\]]*\]\s*)*)((?:\d+동 ?)?\d+호|\d+동)?/.exec(title)!;
   const rest = title.slice(tags.length);

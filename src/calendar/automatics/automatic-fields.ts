@@ -21,10 +21,7 @@ function kindOf({ form, opened, originOf }: Given): Partial<EventForm> {
   return category && isNew ? inCategory(category, form) : {};
 }
 
-/**
- * "카페 실측 오전 10시" is at ten, as long as nobody has chosen a time. Another day is only offered, and so are hours from one to
- * another, which may be what a sign says.
- */
+/** "카페 실측 오전 10시" is at ten, unless a time was chosen. Another day is only offered, and so are opening hours. */
 function timeOf({ form, opened, originOf }: Given): Partial<EventForm> {
   if (form.id || form.title === opened.title || SCHEDULE.some((key) => originOf(key) === 'user')) return {};
   const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));

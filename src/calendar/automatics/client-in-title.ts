@@ -75,10 +75,7 @@ export function clientOf(
   return isAsStored ? '' : visitedClientIn(title) || answersInForm.clientOf(title);
 }
 
-/**
- * Whom the corrected title of a stored job names in place of its client. Only the user can say who owes it now, and until
- * then the question stays with the job.
- */
+/** Whom a stored job's new title names in place of its client. Until the user says who owes it, the question stays. */
 export function otherClientInTitle(form: EventForm): string {
   const { id, title, client, otherClient } = withWork(form);
   const [stored, opened] = [sourceOfForm(), openedForm.get()];

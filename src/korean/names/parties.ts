@@ -426,10 +426,7 @@ export function beginsWithParty(text: string, name: string): boolean {
 }
 
 const DOOR_OR_BRANCH = /^(?:\d+(?:동|호)|\S+점$)/;
-/**
- * The known parties of which `said` is all that somebody may say: a door, the 김민정 of two houses, a house for who live
- * there, a chain for its branches.
- */
+/** Of whom `said` may be all that somebody says: a door, the 김민정 of two houses, a chain for its branches. */
 export function whoShare(said: string, names: readonly string[]): readonly string[] {
   const doors = doorsIn(said);
   if (doors[0] && doors.join('') === said.replaceAll(' ', ''))

@@ -284,10 +284,7 @@ const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSp
 
 const DOOR = /(?:\d{2,4}동\s?)?\d{3,4}호(?![점선])/;
 
-/**
- * 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, if money was spent. The books take it off what that
- * customer's job earns.
- */
+/** 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, and whose job earns less by it. */
 export function siteOf(reading: Reading, vendorName: string): string {
   const { facts, party, isCustomer } = reading;
   const other = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
