@@ -80,6 +80,18 @@ test('the conversation survives a restart, and a card that waited says why it no
   expect(await page.evaluate((key) => localStorage.getItem(key), CHAT)).toBeNull();
 });
 
+test('a question that was asked before a restart can be answered after it', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
+  await open(page);
+  await say(page, '하늘카페한테 돈 받음');
+  await message(page, '금액을 함께 말씀해 주시면').waitFor();
+  await page.reload();
+  await open(page);
+  await say(page, '30만원');
+  await message(page, '300,000').waitFor();
+  expect(await message(page, '300,000').getByLabel('거래처').inputValue()).toBe('하늘카페');
+});
+
 test.each([
   ['its user', { userId: USERS.admin.id }, true],
   ['another user', { userId: USERS.staff.id }, false],

@@ -7,6 +7,7 @@ import { renderToString } from 'preact-render-to-string';
 import { isObject } from '../../ai-engine/api';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
+import { formatDateYMD, today } from '../../core/values/dates';
 import { textOf } from '../../core/values/text';
 import { conversation, NO_CONTEXT } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
@@ -30,6 +31,7 @@ interface StoredChat {
   savedAt: number;
   history: Conversation['history'];
   lastContext: Conversation['lastContext'];
+  incomplete?: string;
   bubbles: StoredMessage[];
   /** Whose conversation it is, and whether amounts may stand in it. */
   userId?: string;
@@ -62,11 +64,8 @@ function markupOf(message: Message): string {
   return html;
 }
 
-/** Buttons that have done their work are a `status`. A question without buttons waits only as the last message. */
-const waits = (message: Message, { messages, incomplete }: Conversation) =>
-  message.wasOpen ||
-  message.blocks.some(({ kind }) => kind === 'buttons') ||
-  (message.role === 'bot' && message === messages.at(-1) && incomplete !== '');
+/** Buttons that have done their work are a `status`. */
+const waits = ({ wasOpen, blocks }: Message) => wasOpen || blocks.some(({ kind }) => kind === 'buttons');
 
 const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
 
@@ -83,10 +82,11 @@ function saveNow(): void {
     .slice(-MOST_MESSAGES)
     .map((message): StoredMessage => {
       const { role, mood } = message;
-      return { role, html: markupOf(message), mood, wasOpen: waits(message, chat) || undefined };
+      return { role, html: markupOf(message), mood, wasOpen: waits(message) || undefined };
     });
-  const { history, lastContext } = chat;
-  const record: StoredChat = { savedAt: Date.now(), history, lastContext, bubbles, withFinance };
+  const { history, lastContext, incomplete } = chat;
+  const talk = { history, lastContext, incomplete, bubbles };
+  const record: StoredChat = { savedAt: Date.now(), ...talk, withFinance };
   writeLocal(key, JSON.stringify({ ...record, userId }));
 }
 
@@ -134,7 +134,9 @@ const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject
 const roleOf = (value: unknown) => (value === 'user' ? 'user' : 'bot');
 
 /** The conversation to go on with: this user's, not older than a week. */
-export function readStoredChat(): Pick<Conversation, 'messages' | 'history' | 'lastContext'> | undefined {
+export function readStoredChat():
+  | Pick<Conversation, 'messages' | 'history' | 'lastContext' | 'incomplete'>
+  | undefined {
   saveNow();
   const stored = readLocalJson<unknown>(storageKey());
   if (!isObject(stored) || !(Date.now() - Number(stored['savedAt']) < KEPT_FOR_MS)) {
@@ -159,8 +161,11 @@ export function readStoredChat(): Pick<Conversation, 'messages' | 'history' | 'l
     );
   if (!messages.length) return undefined;
   const context = isObject(stored['lastContext']) ? stored['lastContext'] : {};
+  // 어제 받았어 means another day tomorrow.
+  const isOfToday = formatDateYMD(Number(stored['savedAt'])) === today();
   return {
     messages,
+    incomplete: isOfToday ? textOf(stored['incomplete']) : '',
     history: listOf(stored['history'])
       .slice(-MOST_MESSAGES)
       .map(({ role, text }): HistoryLine => ({ role: roleOf(role), text: textOf(text) })),
