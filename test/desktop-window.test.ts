@@ -61,7 +61,7 @@ test('the first start shows the calendar in the middle of the screen, with its b
     methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
     reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
   }));
-  expect(bridge).toEqual({ methods: 84, reachesNode: false });
+  expect(bridge).toEqual({ methods: 85, reachesNode: false });
   expect((await program.standin.records()).hasDefaultMenu).toBe(false);
   for (const method of [
     'saveLocalDb',
