@@ -47,6 +47,8 @@ test('a browser that has lost localStorage finds its firm, with the rights, the 
   });
   const before = await settingsOf(page);
   await copyIs(page, 'zodaz_member_role', 'staff');
+  // The test's rows come from localStorage, and IndexedDB has them after the first save.
+  await run(page, 'saveStoreLocally', true);
   for (const start of [() => page.goto(page.url()), () => page.reload()]) {
     await page.evaluate(() => localStorage.clear());
     await start();
