@@ -97,8 +97,11 @@ const shopOf = (word: string) => word.replace(/에서$/, '');
 /** Where something was bought, for a client or not: "대성건재 하늘카페 석고보드", "하늘카페 각재 한솔목재에서". */
 export function shopIn(text: string, client: string): string {
   const said = wordsIn(withoutClient(text, client));
+  // "하늘카페 을지로조명 조명 12개": nobody names the goods twice.
+  const isBesideGoods = (word: string) => said.some((other) => other !== word && word.endsWith(other));
   const isShop = (word: string) =>
-    isSupplyShop(shopOf(word)) && (text.trimStart().startsWith(word) || !MAY_BE_GOODS.test(word));
+    isSupplyShop(shopOf(word)) &&
+    (text.trimStart().startsWith(word) || !MAY_BE_GOODS.test(word) || isBesideGoods(word));
   const shop = said.find(isShop) ?? '';
   return isBoughtAt(shopOf(shop), said.filter((word) => word !== shop).join(' ')) ? shopOf(shop) : '';
 }
@@ -257,8 +260,9 @@ export function seemsSpent(text: string, client: string): boolean {
     (isCost(word) && !(client && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text)));
   const [first = '', ...goods] = words;
-  // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went.
-  if (!client && (isBoughtAt(first, goods.join(' ')) || mayHaveSold(first, goods.join(' ')))) return true;
+  // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went. "명함 2만원 택배비 3천" begins with goods.
+  const sells = (what: string) => isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
+  if (!client && sells(goods.join(' '))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
