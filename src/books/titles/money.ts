@@ -372,7 +372,10 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
   const claim = claimOn(party, isReceived);
-  if (withoutRest(text) !== text) return sum <= claim.total ? likeliest : undefined;
+  const told = withoutRest(text);
+  // "간판 50만원 받음 나머지 30만원" pays the 80만원 that are owed, and may be new work beside another debt.
+  if (told !== text)
+    return isOwed(claim, sum + (findAmounts(text.slice(told.length))[0]?.value ?? 0)) ? likeliest : undefined;
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
   const rests = amounts.filter(({ role }) => role === 'balance');

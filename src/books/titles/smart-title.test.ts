@@ -836,6 +836,8 @@ test.each([
   ['하늘카페 10만원 받음 남은 돈 7만원 금요일', 'received 100000'],
   ['하늘카페 17만원중 7만원 받음 잔금 10만원', 'received 70000'],
   ['하늘카페 현금 7만원 카드 10만원 받음', 'received 170000'],
+  // What was paid and the rest come to another sum: it may be new work.
+  ['하늘카페 간판 5만원 받음 나머지 3만원', 'undefined undefined'],
 ])('of the 170,000 won that a client owes, "%s" has %s', (title, booked) => {
   state.currentUser = USERS.admin;
   state.events = [anEvent({ client_name: '하늘카페', amount: 170_000, payment_status: 'unpaid' })];
