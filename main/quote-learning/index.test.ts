@@ -174,5 +174,7 @@ test('each calendar of a PC has its own prices and folder; those of before stay 
     [['old', 'own'], folder],
     [['other'], ''],
   ]);
+  learner.moveQuoteLearnDb({ from: 'founded later', to: 'nv-3' });
+  expect(load('nv-3')).toEqual([['other'], '']);
   saveConfig({ workspaceId: '', quoteLearnFolders: {} });
 });

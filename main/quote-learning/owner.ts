@@ -76,5 +76,10 @@ export function claimPrices(workspaceId: string, others: readonly string[] = [])
 
 /** The same workspace has got another code. */
 export function movePrices(from: string, to: string): void {
-  if (owner() === from) own(to);
+  if (owner() === from) {
+    own(to);
+  } else if (owner() !== undefined) {
+    saveConfig(withFolders([[to, watchedBy(from)]]));
+    if (fs.existsSync(subfolder(from))) fs.renameSync(subfolder(from), subfolder(to));
+  }
 }
