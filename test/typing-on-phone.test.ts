@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { demoFirm } from './demo-firm';
@@ -21,6 +22,8 @@ const markLine = (page: Page) =>
     if (line) line.dataset['line'] = '';
     return Boolean(line);
   }, FIELD);
+
+const DOUBLE_TAP_MS = 400;
 
 interface Aim {
   name: string;
@@ -59,6 +62,7 @@ const noteClicks = (page: Page) =>
 const closeScreen = (page: Page) =>
   page.evaluate(() => {
     delete document.querySelector<HTMLElement>('[data-line]')!.dataset['line'];
+    delete document.body.dataset['clicked'];
     const { closeModal } = window as unknown as { closeModal: (id: string) => void };
     for (const { id } of document.querySelectorAll('.modal-backdrop:not(.hidden)')) closeModal(id);
     for (const panel of document.querySelectorAll<HTMLElement>('.floating-panel'))
@@ -78,7 +82,11 @@ test('the first tap beside every line reaches its button while a keyboard covers
     await openKeyboard(page, 'covers');
     const [aim] = await buttonsAbove(page);
     if (aim) {
+      // Two quick taps at one place are a double tap, of which the second clicks nothing.
+      await pause(DOUBLE_TAP_MS);
       await page.touchscreen.tap(aim.x, aim.y);
+      // The click may follow its tap a moment later.
+      await page.locator('body[data-clicked]').waitFor({ state: 'attached' });
       const clicked = await page.evaluate(() => document.body.dataset['clicked']);
       if (clicked !== aim.name) missed.push(`${screen}: ${clicked} instead of ${aim.name}`);
     }
