@@ -3,6 +3,7 @@ import { read, utils, write } from '@e965/xlsx';
 import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WORKSPACE } from '../../test/fixtures';
+import { reload } from '../../test/loading';
 import { openPage, run, takeErrors, toastsOn } from '../../test/page';
 import type { BoqMasterDb, BoqProject } from './model/types';
 
@@ -68,8 +69,13 @@ test('a bill is written from the search, follows its prices, and survives a rest
   expect(await item(page)).toMatchObject({ matUnit: 10.5, manualOverride: true });
 
   const total = await figure(page, '총 공사비');
-  await page.reload();
-  await run(page, 'openZodazBoqStudioModal');
+  // Pressed while the page still asks which firm it belongs to.
+  await page.addInitScript(() => {
+    const getConfig = () => new Promise((resolve) => setTimeout(resolve, 300, {}));
+    Object.assign(window, { calendarApp: { getConfig } });
+  });
+  await page.reload({ waitUntil: 'commit' });
+  await page.click('#btn-zodaz-boq-top');
   expect([await figure(page, '총 공사비'), await page.inputValue('#nb-project-title')]).toEqual([
     total,
     '시청 별관',
@@ -539,7 +545,7 @@ test('official prices come in JSON and XML, errors are told, and the key stays h
   await page.locator('.nb-candidate', { hasText: '조달청' }).getByText('9,000원').waitFor();
 
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('cret');
-  await page.reload();
+  await reload(page);
   await run(page, 'openZodazBoqStudioModal', 'pps');
   await page.getByText('✅ 인증키 등록됨').waitFor();
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCloud } from '../../cloud/server/index.ts';
+import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { QUOTE_SUPPLIER_STORAGE_KEY as KEY, type SupplierConfig } from '../books/profile';
 import type { Memo } from '../core/types';
@@ -164,8 +165,7 @@ test('the settings card keeps the other fields, and reports a save that the devi
   await says(page, '저장하지 못했습니다');
   expect((await toastsOn(page)).join()).not.toContain('저장되었습니다');
 
-  await page.reload();
-  await page.locator('#app-root:not([aria-busy="true"])').waitFor();
+  await reload(page);
   await run(page, 'switchTab', 'settings');
   await page.fill('#cfg-sup-bizno', '1234567890');
   await page.getByText('기본정보 즉시 저장').click();

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import * as XLSX from '@e965/xlsx';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { aClient, WORKSPACE } from '../../test/fixtures';
+import { reload } from '../../test/loading';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { openPage, run, says, toastsOn } from '../../test/page';
 
@@ -195,7 +196,7 @@ test('files are learned in a browser, each once, and their backup restores in an
     `quoteAutoLearner.importLearnedDbJson(${JSON.stringify(JSON.stringify(backup))})`,
   );
   expect(result).toEqual({ ok: true, addedQ: 2, addedS: 1, addedH: 4 });
-  await other.reload();
+  await reload(other);
   await other.evaluate('quoteAutoLearner.reload()');
   expect(await other.evaluate('__TEKVO_QUOTE_MASTER__.map(({ client }) => client).sort()')).toEqual([
     '간판',
@@ -222,7 +223,7 @@ test('a browser without room keeps what it learned and says so once', async () =
   expect(toasts.filter((text) => text.includes('저장하지 못했습니다'))).toHaveLength(1);
   await run(page, 'makeRoom');
   await learn('다');
-  await page.reload();
+  await reload(page);
   await page.evaluate('quoteAutoLearner.reload()');
   expect(await page.evaluate('__TEKVO_QUOTE_MASTER__.length')).toBe(3);
 });

@@ -11,6 +11,7 @@ import {
   passDatesWithOneTab,
 } from '../ui';
 import { contributed, registerFeatures } from './contributions';
+import { holdEarlyPresses } from './early-presses';
 import type { Feature } from './feature';
 import { drawFrame } from './frame/frame';
 import { keepBadgeAway } from './frame/hosting-badge';
@@ -52,6 +53,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   const restoreAppearance = [restoreLook, restoreLayout, restorePanelSwap, restorePageState];
   for (const restore of restoreAppearance) restore();
   drawFrame();
+  holdEarlyPresses();
   await startUp([
     restoreSettings,
     keepBadgeAway,

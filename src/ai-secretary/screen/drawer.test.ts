@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { demoFirm } from '../../../test/demo-firm';
 import { aClient, anEvent, USERS, WORKSPACE } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { startModelServer } from '../../../test/model-server';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 
@@ -61,7 +62,7 @@ test('the conversation survives a restart, and a card that waited says why it no
   const explained = page.locator('.ais-msg', { hasText: '지난 대화의 카드' });
   // What is stored again is still explained after the second start.
   for (const count of [1, 2]) {
-    await page.reload();
+    await reload(page);
     await open(page);
     await page.getByText('💾 이전 대화 맥락이 자동 복원되었습니다').waitFor();
     expect(await explained.first().innerText()).toContain('300,000');
@@ -85,7 +86,7 @@ test('a question that was asked before a restart can be answered after it', asyn
   await open(page);
   await say(page, '하늘카페한테 돈 받음');
   await message(page, '금액을 함께 말씀해 주시면').waitFor();
-  await page.reload();
+  await reload(page);
   await open(page);
   await say(page, '30만원');
   await message(page, '300,000').waitFor();

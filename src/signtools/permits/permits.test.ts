@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run } from '../../../test/page';
 import { addYears } from './register';
 
@@ -87,7 +88,7 @@ test('installed signs are listed by what runs out first, with a message for the 
   await page.locator('#scp-pane-permit').getByRole('button', { name: '등록', exact: true }).click();
   await table.getByText('동네서점').waitFor();
   expect(await cells('동네서점')).toContain('정상 D-1096\n(2029-03-10)');
-  await page.reload();
+  await reload(page);
   await run(page, 'openSignCalcPermitModal', 'permit');
   await table.locator('tr', { hasText: '동네서점' }).getByTitle('삭제').click();
   await page.click('#app-confirm-ok');
