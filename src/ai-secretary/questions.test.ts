@@ -254,7 +254,7 @@ beforeAll(() => {
   announceAllRows();
 });
 
-const SHOWN = ['text', 'title', 'rows', 'cards', 'aside'];
+const SHOWN = ['text', 'note', 'title', 'rows', 'cards', 'aside'];
 /** All that a message says, without its buttons. */
 function wordsOf(part: unknown): string {
   if (typeof part === 'string') return part;
@@ -336,6 +336,7 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     expense_amount: 1_800_000,
   };
   const terms = '계약금 400만원 중도금 300만원 잔금 200만원';
+  const PROFIT = '이익 7,200,000원 (매출 9,000,000원 − 비용 1,800,000원)';
   applyRows([anEvent({ id: 'r', client_name: '김민수', title: `래미안 욕실 공사 ${terms}`, ...job })]);
   for (const question of [
     '래미안 현장 얼마 들었어',
@@ -347,6 +348,8 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     '래미안 공사비 얼마 받았지',
     '래미안 공사 얼마 남았어?',
     '래미안 현장 얼마 남았어',
+    '래미안 현장 이익 얼마야',
+    '래미안 욕실 마진',
   ]) {
     const told = await ask(question);
     for (const words of [
@@ -354,13 +357,17 @@ test('a job that is called by its place is its client’s, and no sale of "공�
       '최종 미수잔액: 5,000,000원',
       '이번에 청구하는 금액: 중도금 3,000,000원',
       '지금까지 받은 돈: 4,000,000원',
+      PROFIT,
     ])
       expect(told).toContain(words);
   }
   expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처를 장부에서 찾지 못했습니다');
   applyRows([anEvent({ id: 's', client_name: '박영희', title: '래미안 도배 부가세별도', ...job })]);
-  for (const question of ['래미안 공사비 얼마 받았지', '래미안 현장 얼마 들었어'])
-    expect(await ask(question)).toContain('거래처가 여럿입니다');
+  for (const question of ['래미안 공사비 얼마 받았지', '래미안 현장 얼마 들었어']) {
+    const told = await ask(question);
+    expect(told).toContain('거래처가 여럿입니다');
+    expect(told.split(PROFIT)).toHaveLength(3);
+  }
   expect(await ask('부가세 얼마 내야 돼')).toContain('장부의 부가세');
   applyRows(['r', 's'].map((id) => anEvent({ id, is_deleted: true })));
 });

@@ -11,6 +11,7 @@ import { today } from '../core/values/dates';
 import { conversation } from './conversation';
 import type { Surroundings } from './language/reading';
 import { mayBeFor } from './language/work-done';
+import { isCalledBy } from './money/figures';
 import { getKnownVendorList } from './money/parties';
 import { canAccessFinanceForAi } from './money/rights';
 
@@ -36,7 +37,7 @@ export function surroundingsNow(): Surroundings {
       ),
     partiesAt: (place) =>
       Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
-        rows.some(({ title }) => title.split(/\s+/).some((word) => word.startsWith(place))) ? name : [],
+        rows.some(({ title }) => isCalledBy(title, place)) ? name : [],
       ),
     owedTo: (party) => computePartyCurrentUnpaid(party, false),
     isOwed: (party) => getPartyLedger(party, false).some(({ unpaidAmount }) => unpaidAmount > 0),

@@ -17,6 +17,7 @@ import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-costs';
+import { getEventLedgerNums } from './rules/ledger/event-figures';
 import { getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
@@ -227,6 +228,9 @@ const costsOfJob = (job: CalendarEvent) =>
 
 /** The same for one job. */
 export const boughtForJob = (job: CalendarEvent): number => total(costsOfJob(job));
+
+/** What was typed on a job as its cost, and bought for it. */
+export const costOfJob = (job: CalendarEvent): number => getEventLedgerNums(job).expense + boughtForJob(job);
 
 interface SharedCost extends SiteCost {
   /** The jobs of the customer that it may have been bought for, this one too, by their day. */

@@ -29,9 +29,11 @@ import {
   getVendorUnpaidSummary,
   isStatement,
   itemsOf,
+  jobsAt,
   likelyDoublesBetween,
   paidByMethod,
   paymentsOfParty,
+  profitOf,
   receivedBetween,
   salesByParty,
   unpaidByParty,
@@ -93,10 +95,31 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
-  if (place)
-    say('idle', `🏗️ [${place}] 일은 [${vendorName}] 거래입니다. 이 거래처의 전체 금액을 보여드릴게요.`);
-  for (const party of [vendorName, ...others]) showOneParty(party);
+  if (place) showPlace(place, [vendorName, ...others]);
+  if (!place || !others.length) for (const party of [vendorName, ...others]) showOneParty(party);
 }
+
+/** The jobs there, each with what it has earned. */
+function showPlace(place: string, clients: readonly string[]): void {
+  const jobs = jobsAt(place);
+  const more = jobs.length - MOST_ITEMS;
+  const whose = clients[1]
+    ? `거래처가 여럿입니다(${clients.length}곳).`
+    : `[${clients[0]}] 거래입니다. 이 거래처의 전체 금액도 아래에 보여드릴게요.`;
+  say('idle', [
+    paragraph(`🏗️ [${place}] 일은 ${whose}`),
+    card(
+      ...jobs.slice(0, MOST_ITEMS).map(({ date, vendorName, title, totalAmount, unpaidAmount, cost }) => ({
+        text: [bold(shortDay(date)), ` ${title.includes(vendorName) ? '' : `${vendorName} · `}${title}`],
+        note: `${earned(totalAmount, cost)} · 남은 미수 ${formatWon(unpaidAmount)}`,
+      })),
+      more > 0 && [toned('muted', `... 외 ${more}건`)],
+    ),
+  ]);
+}
+
+const earned = (billed: number, cost: number) =>
+  `이익 ${formatWon(billed - cost)} (매출 ${formatWon(billed)} − 비용 ${formatWon(cost)})`;
 
 function showOneParty(party: string): void {
   const isVendor = isOnlySupplier(party);
@@ -122,7 +145,7 @@ function showOneParty(party: string): void {
     return;
   }
   const paid = sumOf(paymentsOfParty(party, true), ({ sum }) => sum);
-  const asked = askedNow(claimOn(party));
+  const { billed, cost } = profitOf(party);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -144,9 +167,10 @@ function showOneParty(party: string): void {
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ...tellClosings(closings).map((text) => `• 당기 ${text}`),
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
-      asked && `• ${asked}`,
+      ...askedNow(claimOn(party)).map((text) => `• ${text}`),
       paid !== 0 && `• 지금까지 받은 돈: ${formatWon(paid)}`,
       lastPayments(party, true),
+      billed > 0 && `• 지금까지 ${earned(billed, cost)}`,
       planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
       // Also when it is nothing: who asks what the firm owes would take the balance above for the answer.
       purchases.length > 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],

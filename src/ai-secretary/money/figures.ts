@@ -1,6 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
 import { likelyDoubles } from '../../books/double-costs';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
@@ -10,6 +11,7 @@ import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../boo
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
+import { boughtForClient, costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
@@ -142,6 +144,24 @@ export const paymentsOfParty = (party: string, isSales: boolean) =>
 const sumOfItem = ({ total, supply = 0, tax = 0, qty, unitPrice }: QuoteItem) =>
   total ?? (supply + tax || Number(qty ?? 1) * Number(unitPrice || 0));
 
+/** A job is called by its place or its work: the 래미안 of "래미안 욕실 공사". */
+export const isCalledBy = (title: string | undefined, place: string) =>
+  (title ?? '').split(/\s+/).some((word) => word.startsWith(place));
+
+/** The jobs at a place with what each has cost, the newest first. */
+export const jobsAt = (place: string) =>
+  [...getPartyLedgers(true).values()]
+    .flat()
+    .filter((row) => isStatement(row) && !isOpening(row) && isCalledBy(row.title, place))
+    .map((row) => ({ ...row, cost: costOfJob(row.rawEvent) }))
+    .sort((a, b) => (a.date < b.date ? 1 : -1));
+
+/** What a client was billed for in all, and what that has cost. */
+export function profitOf(client: string) {
+  const { totalRevenue: billed = 0, totalExpense = 0 } = findDirectoryEntry(client) ?? {};
+  return { billed, cost: totalExpense + boughtForClient(client) };
+}
+
 interface WantedItems {
   isSales: boolean;
   thing?: string;
@@ -235,9 +255,7 @@ export function costsInJobs(
   const isSpent = ({ amount, client_name, title = '' }: CalendarEvent) =>
     !amount && kind!.test(title.replace(client_name ?? '', ''));
   const isAt = ({ client_name, title }: CalendarEvent) =>
-    isPlace
-      ? (title ?? '').split(/\s+/).some((word) => word.startsWith(site!))
-      : isSameParty(client_name ?? '', site!);
+    isPlace ? isCalledBy(title, site!) : isSameParty(client_name ?? '', site!);
   return costsOfJobs({ ...between(from, to), isIncluded: site ? isAt : isSpent });
 }
 

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned, settledAmount } from '../../books/rules/ledger/event-figures';
-import { boughtForJob } from '../../books/site-costs';
+import { costOfJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -59,8 +59,8 @@ function LeavingLink({ title, open, children = title }: LinkProps) {
 }
 
 function Title({ event }: RowProps) {
-  const { revenue, expense } = getEventLedgerNums(event);
-  const cost = revenue > 0 ? expense + boughtForJob(event) : 0;
+  const { revenue } = getEventLedgerNums(event);
+  const cost = revenue > 0 ? costOfJob(event) : 0;
   return (
     <>
       <LeavingLink

@@ -143,17 +143,11 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   ),
   payable: standingOr(() => intent('query_top_unpaid', { isPayable: true })),
   sums: standingOr(sumsOfFirm),
-  profit(reading) {
-    const { text, party } = reading;
-    // What is left of a client's money is what the client still has to pay.
-    if (party.name && /남/.test(text)) return standingOf(reading);
-    if (!party.name && !/공사|시공|작업|인테리어|현장|아파트|빌라/.test(text)) return sumsOfFirm(reading);
-    return intent(
-      'none',
-      {},
-      '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
-    );
-  },
+  profit: standingOr(
+    (reading) =>
+      sumsOfFirm(reading) ??
+      intent('none', {}, '💎 어느 현장의 이익인가요? "하늘카페 이익 얼마야"처럼 이름과 함께 말씀해 주세요.'),
+  ),
   message: shareCentre,
   statement: paper('consolidated_statement'),
   bill: paper('payment_request'),

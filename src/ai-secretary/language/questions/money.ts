@@ -21,7 +21,7 @@ const JOB_COST = /(?<![가-힣])(?:원가|지출|비용|경비|썼|쓴|들었|�
 const SOLD = new RegExp(String.raw`(?<![가-힣])(?:팔았|${wordsFor('came')}|해\s?줬|했)(?:었)?[지어더]`);
 const ASKS_ON_WHAT = /(?:뭐|무엇|뭘|어디)\S*\s*(?:돈을?\s*)?(?:썼|샀|팔았|나갔)/;
 /** A job, and nothing that is sold: 공사비, 시공 대금. */
-const JOB = /공사|시공|작업|인테리어|현장/;
+const JOB = /공사|시공|작업|인테리어|현장|아파트|빌라/;
 /** What follows the thing that is asked for. */
 const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
 /** Words beside a sum that name nothing: 우리 이번 달 대충 얼마 썼어 */
@@ -92,15 +92,9 @@ export const figuresOfOther: Rule = (reading) => {
   if (!isUnknown || isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
   // A job is called by its place, which is no party's name.
   const [client, ...others] = partiesAt?.(name) ?? [];
-  if (others.length)
-    return intent(
-      'none',
-      {},
-      `🏢 [${name}] 일은 거래처가 여럿입니다(${others.length + 1}곳). 거래처 이름으로 다시 말씀해 주세요.`,
-    );
-  if (client && SPENT.test(asked))
+  if (client && !others.length && SPENT.test(asked))
     return intent('query_items', { isSales: false, site: name, isPlace: true });
-  if (client) return intent('query_vendor', { vendorName: client, place: name });
+  if (client) return intent('query_vendor', { vendorName: client, others, place: name });
   return (
     (isCalledSo(name) || JOB.test(asked)) &&
     intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)

@@ -42,7 +42,7 @@ test.each<[names: string, ways: readonly string[], alone: Answer, ofParty?: Answ
   ['매입|매입액', SUMS, sums, undefined, sumsThen],
   ['수금액|입금액|들어온 돈|받은 돈|수금 내역', SUMS, sums, standing, sumsThen],
   ['비용|경비|지출액|쓴 돈|나간 돈', SUMS, sums, ['query_items', { site: '하늘카페' }], sumsThen],
-  ['이익|순이익|순수익|수익|번 돈|손익', SUMS, sums, ['none', {}], sumsThen],
+  ['이익|순이익|순수익|수익|번 돈|손익', SUMS, sums, standing, sumsThen],
   ['남은 돈', SUMS, sums, standing, sumsThen],
   ['정산|결산', SUMS, sums, standing, sumsThen],
   ['통장 잔액|계좌 잔고|법인통장 잔액|통장에 돈', SUMS, ['none', {}]],

@@ -5,7 +5,7 @@
 
 import { wordsFor } from '../../../korean/vocabulary';
 
-const MONEY_WORDS = String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]`;
+const MONEY_WORDS = String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|수익|마진|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]`;
 export const MONEY = new RegExp(MONEY_WORDS);
 
 /** A blank may be missing wherever one stands: 할 일, 할일. */
