@@ -7,7 +7,7 @@ import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
-import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig } from './master';
+import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
 import { memoTagsOf, ROLE_MARKERS, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
 import { isNoParty } from './vendors';
@@ -61,10 +61,12 @@ export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOu
 export const clientRecordsNamed = (name: string) =>
   state.clients.filter((record) => !record.is_deleted && clientNameOf(record) === name.trim());
 
-const memoOfNewParty = (isSales: boolean) =>
-  isSales ? writeMemoTags({}, 'sales') : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
+const memoOfNewParty = (isSales: boolean, code?: string) =>
+  isSales
+    ? writeMemoTags({ code }, 'sales')
+    : writeMemoTags({ code, category: DEFAULT_CATEGORY }, 'purchase');
 
-/** A job's form also writes the party's number and its usual book. */
+/** Without the party's number, and the usual book that a job's form writes. */
 const withoutUsualTags = (memo: string) =>
   [true, false].reduce(
     (left, isSales) => left.replace(`[결제장부:${creditBook(isSales)}]`, ''),
@@ -78,14 +80,16 @@ export function isBlankCard(record: ClientRecord): boolean {
   return blank.includes(withoutUsualTags(memo).trim()) && !Object.values(details).some(Boolean);
 }
 
+export const isNewParty = (name: string) => !isNoParty(name) && !getPartyMasterConfig(name).exists;
+
 /** The record for a party that is booked for the first time, to commit with its document; none for a known party. */
 export function recordsForNewParty(
   name: string,
   isSales: boolean,
   profile: Partial<ClientProfile> = {},
 ): ClientRecord[] {
-  if (isNoParty(name) || getPartyMasterConfig(name).exists) return [];
-  const memo = memoOfNewParty(isSales);
+  if (!isNewParty(name)) return [];
+  const memo = memoOfNewParty(isSales, getNextErpPartyCode());
   return [buildClientRecord({ memo, grade: isSales ? 'normal' : 'partner', ...profile, name })];
 }
 

@@ -1,5 +1,5 @@
 import { withJobMoney } from '../../books/jobs';
-import { recordsForNewParty } from '../../books/party/clients';
+import { isNewParty, recordsForNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import type { Whose } from '../../books/party/whose';
 import { isOffer, withLedgerData } from '../../books/rules/classify';
@@ -148,9 +148,8 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
     `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
-  const isNew = client_name && recordsForNewParty(client_name, true).length > 0;
   const client = client_name
-    ? `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`
+    ? `🏢 ${client_name}${isNewParty(client_name) ? ' (새 거래처)' : ''}`
     : amount
       ? openNameIn(title, chosen)
         ? '🏢 거래처를 골라 주세요'

@@ -54,7 +54,9 @@ test('a statement typed in rows and in the popup is booked with its new party, p
   expect((await rowsOn(page, 'events')).filter((event) => event.client_name === party)).toMatchObject([
     { title, amount: 115_500 },
   ]);
-  expect(await rowsOn(page, 'clients')).toMatchObject([{ client_name: party, memo: '[매출거래처]' }]);
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { client_name: party, memo: '[장부번호: 1001] [매출거래처]' },
+  ]);
   expect(await rowsOn(page, 'auditLogs')).toContainEqual(
     expect.objectContaining({ target_title: `[전표등록] ${title}` }),
   );
@@ -252,7 +254,7 @@ test("a new customer's name that begins with a supplier's leaves a sale a sale",
     { client_name: '대성건설', amount: 110_000, paid_amount: 110_000 },
   ]);
   expect(await rowsOn(page, 'clients')).toMatchObject([
-    { client_name: '대성건설', grade: 'normal', memo: '[매출거래처]' },
+    { client_name: '대성건설', grade: 'normal', memo: '[장부번호: 1001] [매출거래처]' },
     supplier,
   ]);
 });
