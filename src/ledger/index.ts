@@ -13,6 +13,7 @@ import './view-rows';
 import { ledgerView } from './view-state';
 import { VOUCHER_MODAL } from './voucher/draft';
 import { ItemPopup } from './voucher/item-popup';
+import { keepNumbersApart } from './voucher/own-number';
 import { VoucherModal } from './voucher/voucher-modal';
 
 function closeForms(): void {
@@ -27,6 +28,7 @@ export const ledger: Feature = {
     shownSide.fill(() => ledgerView.get().psmActiveLedgerMode);
     vendorMetaReader.fill(getVendorMetaMap);
     vendorMetaWriter.fill(saveVendorMetaMap);
+    keepNumbersApart();
     userChanged.on(() => void (hasFinancePermission() || closeForms()));
   },
 };

@@ -20,6 +20,13 @@ function highestOf(prefix: string): number {
 }
 const numberAt = (prefix: string, sequence: number) => prefix + String(sequence).padStart(2, '0');
 
+const documentsWith = (number: string) =>
+  numberedOn(DAY_OF_NUMBER.exec(number)?.[0] ?? '').filter((event) => numberOf(event) === number);
+
+/** Whether a document has this number; `event`: another one than this. */
+export const isNumberTaken = (number: string, event?: CalendarEvent) =>
+  documentsWith(number).some(({ id }) => id !== event?.id);
+
 /** "V-20250514-03". Two devices that are offline may hand out the same number, until they hear of each other. */
 export const generateNextErpVoucherNo = command('generateNextErpVoucherNo', (date: string = ''): string => {
   const prefix = `V-${(date || today()).replaceAll('-', '')}-`;
@@ -44,9 +51,7 @@ export function renumberDoubles(entered: Iterable<string>): CalendarEvent[] {
   return [...new Set(events.map(numberOf))].sort().flatMap((number) => {
     const prefix = DAY_OF_NUMBER.exec(number)?.[0];
     if (!prefix) return [];
-    const [, ...later] = numberedOn(prefix)
-      .filter((event) => numberOf(event) === number)
-      .sort(byEntry);
+    const [, ...later] = documentsWith(number).sort(byEntry);
     return later.map((event) => {
       const next = (highest.get(prefix) ?? highestOf(prefix)) + 1;
       highest.set(prefix, next);

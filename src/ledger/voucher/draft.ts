@@ -20,6 +20,7 @@ import {
   withVatMode,
 } from '../../books/documents/form-rules';
 import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
+import { generateNextErpVoucherNo, isNumberTaken } from '../../books/documents/numbers';
 import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
 import { rowsChanged } from '../../core/app-events';
@@ -103,6 +104,13 @@ rowsChanged.on(({ table }) => {
   if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
   const open = termsOf(party, direction).paid ?? 0;
   voucherDraft.set({ paid: paid > 0 ? Math.min(paid, open) : open }, 'rule');
+});
+
+/** A form proposes the number that is free when it opens. Another document may be booked with it before the form is. */
+rowsChanged.on(({ table }) => {
+  const { id, voucherNo, date } = voucherDraft.get();
+  if (table !== 'cal_events' || id || isChosen('voucherNo') || !isModalOpen(VOUCHER_MODAL)) return;
+  if (isNumberTaken(voucherNo)) voucherDraft.set({ voucherNo: generateNextErpVoucherNo(date) }, 'rule');
 });
 
 /** The party was chosen, or its name is complete. */
