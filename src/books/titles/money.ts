@@ -84,9 +84,9 @@ const MOST_SUMS = 4;
 /** "창고 4500" costs no 4,500원. */
 const LEAST_BARE = 9999;
 const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
-/** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", but neither 600각 nor P5 */
+/** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", 3백5, but neither 600각 nor P5 */
 const FIGURE =
-  /(?<![\d만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
+  /(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
@@ -99,8 +99,8 @@ function figuresIn(text: string): number[] {
     /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
     '',
   );
-  return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
-    const value = Number(digits.replaceAll(',', ''));
+  return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit, 3: tenths = 0 }) => {
+    const value = Number(digits.replaceAll(',', '')) + Number(tenths) / 10;
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
     // "담배 4500" is paid with a note, where "창고 4500" is a contract.
     if (value > LEAST_BARE || (value >= 1000 && !knownClientIn(text) && seemsSpent(text, ''))) return value;
@@ -139,7 +139,17 @@ function timesBehind(text: string, { end }: Amount): number {
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
 const COUNTED_BY_PRICE =
   /(?<!\d)(\d{1,3})\s?(?![층월동호시각])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
-const SMALL_BILL = new RegExp(wordsFor('meal', 'road'));
+const SMALL_BILL = new RegExp(`${wordsFor('meal', 'road')}|택배|배송`);
+/** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
+function wonIn(text: string, amount: Amount): number {
+  const isSmall =
+    SMALL_BILL.test(text) ||
+    isMeal(text) ||
+    findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
+  const isOfThousands = isShortened(text.slice(amount.start, amount.end), amount) && !isSmall;
+  return amount.value * (isOfThousands ? 10_000 : 1);
+}
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -155,15 +165,11 @@ function sumsIn(text: string): number[] {
   // "목수 2명 3일 25만원씩"
   const counted = people ? people * daysOfWork(text) : priced;
   const pieces = isOfEach ? counted : 1;
-  // "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes.
-  const isSmall =
-    SMALL_BILL.test(text) ||
-    isMeal(text) ||
-    amounts.some(({ value }) => value >= 10_000 && value < 1_000_000);
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     if (!amount) return figure * pieces;
-    if (isShortened(text.slice(amount.start, amount.end), amount)) return isSmall ? figure : figure * 10_000;
+    const won = wonIn(text, amount);
+    if (won !== figure) return won;
     if (amount.per === '일') return figure * (people ?? 1) * daysOfWork(text);
     return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
   });
@@ -280,7 +286,7 @@ function pricePaidInPart(text: string): number[] {
     const [rest] = findAmounts(text.slice(told.length));
     return ofPrice[0] ? ofPrice : [paid + (rest?.value ?? 0), paid];
   }
-  const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
+  const marked = findAmounts(text).flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
   return isPart && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part')) ? [price, paid] : [];

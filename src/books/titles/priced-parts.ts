@@ -115,9 +115,9 @@ const isOnlyMoney = (words: string) =>
 const OPEN_BEFORE =
   /(?<![가-힣])(?:[가-힣]{1,3}(?<![식성서본])당|약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
-/** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
+/** "간판 1천5백" and "간판 1천5" are 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>
-  !per && value < 10_000 && /[천백]$/.test(said);
+  !per && value < 10_000 && /[천백]\d?$/.test(said);
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) || OPEN_WITHIN.test(title.slice(start, end));
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */

@@ -2,7 +2,7 @@
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
 import { readText } from '../../korean/read';
@@ -302,7 +302,7 @@ export function payeeIn(title: string): string {
     ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
     : !name.includes(' ');
   const isSeller = particle !== undefined || isShop(name) || isNamedByGoods;
-  return isSeller && !isHome(name) ? name : '';
+  return isSeller && !isHome(name) && !hasSum(name) ? name : '';
 }
 
 /** Who was paid for what the firm has spent, or is owed for it. */

@@ -67,6 +67,10 @@ const openIn = (title: string, client = '') =>
 
 test.each([
   ['간판 3백', 'billed 300'],
+  ['간판 3백5', 'billed 350'],
+  ['간판 2천5', 'billed 2500'],
+  ['간판 1억2 계약금 3천', 'received 3000'],
+  ['택배비 3천5', 'spent 0.35'],
   ['담배 4500', 'spent 0.45'],
   ['창고 4500 중 1500 입금', 'billed 4500'],
   ['간판 350~400만', 'billed 400'],

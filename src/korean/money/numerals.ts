@@ -39,8 +39,13 @@ const PARTS = new RegExp(
 );
 const TOKEN = new RegExp(`${FIGURES}|.`, 'g');
 
+/** The last unit is often left out: 3만5 is 3만5천, 1억2 is 1억2천만. */
+const LEFT_OUT = new Map(Object.entries({ 백: '십', 천: '백', 만: '천', 억: '천만' }));
+const CUT_OFF = /([백천만억])([1-9])$/;
+
 /** The value of one number without spaces; NaN when its units don't become smaller or its end is cut off. */
-export function numeralValue(text: string): number {
+export function numeralValue(typed: string): number {
+  const text = typed.replace(CUT_OFF, (said, unit) => said + LEFT_OUT.get(unit));
   let [total, section, digit] = [0, 0, undefined as number | undefined];
   let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   for (const token of text.match(TOKEN) ?? []) {
@@ -60,10 +65,10 @@ export function numeralValue(text: string): number {
       [section, small, large, digit] = [0, Number.POSITIVE_INFINITY, unit, undefined];
     }
   }
-  // "3만500" and "3만5,000" are whole. Some mean 35,000 by "3만5", others 30,005.
-  if (/[만억]\d{1,2}$|억[\d,]+$/.test(text)) return Number.NaN;
-  // "1억 2천" is short for 1억 2천만.
-  const isShort = large === UNITS.get('억') && section > 0;
+  // "3만500" and "3만5,000" are whole, and nobody knows what "3만50" means.
+  if (/[만억]\d{1,2}$|억(?!\d{3,4}$)[\d,]+$/.test(text)) return Number.NaN;
+  // "1억 2천" and "1억2000" are short for 1억 2천만.
+  const isShort = large === UNITS.get('억') && !text.endsWith('억');
   return total + (section + (digit ?? 0)) * (isShort ? 10_000 : 1);
 }
 
@@ -82,6 +87,8 @@ function continues(word: string, after: string): boolean {
 
 function numeralIn(text: string, start: number, end: number): Numeral | undefined {
   const typed = text.slice(start, end);
+  // "3만 5" may be five for 30,000.
+  if (/\s\d$/.test(typed)) return undefined;
   const value = numeralValue(typed.replace(/\s/g, ''));
   if (Number.isNaN(value)) return undefined;
   return {

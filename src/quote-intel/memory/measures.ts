@@ -26,10 +26,7 @@ export const isAboutFiles = (reply: string) => /글꼴|파일:/.test(reply);
 
 /** On a phone 만 and 천 are mistyped as often as not. */
 export const withUnits = (reply: string) =>
-  reply
-    .replace(/(?<=\d\s*|십\s*)민/g, '만')
-    .replace(/(?<=\d\s*)[턴처](?!리)/g, '천')
-    .replace(/(?<=만\s*\d)\s*원/g, '천원');
+  reply.replace(/(?<=\d\s*|십\s*)민/g, '만').replace(/(?<=\d\s*)[턴처](?!리)/g, '천');
 
 /** What a subcontractor means by "4십7만2천원" or "2민5처"; 0 when no price is read. */
 export function parseKoreanSubcontractPrice(reply: string): number {
