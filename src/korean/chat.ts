@@ -29,11 +29,26 @@ export function readChatMessage(line: string): ChatMessage | undefined {
   };
 }
 
-const ADDRESS = '(?:(?:사장|대표|실장|소장|담당자)님?[\\s,]*)?';
+const CALLED = '(?:사장|대표|실장|소장|담당자)';
+const ADDRESS = `(?:${CALLED}님?[\\s,]*)?`;
 const GREETS =
   '(?:안녕하(?:세요|십니까|셔요)|안녕하세용|수고(?:가\\s)?(?:하세요|하십니다|많으십니다|많으세요)|반갑습니다|처음\\s뵙겠습니다)';
-/** 안녕하세요 사장님~ */
-const GREETING = new RegExp(`^(?:\\s*${ADDRESS}${GREETS}[\\s~!.,^ㅎㅋ]*${ADDRESS}[\\s~!.,^ㅎㅋ]*)+`);
+const WISHES =
+  '(?:새해\\s?복\\s?(?:많이\\s?)?받으(?:세요|셔요|십시오)|(?:좋은|즐거운|행복한|편안한)\\s(?:하루|주말|연휴|명절|한\\s?주)\\s?(?:되|보내)(?:세요|셔요|십시오))';
+const THANKS =
+  '(?:(?:늘|항상|미리|정말)\\s)?(?:감사(?:합니다|드립니다|드려요|해요)|고맙습니다|고마워요|수고(?:하세요|하십시오|하셔요|많으세요))';
+const SIGNS = '[\\s~!.,^ㅎㅋㅠㅜ]*';
+/** 안녕하세요 사장님~ 새해 복 많이 받으세요^^, but "새해 복 많이 받으세요 현수막" says what is printed on it. */
+const GREETING = new RegExp(
+  `^(?:\\s*(?:${ADDRESS}${GREETS}|${CALLED}님[\\s,]*${WISHES})${SIGNS}${ADDRESS}${SIGNS}(?:${WISHES}${SIGNS})*)+`,
+);
+/** "하늘카페 사장님 안녕하세요~": the user has written before the message whose it is. */
+const NAMED_GREETING = new RegExp(
+  `^((?!${GREETS})\\S{2,}(?:\\s\\S+)??)\\s(?:${CALLED}님[\\s,]*${GREETS}|${GREETS}(?=[~!.,^]))${SIGNS}(?:${WISHES}${SIGNS})*`,
+);
+const CLOSING = new RegExp(
+  `(?<=\\S)[\\s.,!~]+(?:${WISHES}${SIGNS})*(?:${THANKS}${SIGNS})+(?:${WISHES}${SIGNS})*$`,
+);
 /** 미래학원인데요, 하늘카페입니다: who writes */
 const WHO_WRITES =
   /^([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
@@ -59,10 +74,10 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = copied?.sender ?? name;
-  const message = copied?.text ?? text.slice(label.length);
+  const message = (copied?.text ?? text.slice(label.length)).replace(CLOSING, '');
   const isOrder = INTRODUCES.test(message) && message.replace(ASKS, '') !== message;
-  const said = message.replace(isOrder ? INTRODUCES : GREETING, '');
-  if (!sender && !isOrder && said === message && !DUE.test(message)) return text;
+  const said = message.replace(isOrder ? INTRODUCES : GREETING, '').replace(NAMED_GREETING, '$1 ');
+  if (!sender && !isOrder && said === message && !DUE.test(message)) return message;
   const order = said === message && !isOrder ? said : said.replace(WHO_WRITES, '$1');
   const isKnown = customers.includes(sender);
   const client = order === said && (isKnown || isClient(sender)) ? `${sender} ` : '';

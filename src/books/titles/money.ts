@@ -4,6 +4,7 @@
  */
 
 import { splitVat } from '../../core/values/money';
+import { orderInMessage } from '../../korean/chat';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
@@ -15,7 +16,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
-import { isNoParty } from '../party/vendors';
+import { isNoParty, partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
@@ -317,7 +318,7 @@ function withoutKept(text: string): string {
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const text = withoutKept(title.slice(tags.length));
+  const text = withoutKept(orderInMessage(title.slice(tags.length), partyNames()));
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];

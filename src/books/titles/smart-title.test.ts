@@ -427,6 +427,19 @@ test('the floor or door behind a price belongs to the next work', () => {
   });
 });
 
+test.each([
+  '하늘카페 1. 간판 수리 12만원 2. 메뉴판 코팅 10장 5천원씩 합계 17만원',
+  '안녕하세요 하늘카페입니다 간판 수리랑 메뉴판 코팅 10장이요 간판 수리 12만원 메뉴판 코팅 10장 5천원씩 맞죠? 감사합니다',
+])('each thing of an order is an item by its own name: %s', (title) => {
+  expect(read(title)).toMatchObject({
+    vendorName: '하늘카페',
+    items: [
+      { name: '간판 수리', qty: 1, unitPrice: 120_000 },
+      { name: '메뉴판 코팅', qty: 10, unitPrice: 5000 },
+    ],
+  });
+});
+
 test('priced parts between plus signs are items of their own, without the repeated client', () => {
   expect(read('가나상사 현수막 5만원 + 가나상사 배너 2개 개당 3만원 + VAT')).toMatchObject({
     vendorName: '가나상사',

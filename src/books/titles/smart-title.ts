@@ -133,12 +133,24 @@ function withoutPaymentDays(title: string): string {
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
-  const title = withoutPaymentDays(withoutBreakdown(withoutIntroduction(titleWithoutTag(typed))));
+  const order = orderInMessage(titleWithoutTag(typed), partyNames());
+  const title = withoutPaymentDays(withoutBreakdown(withoutIntroduction(order)));
   const nameless = withoutNames(title);
   const spans = readText(nameless);
   const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
   const others = [...besidesItems(spans), ...notes, ...ownCostsIn(title)];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
+}
+
+const LIST_NUMBER = /(?<!\S)(?:(\d{1,2})[.)]|([①-⑳]))\s*(?=[가-힣A-Za-z])/g;
+/** "1. 돌출간판 12만원 2. 배너 7만원": the numbers say nothing of the goods. */
+function withoutListNumbers(text: string): string {
+  const numbers = Array.from(text.matchAll(LIST_NUMBER), ([, digits, sign]) =>
+    sign ? sign.charCodeAt(0) - 0x245f : Number(digits),
+  );
+  return numbers.length > 1 && numbers.every((number, at) => number === at + 1)
+    ? text.replace(LIST_NUMBER, '')
+    : text;
 }
 
 /** Nothing when the title's words or figures about VAT contradict each other. */
@@ -178,7 +190,8 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     // "[수금] 하늘카페 30만원" is money that the firm has already earned.
     if (/수금/.test(tags) || saysCalledOff(title)) return { hasPrice: false };
-    const typed = withoutIntroduction(orderInMessage(title.trim().slice(tags.length), partyNames()))
+    const order = orderInMessage(title.trim().slice(tags.length), partyNames());
+    const typed = withoutIntroduction(withoutListNumbers(order))
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
       .replace(/(?<= - .*) - (?=\d)/, '   ');
@@ -245,7 +258,22 @@ export const parseScheduleSmartTitle = command(
     const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start));
     if (!parts[1] && goodsBefore && !hasProduct(goodsBefore) && namesThing(behind))
       return { hasPrice: false };
-    const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
+    const itemsOf = (priced: readonly PricedPart[]) =>
+      priced.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
+    const { price } = parts[0];
+    // "간판 12만원 배너 5만원 합계 17만원"
+    const inTotal =
+      price.role === 'total'
+        ? itemsOf(
+            pricedParts(
+              wordsLeft(nameless, [price]),
+              spans.filter((span) => span !== price),
+              isSold,
+            ),
+          )
+        : [];
+    const isAddedUp = inTotal.length > 1 && sumOf(inTotal, (item) => item?.lineSupply ?? 0) === price.value;
+    const items = isAddedUp ? inTotal : itemsOf(parts);
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
     const notesOnPrice = notesOn(parts.at(-1)!.price, notes, sums);
     if (unreadBehind(nameless, parts.at(-1)!.price, [...spans, ...hidden], called)[0])

@@ -1,3 +1,4 @@
+import { orderInMessage } from '../../korean/chat';
 import { hasSum } from '../../korean/money/amounts';
 import { isAboutWork } from '../../korean/names/beside-name';
 import { isDistrict } from '../../korean/names/districts';
@@ -173,7 +174,8 @@ export function knownClientIn(title: string): string {
 }
 
 /** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
-export function clientOfVisit(title: string): TitleClient {
+export function clientOfVisit(typed: string): TitleClient {
+  const title = orderInMessage(typed, partyNames());
   if (clientsIn(title)[0]) {
     const known = knownClientIn(title);
     return { name: known, exists: known !== '' };

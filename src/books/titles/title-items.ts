@@ -97,6 +97,24 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
 export const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
+const JOINS_ORDERS = /(?:이?랑|하고|요[.,!~]?)\s/;
+/**
+ * "메뉴판 2장하고 입간판 1개요, 메뉴판은 장당 2만5천원": an order, and then the price of each thing in it. Where the thing is named
+ * first and again.
+ */
+function namedTwice(words: string): { first: number; again: number } | undefined {
+  for (const { index: again } of words.matchAll(/(?<=\s)[가-힣A-Za-z]/g)) {
+    const name = words
+      .slice(again)
+      .trim()
+      .replace(/[은는]$/, '');
+    const first = words.indexOf(name);
+    if (name.length > 1 && first < again && JOINS_ORDERS.test(words.slice(first + name.length, again)))
+      return { first: first + name.length, again };
+  }
+  return undefined;
+}
+
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,
@@ -107,6 +125,16 @@ export function itemOf(
 ): SmartTitleItem | undefined {
   const { price } = part;
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
+  const named = namedTwice(wordsLeft(title, [...hidden, ...own]).slice(part.start, price.start));
+  const again = part.start + (named?.again ?? 0);
+  if (named && !price.per) {
+    const ordered = own.filter(isQuantity).find(({ start }) => start >= part.start + named.first);
+    const isCountedThere = ordered && !title.slice(part.start + named.first, ordered.start).trim();
+    // "메뉴판 2장이랑 배너 2장이요 메뉴판 25,000원": for one or for both?
+    if (isCountedThere && ordered.value > 1 && !own.some((span) => isQuantity(span) && span.start >= again))
+      return undefined;
+    return itemOf(title, { ...part, start: again }, spans, hidden, withoutClient);
+  }
   const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
   const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const last = quantityOf(part, title, quantities);
@@ -125,12 +153,13 @@ export function itemOf(
   if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   const words = wordsLeft(title, taken);
-  const before = words.slice(part.start, price.end);
+  const before = words.slice(again, price.end);
   const behind = words.slice(price.end, part.end);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
-  const name = withoutProgress(work.replace(PRICE_LABEL, ''));
+  const called = withoutProgress(work.replace(PRICE_LABEL, ''));
+  const name = named ? called.replace(/[은는]$/, '') : called;
 
   // "2명 이틀 25만원씩" may be for one day or for both.
   const isOfPieces = counted && ['개', '명'].includes(counted.measure);
