@@ -42,9 +42,14 @@ export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test
 const SUPPLIER = new RegExp(
   `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
-/** 을지로조명, but not 조명 */
-export const isSupplyShop = (word: string) => SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word);
-export const isGoodsWord = isWordFor('goods');
+const isGoods = isWordFor('goods');
+/** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
+export const isGoodsWord = (word: string) =>
+  isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
+/** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
+export const isSupplyShop = (word: string) =>
+  SUPPLIER.test(word) &&
+  ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
 
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);

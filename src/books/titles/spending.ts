@@ -79,10 +79,11 @@ export function noteOnCost(event: CalendarEvent): string | undefined {
 const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
 
 /** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
-const isCost = isWordFor(
-  ...(['material', 'stock', 'goods', 'materialCost', 'hired', 'rent'] as const),
+const isTakenByJob = isWordFor(
+  ...(['material', 'stock', 'materialCost', 'hired', 'rent'] as const),
   ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
+const isCost = (word: string) => isTakenByJob(word) || isGoodsWord(word);
 /** What is made or done for a customer. */
 const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 const namesSale = (words: string) => wordsIn(words).some(isSold);
