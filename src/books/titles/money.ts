@@ -134,7 +134,7 @@ function timesBehind(text: string, { end }: Amount): number {
   const rest = text.slice(end);
   const [count] = findQuantities(text).filter(({ start }) => start >= end && !text.slice(end, start).trim());
   if (count) return count.value <= MAX_PIECES ? count.value : 1;
-  return /^\s*(?:\d{1,2}일|[하이사나닷])/.test(rest) ? daysOfWork(text) : 1;
+  return /^\s*(?:\d{1,2}일|하루|이틀|사흘|나흘|닷새)/.test(rest) ? daysOfWork(text) : 1;
 }
 
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */

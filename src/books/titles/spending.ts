@@ -254,6 +254,9 @@ export function seemsSpent(text: string, client: string): boolean {
   if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;
   // "타일나라 600각 25박스 72만원 김영희 현장"
   if (client && shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
+  const [sum] = findAmounts(text);
+  // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
+  if (sum && isByTradesman(withoutNames(text.slice(0, sum.start)))) return true;
   const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));
   // "아크릴 5장 9만원": only the client tells whether it is bought or sold.
   const isBought = (word: string) =>
