@@ -8,7 +8,7 @@ import { isDistrict } from '../../korean/names/districts';
 import type { Span } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { HIRED_PERSON, isOfTrade, PERSON } from '../../korean/trade-words';
+import { HIRED_PERSON, isOfTrade, PERSON, paysTradeShop } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
@@ -74,8 +74,10 @@ export function unreadBehind(
   understood: readonly Span[],
   client: string,
 ): string[] {
-  const open = LEAVES_OPEN.exec(text.slice(price.end));
+  const behind = text.slice(price.end);
+  const open = LEAVES_OPEN.exec(behind);
   if (open) return [open[0]];
+  if (paysTradeShop(behind.replace(client, ' '))) return [behind];
   const seen = withoutSpans(text, [...understood, ...findDays(text, { today: today() }), ...findTimes(text)]);
   const done = findVerbs(seen).filter(({ verb, mood }) => ABOUT_JOB.includes(verb) && mood !== 'question');
   return withoutSpans(seen, done)

@@ -213,7 +213,9 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
 const hasNote = (text: string, ...wanted: PaymentNote['says'][]) =>
   paymentNotesIn(text, readText(text)).some(({ says }) => wanted.includes(says));
-const saysCome = (text: string) => hasNote(text, 'come');
+/** Also "계약금 50 받음", where the sum has no unit. */
+const saysCome = (text: string) =>
+  hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+[가-힣]+$)/, '$&만'), 'come');
 
 /** "신화아크릴 반품 2만원 환불받음" */
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
@@ -417,6 +419,8 @@ function receivedIn(title: string, client: string, price: number): number | unde
   const { agreed, rest } = depositsIn(title);
   // "110만원 계약금 50만원 잔금 60만원" says how all of it will be paid, and of nothing that it has been.
   if (!parse.receipt && rest && agreed + rest === parse.rawSupplySum) return undefined;
+  // "계약금 30만원 다음주 입금"
+  if (!parse.receipt && hasNote(title, 'to-come')) return undefined;
   const sum = receivedOf(parse.receipt, price) || agreed || (parse.isPart && pricePaidInPart(title)[1]);
   if (sum) return Math.min(sum, price);
   return parse.isPayment ? (parse.isPart ? 0 : price) : undefined;

@@ -601,6 +601,7 @@ test.each([
   // However long he works there, it is what he is paid.
   ['하늘카페 철거 김반장 2일 50만원 이체', undefined],
   ['분당카페 김반장 철거 이틀 50만원', undefined],
+  ['하늘카페 강화도어 110만원 유리집 송금', undefined],
   ['24일 난간 2개 25만원씩', 500_000],
   ['2명 2일 25만원씩', undefined],
   ['철거 2명 25만원씩 2일', undefined],

@@ -22,6 +22,7 @@ import {
   isWorkWord,
   mayNameMaker,
   PERSON,
+  paysTradeShop,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -226,7 +227,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|지급\\s*$|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
@@ -248,7 +249,8 @@ export function seemsSpent(text: string, client: string): boolean {
     SAYS_SPENT.test(text) ||
     saysGiven(text, client) ||
     BY_DAY.test(text) ||
-    COUNTS_WORKERS.test(text);
+    COUNTS_WORKERS.test(text) ||
+    paysTradeShop(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
   if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;
