@@ -48,8 +48,7 @@ export const isGoodsWord = (word: string) =>
   isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
 /** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
 export const isSupplyShop = (word: string) =>
-  SUPPLIER.test(word) &&
-  ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
+  SUPPLIER.test(word) && ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
 
 /** 유리집, 샷시집: whoever works or sells in that trade. 꽃집 is a customer. */
 const isTradeShop = (word: string) =>
