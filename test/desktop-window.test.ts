@@ -179,13 +179,15 @@ test('links leave for the browser, documents get a window without the bridge, th
     }, address);
     expect(await page).toBe('still here');
   }
-  const { shell } = await program.standin.records();
-  expect(shell.map((call) => call.target)).toEqual([
-    'https://example.com/map',
-    'tel:0212345678',
-    'https://example.com/shop',
-    'https://example.com/away',
-  ]);
+  const left = async () => (await program.standin.records()).shell.map(({ target }) => target);
+  await expect
+    .poll(left)
+    .toEqual([
+      'https://example.com/map',
+      'tel:0212345678',
+      'https://example.com/shop',
+      'https://example.com/away',
+    ]);
 
   await Promise.all([
     program.page.waitForEvent('load'),
@@ -203,7 +205,7 @@ test('closing hides the calendar; the tray and a second start bring it back', as
   expect((await mainWindow()).isVisible).toBe(false);
 
   await expect(startProgram({ userDataDir: folder })).rejects.toThrow('ended at its start');
-  expect(await mainWindow()).toMatchObject({ isVisible: true, isFocused: true });
+  await expect.poll(mainWindow).toMatchObject({ isVisible: true, isFocused: true });
 });
 
 test('place, pin, lock and opacity are there again after a real end', async () => {

@@ -10,10 +10,17 @@ let program: Program;
 let calendar: number;
 
 type Listener = { calendarApp: CalendarApp; opened: ArrivalTarget[] };
-const opened = () =>
-  program.page.evaluate(() => (globalThis as unknown as Listener).opened.splice(0)) as Promise<
-    ArrivalTarget[]
-  >;
+const forgetOpened = () =>
+  program.page.evaluate(() => {
+    (globalThis as unknown as Listener).opened = [];
+  });
+/** The page is told of it a moment after the click. */
+async function expectOpened(target: Partial<ArrivalTarget>) {
+  await expect
+    .poll(() => program.page.evaluate(() => (globalThis as unknown as Listener).opened))
+    .toMatchObject([target]);
+  await forgetOpened();
+}
 
 beforeAll(async () => {
   program = await startProgram();
@@ -22,9 +29,9 @@ beforeAll(async () => {
     expect(window?.isVisible).toBe(true);
     return window!.id;
   });
+  await forgetOpened();
   await program.page.evaluate(() => {
     const page = globalThis as unknown as Listener;
-    page.opened = [];
     page.calendarApp.onArrivalNotificationOpen((target) => page.opened.push(target));
   });
 });
@@ -74,7 +81,7 @@ it('a message appears in the corner while the calendar is out of sight, else as 
   const { toast: hidden, calendar: inFront } = await look();
   expect(hidden?.isVisible).toBe(false);
   expect(inFront).toMatchObject({ isFocused: true, isFlashing: false });
-  expect(await opened()).toMatchObject([{ kind: 'dm', sender: '이경리', memoId: 'm1' }]);
+  await expectOpened({ kind: 'dm', sender: '이경리', memoId: 'm1' });
 });
 
 it('a click on the alert before a job opens that job, also after a message has come', async () => {
@@ -86,7 +93,7 @@ it('a click on the alert before a job opens that job, also after a message has c
   await program.standin.clickNotification('30분 전');
   await eventually(async () => expect(await page.inputValue('#evt-title')).toBe(job.title));
   await run(page, 'closeModal', 'event-modal');
-  await opened();
+  await forgetOpened();
 });
 
 it('what came for one user is no longer listed when the next one logs in', async () => {
@@ -114,7 +121,7 @@ it('the card in the corner shows texts as they are and unlocks the calendar when
     expect(window).toMatchObject({ isFocused: true, isMovable: true });
     expect(toast).toMatchObject({ isVisible: false });
   });
-  expect(await opened()).toMatchObject([{ kind: 'chat', chatTarget: 'ALL' }]);
+  await expectOpened({ kind: 'chat', chatTarget: 'ALL' });
 });
 
 it('a card goes with its close link; the next one has its full time, and the boss more of it', async () => {

@@ -1,11 +1,12 @@
 import fs from 'node:fs';
+import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { PNG } from 'pngjs';
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import type { HtmlDocRequest, Outcome } from '../main/channels';
 import { askHost } from './bridge';
+import { PATIENCE } from './patience';
 import { readPdf } from './pdf';
 import { type Program, startProgram } from './program';
 
@@ -136,15 +137,18 @@ it('copies a picture of the sheet at its natural size, without the bars around i
 });
 
 it('answers when a document brings its page down', async () => {
-  const request = askHost(program.page, 'copyHtmlAsImageClipboard', { html: sheet('사진 대장') });
-  let drawing: { id: number } | undefined;
-  while (!drawing) {
-    await pause(5);
+  // A picture that never comes keeps the document open until then.
+  const silent = net.createServer();
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const picture = `<img src="http://127.0.0.1:${(silent.address() as net.AddressInfo).port}/a.png">`;
+  const request = askHost(program.page, 'copyHtmlAsImageClipboard', { html: sheet(picture) });
+  const drawing = await vi.waitUntil(async () => {
     const { windows } = await program.standin.records();
-    drawing = windows.find(({ url }) => url.includes('erp_capimg_'));
-  }
+    return windows.find(({ url }) => url.includes('erp_capimg_'));
+  }, PATIENCE);
   await program.standin.crashPage(drawing.id);
   expect(await request).toMatchObject({ ok: false, error: expect.stringContaining('crashed') });
+  silent.close();
 });
 
 it('drags a file out with the icon, and nothing when it is gone', async () => {

@@ -101,6 +101,10 @@ test('a program that is killed while it learns has lost nothing that it knew', a
     };
     learner.quoteAutoLearner.scanNow();
     while (learner.__TEKVO_QUOTE_MASTER__.length < 26) await new Promise((next) => setTimeout(next, 1));
+    // A busy machine may take its time to kill it: until then the page gets no further.
+    setTimeout(() => {
+      for (;;);
+    });
     return learner.__TEKVO_QUOTE_MASTER__.length;
   });
   await program.kill();

@@ -835,7 +835,7 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
     );
   // A feature that opens its own feed after the start opens the line again.
   const stateOnceClosed = () => closeLine().then(lineState);
-  await expect.poll(stateOnceClosed, { timeout: 15_000, interval: 200 }).toBe('errored');
+  await expect.poll(stateOnceClosed, { interval: 200 }).toBe('errored');
   await page.locator('#sync-badge').click();
   await expect.poll(lineState).toBe('joined');
 

@@ -263,7 +263,9 @@ test.each([
   // Awaited, unlike the button's: a try that is still at its beginning would cover the page later.
   await page.evaluate('checkAndAutoApplyOtaUpdate(true)');
   await says(page, `업데이트 적용 중 오류: `);
-  expect(await page.textContent('.toast-error')).toContain(reason);
+  const reports = async () => (await toastsOn(page)).filter((text) => text.includes('업데이트 적용 중 오류'));
+  const before = await reports();
+  expect(before.join()).toContain(reason);
   // The regular check may be the one that tries.
   await page.waitForSelector('#ota-update-overlay', { state: 'hidden' });
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true);
@@ -272,8 +274,6 @@ test.each([
   expect(fs.readFileSync(path.join(appDir, 'src/index.html'), 'utf8')).toContain('<title>old</title>');
 
   // What the program tries again by itself interrupts nobody a second time.
-  const reports = async () => (await toastsOn(page)).filter((text) => text.includes('업데이트 적용 중 오류'));
-  const before = await reports();
   await page.evaluate(() => {
     const overlay = document.getElementById('ota-update-overlay')!;
     const note = () =>
