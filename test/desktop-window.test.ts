@@ -265,7 +265,8 @@ const rename = (title: string) =>
 test('a power cut three seconds after a change loses nothing, damaged files neither', async () => {
   await eventually(async () => expect(await titles()).toHaveLength(1));
   await rename('간판 실측 10시');
-  await new Promise((resolve) => setTimeout(resolve, 3000));
+  // Its own seconds: a busy machine holds up the page and the test alike.
+  await program.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 3000)));
   await program.kill();
 
   await start(() => {
