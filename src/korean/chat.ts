@@ -40,7 +40,7 @@ const THANKS =
 const SIGNS = '[\\s~!.,^ㅎㅋㅠㅜ]*';
 /** 안녕하세요 사장님~ 새해 복 많이 받으세요^^, but "새해 복 많이 받으세요 현수막" says what is printed on it. */
 const GREETING = new RegExp(
-  `^(?:\\s*(?:${ADDRESS}${GREETS}|${CALLED}님[\\s,]*${WISHES})${SIGNS}${ADDRESS}${SIGNS}(?:${WISHES}${SIGNS})*)+`,
+  `^(?:\\[Web발신\\]|\\s*(?:${ADDRESS}${GREETS}|${CALLED}님[\\s,]*${WISHES})${SIGNS}${ADDRESS}${SIGNS}(?:${WISHES}${SIGNS})*)+`,
 );
 /** "하늘카페 사장님 안녕하세요~": the user has written before the message whose it is. */
 const NAMED_GREETING = new RegExp(
@@ -56,13 +56,15 @@ const WHO_WRITES =
 const ASKS =
   /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
 
+const PLEADS = /(?:부탁|바랍)\S*$/;
+
 /** 금요일까지 부탁드려요, 금요일까지요: nobody asks the assistant so. */
 const DUE = /까지(?:요|\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*)[.,!?~^ㅎㅋㅠ]*$/;
 
 /** 명가갈비: 안녕하세요 */
 const LABELLED = new RegExp(`^([^\\s:][^:\\n]{1,20}?)\\s*:\\s*(?=${ADDRESS}${GREETS})`);
 /** "사장님 태양헬스인데요 안내판 3개 더 해주세요": the message alone, without its sender or a greeting */
-const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)\\s)`);
+const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)[.,!~]*\\s)`);
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 
@@ -75,7 +77,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = copied?.sender ?? name;
   const message = (copied?.text ?? text.slice(label.length)).replace(CLOSING, '');
-  const isOrder = INTRODUCES.test(message) && message.replace(ASKS, '') !== message;
+  const isOrder = INTRODUCES.test(message) && (message.replace(ASKS, '') !== message || PLEADS.test(message));
   const said = message.replace(isOrder ? INTRODUCES : GREETING, '').replace(NAMED_GREETING, '$1 ');
   if (!sender && !isOrder && said === message && !DUE.test(message)) return message;
   const order = said === message && !isOrder ? said : said.replace(WHO_WRITES, '$1');

@@ -384,6 +384,34 @@ test.each([
   expect(read(text)).toMatchObject({ action, params });
 });
 
+const PLEAS = [
+  '부탁드립니다',
+  '부탁드려요',
+  ' 바랍니다',
+  '해 주세요',
+  '해주시면 감사하겠습니다',
+  ' 요청드립니다',
+];
+test.each(['입금', '송금', '결제', '납부', '이체'])(
+  'whoever is asked for a %s has paid nothing yet',
+  (verb) => {
+    for (const please of PLEAS) {
+      expect(read(`임대료 110만원 ${verb}${please}`), please).toMatchObject({
+        action: 'create_ledger_entry',
+        params: {
+          ledgerEntry: { paymentStatus: 'unpaid' },
+          options: [{ kind: 'spent' }, { kind: 'billed' }],
+        },
+      });
+      expect(read(`안녕하세요 하늘카페입니다. ${verb}${please}`)).toMatchObject({
+        action: 'query_vendor',
+        params: { vendorName: '하늘카페' },
+      });
+      expect(read(`잔금 ${verb}${please}`)?.action).toBe('query_top_unpaid');
+    }
+  },
+);
+
 test('what is left, asked before a customer, is what the one just spoken of owes', () => {
   const talk = { lastVendor: '하늘카페' };
   const ask = (text: string, more = talk) =>

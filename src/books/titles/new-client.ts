@@ -199,7 +199,12 @@ export function guessNewClient(text: string): string {
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
   if (isThing && !isCalled && !isSomebody) return '';
-  if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
+  if (
+    findDays(first.replace(/분$/, ''), { today: today() })[0] ||
+    isHolidayName(first) ||
+    isSeasonOf(first, second)
+  )
+    return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);

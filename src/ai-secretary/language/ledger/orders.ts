@@ -123,6 +123,22 @@ const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ??
   intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
 
+const PLEADS = /부탁|바[라랍람]|요망|요청드|주[세시십]/;
+/** 잔금 입금 부탁드립니다: nothing is paid yet, whoever wrote it to whom. What is due already is shown, and other sums are asked about. */
+function readPlea(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party, isOwed, hasOpenSale } = reading;
+  const { name: vendorName } = party;
+  const { verb, mood, start = 0, end } = facts.verbs.at(-1) ?? {};
+  const isOfMoney = verb === 'receive' || verb === 'pay';
+  if (!isOfMoney || mood !== 'coming' || !PLEADS.test(text.slice(start, end))) return undefined;
+  const isDue = isOwed?.(vendorName) || hasOpenSale?.(vendorName);
+  const isPayable = text.includes('납부');
+  return (
+    (isDue ? undefined : beforeWhatIsToCome(reading, vendorName)) ??
+    (vendorName ? intent('query_vendor', { vendorName }) : intent('query_top_unpaid', { isPayable }))
+  );
+}
+
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
 
@@ -186,6 +202,8 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   if (job) return job;
+  const plea = readPlea(reading);
+  if (plea) return plea;
   const refusal = ledgerRefusal(reading);
   if (refusal)
     return offersCalendar(refusal) ? (beforeWhatIsToCome(reading, party.name) ?? refusal) : refusal;
