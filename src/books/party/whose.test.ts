@@ -93,6 +93,16 @@ test('a site may be that of a customer who is called otherwise', () => {
   announceAllRows();
   expect(tell('서초빌라 302호')).toBe('🏢김영희 🆕서초빌라 302호');
   expect(tell('서초빌라 401호')).toBe('🆕서초빌라 401호');
+
+  const job = { client_name: '김민수', title: '김민수 분당 카페 인테리어 2200만원 계약금 입금' };
+  const name = (fields: object) => {
+    state.events = [anEvent({ ...job, ...fields })];
+    announceAllRows();
+    return ['분당카페', '분당', '입금', '인테리어'].map(tell);
+  };
+  const open = ['🏢김민수 🆕분당카페', '🏢김민수 🆕분당', '🆕입금', '🆕인테리어'];
+  expect(name({ payment_status: 'partial' })).toEqual(open);
+  expect(name({ payment_status: 'paid' })).toEqual(['🆕분당카페', '🆕분당', '🆕입금', '🆕인테리어']);
 });
 
 test('two customers of one name are both offered, wherever their places stand, each time', async () => {

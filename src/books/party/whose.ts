@@ -4,9 +4,16 @@
  */
 import { eventsBy } from '../../core/data/event-views';
 import { commitRows } from '../../core/data/rows';
+import type { CalendarEvent } from '../../core/types';
+import { addDays, today } from '../../core/values/dates';
+import { compactName } from '../../core/values/text';
 import { findParties, homeIn, partiesAlike, whoShare } from '../../korean/names/parties';
 import { isCalledLikePerson } from '../../korean/names/residents';
+import { isOfTrade } from '../../korean/trade-words';
+import { lastDayOfWork } from '../recurrence';
 import { ledgerSideOf } from '../rules/classify';
+import { DAYS_AROUND, wordsOf } from '../rules/job-costs';
+import { titleWithoutTag } from '../rules/ledger/details';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
 import { withSpelling } from './memo-tags';
@@ -30,12 +37,29 @@ export interface Whose {
 
 const MOST_OFFERED = 3;
 
+/** By the door, and of "김민수 분당 카페 인테리어" by 분당 and 분당카페. */
+function sitesOf({ title }: CalendarEvent): string[] {
+  const words = wordsOf(titleWithoutTag(title));
+  const names = words.flatMap((word, at) =>
+    /^\d/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
+  );
+  return [homeIn(title), ...names.map(compactName)].filter(Boolean);
+}
 const jobsAt = eventsBy((event) =>
-  event.client_name && ledgerSideOf(event) !== 'purchase' ? homeIn(event.title) || undefined : undefined,
+  event.client_name && !event.is_deleted && ledgerSideOf(event) !== 'purchase' ? sitesOf(event) : undefined,
 );
-/** "서초빌라 302호" may be the site of a customer who is called otherwise. */
-const customersAt = (home: string): string[] =>
-  homeIn(home) === home ? jobsAt(home).map(({ client_name }) => client_name!) : [];
+const isGoingOn = (job: CalendarEvent): boolean =>
+  ['unpaid', 'partial', 'billed'].includes(job.payment_status ?? '') ||
+  addDays(lastDayOfWork(job), DAYS_AROUND) >= today();
+/** "서초빌라 302호" may be the site of a customer who is called otherwise, and so may 래미안 while the work there goes on. */
+function customersAt(site: string): string[] {
+  const jobs = homeIn(site) === site ? jobsAt(site) : jobsAt(compactName(site)).filter(isGoingOn);
+  return jobs.map(({ client_name }) => client_name!);
+}
+
+/** The site of somebody's work, as long as nobody is called so himself. */
+export const openAtSite = (site: string): Whose | undefined =>
+  resolveParty(site).exists ? undefined : openBetween(site, customersAt(site));
 
 /** Who is short of time types 필라테스 for 하늘필라테스, and 서한 for "법무법인 서한". */
 const whoEndWith = (name: string): string[] =>

@@ -76,6 +76,13 @@ const offersTo = eventsBy((event) =>
   isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
 );
 
+const offersInStages = eventsBy((event) =>
+  isOffer(event) && getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
+);
+/** The client's contract is billed stage by stage, so that its 중도금 pays nothing that he owes besides. */
+export const paysNextStage = (text: string, party: string): boolean =>
+  namesStage(text) && offersInStages(resolveParty(party).name).length > 0;
+
 /** The quote in the calendar whose first stage this bill seems to be: the one with a word of it, or the only one. */
 export function offerOf(bill: NewBill): CalendarEvent | undefined {
   if (!isStageOf(bill)) return undefined;

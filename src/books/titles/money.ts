@@ -20,6 +20,7 @@ import { isNoParty, partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
+import { paysNextStage } from './contracts';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import {
@@ -225,7 +226,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
-  const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
+  const owes = ({ value }: Amount) => isOwed(claimOn(party), value);
+  const isOfNextStage = paysNextStage(text, party) && !findAmounts(text).some(owes);
+  const isOfBooks = !isOffer && !isOfNextStage && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isOldDebt(text)) {

@@ -28,7 +28,7 @@ import {
   isSupply,
 } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
-import { openBetween, type Whose, whoseName } from '../party/whose';
+import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
 import {
@@ -205,9 +205,14 @@ function openNameIn(title: string): Whose | undefined {
     if (written) return openBetween(written, [party.name, ...(party.others ?? [])]);
   }
   const namesakes = namesakesIn(title);
-  return openBetween(
-    namesakes[0]?.part ?? '',
-    namesakes.map((party) => party.name),
+  const [first = ''] = titleWithoutTag(title).split(' ');
+  return (
+    openBetween(
+      namesakes[0]?.part ?? '',
+      namesakes.map((party) => party.name),
+    ) ??
+    // "래미안 추가공사 16만원" sounds like a thing that is worked on.
+    (guessNewClient(titleWithoutTag(title)) ? undefined : openAtSite(first))
   );
 }
 

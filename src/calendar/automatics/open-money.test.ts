@@ -209,6 +209,20 @@ test('what a job takes is a cost, also when it is noted after the job', () => {
   expect(openIn(title, '하늘카페')[0]).toBe('spent 35');
 });
 
+test('a stage of a contract that is billed in stages pays no other debt', () => {
+  state.currentUser = USERS.admin;
+  const quote = { items: [{ name: '목공', qty: 1, unitPrice: 20_000_000 }], hasStageBills: true };
+  const job = { client_name: '하늘카페', amount: 22_000_000, payment_status: 'none', quote_data: quote };
+  booksOf(
+    aDocument('sales', 1_650_000, { party: '하늘카페' }),
+    anEvent({ ...job, title: '하늘카페 리모델링' }),
+  );
+  const said = ['중도금 880만원 입금', '잔금 165만원 입금'].map(
+    (money) => openIn(`하늘카페 ${money}`, '하늘카페')[0],
+  );
+  expect(said).toEqual(['paid 880', 'received 165']);
+});
+
 test('two readings of one figure are offered, and not their sum', () => {
   state.currentUser = USERS.admin;
   booksOf();
