@@ -53,10 +53,10 @@ export const isSupplyShop = (word: string) =>
 /** 유리집, 샷시집: whoever works or sells in that trade. 꽃집 is a customer. */
 const isTradeShop = (word: string) =>
   isSupplyShop(word) || isOfTrade(/^(.+)(?:집|가게)$/.exec(word)?.[1] ?? '?');
-/** "강화도어 110만원 유리집 송금": who got the money, so that it is none for the door that the firm has sold. */
-export const paysTradeShop = (text: string): boolean =>
-  Array.from(text.matchAll(/([가-힣]{2,}?)(?:에|한테|으로)?\s?(?:송금|이체|지급|입금)/g)).some(([, word]) =>
-    isTradeShop(word!),
+/** "강화도어 110만원 유리집 송금", "도배 220만원 한반장 외상": whose money that is, so that it is none for the work that the firm has sold. */
+export const paysTradesman = (text: string): boolean =>
+  Array.from(text.matchAll(/([가-힣]{2,}?)(?:에|한테|으로)?\s?(?:송금|이체|지급|입금|외상|미지급)/g)).some(
+    ([, word]) => isTradeShop(word!) || HIRED_PERSON.test(word!),
   );
 
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */

@@ -85,7 +85,7 @@ test('what a user has said holds until somebody else may be called so too', asyn
   );
 });
 
-test('a site may be that of a customer who is called otherwise', () => {
+test('a site may be that of a customer who is called otherwise', async () => {
   state.events = [
     anEvent({ title: '[시공] 서초빌라 302호 욕실', client_name: '김영희' }),
     anEvent({ title: '합판 (서초빌라 401호)', client_name: '대성목재', payment_status: 'expense' }),
@@ -102,6 +102,8 @@ test('a site may be that of a customer who is called otherwise', () => {
   };
   const open = ['🏢김민수 🆕분당카페', '🏢김민수 🆕분당', '🆕입금', '🆕인테리어'];
   expect(name({ payment_status: 'partial' })).toEqual(open);
+  await keepSpelling(whoseName('분당카페'), '김민수');
+  expect(tell('분당카페')).toBe('🏢김민수 🆕분당카페');
   expect(name({ payment_status: 'paid' })).toEqual(['🆕분당카페', '🆕분당', '🆕입금', '🆕인테리어']);
 });
 

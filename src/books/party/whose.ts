@@ -127,6 +127,9 @@ export const othersCalled = (party: string): string[] =>
  */
 export async function keepSpelling({ written, choices }: Whose, party: string): Promise<void> {
   if (!choices.some(({ name, isNew }) => name === party && !isNew)) return;
+  // 래미안 is the site of one customer now, and of another next month. A door stays his.
+  const isSite = homeIn(written) !== written && !party.includes(written);
+  if (isSite && customersAt(written).includes(party)) return;
   const card = recordsForNewParty(party, !isSupplier(party))[0] ?? buildClientRecord({ name: party });
   await commitRows({ cal_clients: [{ ...card, memo: withSpelling(card.memo ?? '', written) }] });
 }

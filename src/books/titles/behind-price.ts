@@ -8,7 +8,7 @@ import { isDistrict } from '../../korean/names/districts';
 import type { Span } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { HIRED_PERSON, isOfTrade, PERSON, paysTradeShop } from '../../korean/trade-words';
+import { HIRED_PERSON, isOfTrade, PERSON, paysTradesman } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
@@ -77,7 +77,7 @@ export function unreadBehind(
   const behind = text.slice(price.end);
   const open = LEAVES_OPEN.exec(behind);
   if (open) return [open[0]];
-  if (paysTradeShop(behind.replace(client, ' '))) return [behind];
+  if (paysTradesman(behind.replace(client, ' '))) return [behind];
   const seen = withoutSpans(text, [...understood, ...findDays(text, { today: today() }), ...findTimes(text)]);
   const done = findVerbs(seen).filter(({ verb, mood }) => ABOUT_JOB.includes(verb) && mood !== 'question');
   return withoutSpans(seen, done)

@@ -22,7 +22,7 @@ import {
   isWorkWord,
   mayNameMaker,
   PERSON,
-  paysTradeShop,
+  paysTradesman,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -250,7 +250,7 @@ export function seemsSpent(text: string, client: string): boolean {
     saysGiven(text, client) ||
     BY_DAY.test(text) ||
     COUNTS_WORKERS.test(text) ||
-    paysTradeShop(text);
+    paysTradesman(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
   if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;
