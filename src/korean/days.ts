@@ -39,7 +39,7 @@ type Groups = Record<string, string | undefined>;
 
 interface Form {
   pattern: RegExp;
-  read: (said: Groups, sense: Required<Sense>) => Days | undefined;
+  read: (said: Groups, sense: Required<Sense>) => (Days & Pick<DaySpan, 'isRough'>) | undefined;
 }
 
 const raw = String.raw;
@@ -285,6 +285,16 @@ const FORMS: readonly Form[] = [
   ),
   // 3월 20일, 2025년 3월 20일, 작년 12월 24일, 이천이십오년 삼월 삼일, 지난달 28일
   form(raw`${START}(?:${NEAR_MONTH}|(?:${YEAR})?${MONTH})\s?${DAY}`, monthAndDay),
+  // 12/29~31: from one day to another of its month
+  form(
+    raw`(?<=^|[\s(])(?<month>\d{1,2})/(?<day>\d{1,2})\s?[~-]\s?(?<last>\d{1,2})(?:일(?!간))?(?=$|[\s)(,]|에|까지)`,
+    (said, sense) => {
+      const [first, last] = [said, { ...said, day: said['last'] }].map((day) => monthAndDay(day, sense));
+      return first && last && first.from < last.to
+        ? { from: first.from, to: last.to, isRough: false }
+        : undefined;
+    },
+  ),
   // 3/15, 작년 12/24, (3/15), 12/24일. Elsewhere 3/4 may be a size or a page.
   form(
     raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지|[${WEEKDAYS}](?:\s|$))(?!\s?인치)`,
@@ -380,9 +390,9 @@ function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
     return (
       days && {
         kind: 'day',
-        ...days,
         ...(groups['holiday'] && { isNamed: true }),
         ...(days.from !== days.to && { isRough: true }),
+        ...days,
       }
     );
   });

@@ -3,8 +3,10 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
+import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { orderInMessage } from '../../korean/chat';
+import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
@@ -96,9 +98,13 @@ const IS_YEAR = /^(?:19|20)\d\d$/;
 function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
   const others = readText(text).filter(({ kind }) => kind !== 'amount');
+  // "잔금 2310 12/31에 들어옴": no day of the job, and no sum either
+  const dates = findDays(text, { today: today() }).filter(({ start, end }) =>
+    text.slice(start, end).includes('/'),
+  );
   // "래미안 1203 누수 35"
-  const words = withoutSpans(text, [...others, ...days, ...times]).replace(
-    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
+  const words = withoutSpans(text, [...others, ...days, ...dates, ...times]).replace(
+    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어|카드|현금|이체|결제)[가-힣])/,
     '',
   );
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit, 3: tenths = 0 }) => {

@@ -190,6 +190,8 @@ test.each([
   ['하늘카페 계약금 50 받음', 0, 'paid 50'],
   // 중도금 is no 도금, where metal is plated.
   ['하늘카페 중도금 30 입금', 500_000, 'received 30'],
+  ['하늘카페 잔금 2310 3/9에 들어옴', 30_000_000, 'received 2310'],
+  ['점심 8500 카드', 0, 'spent 0.85'],
   ['하늘카페 4만원 현금으로 받음 작년거', 40_000, 'received 4'],
   ['하늘카페 전기이월 120만원', 0, 'carried 120'],
   ['하늘카페 예전 미수금 120만원', 0, 'carried 120'],
@@ -212,7 +214,8 @@ test('what a job takes is a cost, also when it is noted after the job', () => {
 
 test('a stage of a contract that is billed in stages pays no other debt', () => {
   state.currentUser = USERS.admin;
-  const quote = { items: [{ name: '목공', qty: 1, unitPrice: 20_000_000 }], hasStageBills: true };
+  const items = [{ name: '목공', qty: 1, unitPrice: 20_000_000 }];
+  const quote = { items, memo: '', files: [], hasStageBills: true };
   const job = { client_name: '하늘카페', amount: 22_000_000, payment_status: 'none', quote_data: quote };
   booksOf(
     aDocument('sales', 1_650_000, { party: '하늘카페' }),

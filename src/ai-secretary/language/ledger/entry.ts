@@ -187,6 +187,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);
   const [first, second] = likely;
+  // "잔금 2310 입금" leaves out its 만, as "잔금 30 입금" does.
+  if (facts.amounts.some(({ isBare, value }) => isBare && first?.sum === value * 10_000)) return undefined;
   const kinds = told?.kinds ?? [];
   const known = told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind));
   const kind = known?.kind ?? kinds[0] ?? assumed;
