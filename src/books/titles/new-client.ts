@@ -151,7 +151,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const isPartOfName = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last) && !OFFICE.test(last);
   return isPartOfName && isUnknownWord(word) && !isPlace(word) && isProductOrSpecWord(next);
 }
-const isUnknownWord = (word: string) => !isOfTrade(word) && !/[가-힣]는$/.test(word);
+/** But 12월 is no name, and 맛있는 is said of one. */
+const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
