@@ -312,6 +312,13 @@ test('the VAT of a month is what its papers hold', async () => {
     expect(told).toContain(words);
 });
 
+test('the VAT of a half-year is told by quarters, too', async () => {
+  clearConversation();
+  await handleUserCommand('올해 상반기 부가세 신고 자료 뽑아줘');
+  const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+  expect(told).toMatch(/1분기 매출: 공급가 6,100,000원 · 세액 610,000원.*2분기 매출: .*세액 123,637원/s);
+});
+
 test('over a month, work that goes on for days is one job', async () => {
   const days = { start_date: '2025-12-20', end_date: '2026-01-08' };
   applyRows([anEvent({ id: 'long', client_name: '하늘카페', title: '천장 공사', ...days })]);

@@ -15,7 +15,7 @@ import {
 } from '../../books/rules/ledger/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
-import { lastDayOf, monthOf, today } from '../../core/values/dates';
+import { addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
@@ -326,18 +326,38 @@ function largestOf(parties: readonly { name: string; sum: number }[]): string {
   return `${named.join(', ')}${others > 0 ? ` 외 ${others}곳` : ''}`;
 }
 
+/** The quarters of a half-year or a year: VAT is declared by them. */
+function quartersOf(from: string, to: string): string[] {
+  const starts = [1, 4, 7, 10].map((month) => `${from.slice(0, 4)}-${String(month).padStart(2, '0')}-01`);
+  const within = starts.filter((start) => start >= from && start <= to);
+  return within[1] && within[0] === from && to === lastDayOf(addMonths(monthOf(within.at(-1)!), 2))
+    ? within
+    : [];
+}
+
+function vatOfQuarter(start: string): string[] {
+  const { sales, purchase } = getFinanceSummary(start, lastDayOf(addMonths(monthOf(start), 2)));
+  const quarter = `${Math.ceil(Number(start.slice(5, 7)) / 3)}분기`;
+  return Object.entries({ 매출: sales, 매입: purchase }).map(
+    ([side, { total, vat }]) =>
+      `• ${quarter} ${side}: 공급가 ${formatWon(total - vat)} · 세액 ${formatWon(vat)}`,
+  );
+}
+
 export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'params'>): void {
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   if (params.isVat) {
+    const quarters = quartersOf(from, to);
     say('idle', [
       paragraph(['🧾 ', bold(`${label} 장부의 부가세`)]),
       card(`• 매출 세액: ${formatWon(sales.vat)}`, `• 매입 세액: ${formatWon(purchase.vat)}`, [
         '• 매출 − 매입 세액: ',
         bold(formatWon(sales.vat - purchase.vat)),
       ]),
+      ...(quarters[0] ? [card(...quarters.flatMap(vatOfQuarter))] : []),
       paragraph(
         '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',
       ),

@@ -35,6 +35,7 @@ const compareMonths = ({ text, party }: Reading) =>
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   compareMonths(reading) ??
   readMoney(reading) ??
+  readVat(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
   invoiceTold(reading) ??
@@ -50,10 +51,14 @@ function taxTermPaidIn(month: string): [from: string, to: string] {
   return Number(number) > 6 ? [`${year}-07-01`, `${year}-12-31`] : [`${year}-01-01`, `${year}-06-30`];
 }
 
+/** 얼마, 알려줘, 신고 자료 뽑아줘; "25일 부가세 자료 준비" is a task. */
+const ASKS_VAT =
+  /얼마|알려|보여|세액?[는은]?\??$|(?:자료|내역|금액|합계)(?:\s(?:좀\s)?(?:뽑|정리|준비|만들)\S*\s?(?:줘|주세요)\S*)?[.?!~]*$/;
 /** 이번 달 부가세 얼마나 나와, 작년 2기 부가세 얼마야 */
 function readVat(reading: Reading): ParsedIntent | undefined {
-  const { text, party, today } = reading;
-  if (!VAT.test(text) || party.name || !/얼마|알려|보여|세액?[는은]?\??$/.test(text)) return undefined;
+  const { text, party, facts, today } = reading;
+  if (!VAT.test(text) || party.name || facts.amounts.length || !ASKS_VAT.test(text) || isTask(reading))
+    return undefined;
   const asked = text.replace(TAX_TERM, (_, half, isAdvance) =>
     isAdvance ? `${half * 2 - 1}분기` : `${' 상하'[half]}반기`,
   );
@@ -87,7 +92,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text)) return intent('none', {}, SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
-  const other = readVat(reading) ?? (seesMoney === false ? undefined : askedOfParty(reading));
+  const other = seesMoney === false ? undefined : askedOfParty(reading);
   if (other) return other;
   const isClient = party.isCertain && !isVendor?.(party.name);
   if (isAsking(reading) || ASKS_BACK.test(text)) {

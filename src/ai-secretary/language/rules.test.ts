@@ -441,9 +441,10 @@ test.each([
   ['지난달 부가세 얼마야', '2025-02-01', '2025-02-28'],
   ['작년 하반기 매출세액', '2024-07-01', '2024-12-31'],
   ['부가세 얼마 내야 돼', '2025-01-01', '2025-06-30'],
+  ['작년 하반기 부가세 신고 자료 뽑아줘', '2024-07-01', '2024-12-31'],
   ['1월 25일까지 낼 부가세 얼마야', '2024-07-01', '2024-12-31'],
 ])('%s: of the tax year', (text, startDate, endDate) => {
-  const asked = readWithoutModel(readSentence(text, { today, parties }));
+  const asked = read(text, { today, parties }) ?? readWithoutModel(readSentence(text, { today, parties }));
   expect(asked).toMatchObject({
     action: 'query_monthly_summary',
     params: { startDate, endDate, isVat: true },

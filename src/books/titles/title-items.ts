@@ -96,6 +96,14 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
 
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
 export const MAX_PIECES = 20;
+/** "현수막 100장 선거사무소 1장 4만원": what one costs, where as many of them were ordered. */
+function pricedSingly(title: string, price: Amount, quantities: readonly Quantity[]): Quantity | undefined {
+  const one = quantities.find(({ value, end }) => value === 1 && !title.slice(end, price.start).trim());
+  const [all, other] = quantities.filter(({ unit, value }) => value > 1 && unit === one?.unit);
+  if (!one || !all || other || price.per || price.role || all.end > one.start) return undefined;
+  return title.slice(all.end, one.start).split(/\s+/).some(isProductOrSpecWord) ? undefined : one;
+}
+
 const SIDES = /[*x×]|가로|세로/i;
 const JOINS_ORDERS = /(?:이?랑|하고|요[.,!~]?)\s/;
 /**
@@ -137,6 +145,11 @@ export function itemOf(
   }
   const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
   const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
+  const single = pricedSingly(title, price, quantities);
+  if (single) {
+    const each = { ...price, start: single.start, per: '개' } as const;
+    return itemOf(title, { ...part, price: each }, spans.filter((span) => span !== single), hidden, withoutClient);
+  }
   const last = quantityOf(part, title, quantities);
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
   const isBehind = last && last.start >= price.end && last.value > 1 && last.value <= MAX_PIECES;

@@ -5,6 +5,7 @@ import { wordsLeft } from '../../../korean/text';
 import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
 import { type Reading, readSentence } from '../reading';
+import { VAT } from './answers';
 import { askedDays, type Rule, wantsAnswer } from './rule';
 import { MONEY } from './things';
 
@@ -41,7 +42,7 @@ export const schedule: Rule = (reading) => {
   const isOfCalendar = facts.senses.has('calendar') || /할\s?일/.test(text);
   // 은혜교회 치수 4200x900 tells them.
   const hasNotes = NOTED.test(rest) && !facts.spans.some(({ kind }) => kind === 'size');
-  const isOther = isAnalyticalOrCreative || (MONEY.test(rest) && !isOfCalendar);
+  const isOther = isAnalyticalOrCreative || ((MONEY.test(rest) || VAT.test(rest)) && !isOfCalendar);
   if (isOther && !(hasNotes && !facts.amounts.length)) return undefined;
   const isOpen = IS_OPEN.test(text);
   const isNext = !party.name && ASKS_FOR_NEXT.test(text);
