@@ -53,7 +53,7 @@ function taxTermPaidIn(month: string): [from: string, to: string] {
 
 /** 얼마, 알려줘, 신고 자료 뽑아줘; "25일 부가세 자료 준비" is a task. */
 const ASKS_VAT =
-  /얼마|알려|보여|세액?[는은]?\??$|(?:자료|내역|금액|합계)(?:\s(?:좀\s)?(?:뽑|정리|준비|만들)\S*\s?(?:줘|주세요)\S*)?[.?!~]*$/;
+  /얼마|알려|보여|세액?[는은]?\??$|(?<![가-힣])(?:자료|내역|금액|합계)(?:\s(?:좀\s)?(?:뽑|정리|준비|만들)\S*\s?(?:줘|주세요)\S*)?[.?!~]*$/;
 /** 이번 달 부가세 얼마나 나와, 작년 2기 부가세 얼마야 */
 function readVat(reading: Reading): ParsedIntent | undefined {
   const { text, party, facts, today } = reading;

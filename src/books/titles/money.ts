@@ -164,7 +164,11 @@ function sumsIn(text: string): number[] {
     ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
   );
   const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
-  const counts = findQuantities(text);
+  // "현수막 5m 2장, 장당 4만원": the length counts nothing.
+  const isOfPiece = amounts.some(({ per }) => per === '개');
+  const counts = findQuantities(text).filter(
+    ({ measure }) => !isOfPiece || measure === '개' || measure === '명' || measure === '일',
+  );
   const hasUnitPrice = amounts.some(({ per }) => per);
   const isOfEach = hasUnitPrice || /(?<![가-힣\d])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
   const people = counts.find(({ measure }) => measure === '명')?.value;
@@ -366,7 +370,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
         : usualVatMode(customer, true, [text]);
     return { kind, sum: getQuoteVatBreakdown(sum, vatMode).grandTotal, party: customer };
   };
-  const isOfBooks = /수금/.test(tags) || (parse.hasPrice && isOfJobInBooks(parse));
+  const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
   const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
   // Which of several sums is the price is chosen along with the likeliest kind.
   const first = sums

@@ -33,7 +33,7 @@ const ALL = '(?:전액|전부|모두|다|한\\s?번에|나눠서?)';
 const HOW = `(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
 /** "선금 50%", "절반": of the price, whatever it comes to. */
 const PORTION = String.raw`(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?(?<![\d.])(?:[1-9]\d?\s?(?:%|프로|퍼센트)|(?<![가-힣])(?:절반|반절?))(?:만|은|을)?(?![가-힣\d])(?:\s?${DEPOSIT}(?:은|으로)?)?`;
-const IS_PORTION = new RegExp(PORTION);
+const PORTIONS = new RegExp(PORTION, 'g');
 /** 110만원 중 40 받음 */
 const BARE_PART = String.raw`중(?:에서?)?\s*\d+`;
 const IS_BARE_PART = new RegExp(BARE_PART);
@@ -170,9 +170,11 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     const since = isClear ? '' : /(?<=\s)이?[후전시]에?\s*$/.exec(before)?.[0];
     const from = start - (part || since || '').length;
     const note = { kind: 'payment', start: from, end: end + behind.length } as const;
-    const [portion] = IS_PORTION.exec(words.slice(start, end) + behind) ?? [];
-    const share = Number(/\d+/.exec(portion ?? '')?.[0] ?? 50) / 100;
-    if (portion) return { ...note, says: 'part', ...(isClear && { share }) };
+    const portions = (words.slice(start, end) + behind).match(PORTIONS) ?? [];
+    const share = portions.reduce((sum, portion) => sum + Number(/\d+/.exec(portion)?.[0] ?? 50), 0) / 100;
+    // "반은 카드 반은 현금 받음"
+    if (portions.length > 1 && share === 1 && isClear) return { ...note, says: 'come' };
+    if (portions[0]) return { ...note, says: 'part', ...(isClear && { share }) };
     const isPart = part || behind || IS_BARE_PART.test(words.slice(start, end));
     return { ...note, says: isPart ? 'part' : isClear ? 'come' : 'may-come' };
   });

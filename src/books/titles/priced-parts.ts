@@ -12,6 +12,7 @@ import {
   isSupply,
   isWorkWord,
 } from '../../korean/trade-words';
+import { COUNTER } from '../../korean/units';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
@@ -211,6 +212,14 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     ? [whole(prices.find(({ per }) => per)!)]
     : partsOf(title, spans, prices);
 }
+
+const COUNT = String.raw`\d+\s?${COUNTER}`;
+const CHANGES_ORDER = new RegExp(
+  String.raw`${COUNT}\s?(?:→|[-=]+>|에서|말고)\s?${COUNT}|${COUNT}(?:으로|로)\s?(?:변경|바꿔|바꾸|수정|늘려|줄여)`,
+  'i',
+);
+/** "메뉴판 3장으로 변경, 총 225,000원": what was ordered before costs that now. But "2장→3장 25,000원 추가" costs so much more. */
+export const changesOrder = (title: string): boolean => CHANGES_ORDER.test(title) && !/추가/.test(title);
 
 const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourced')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);

@@ -20,7 +20,7 @@ import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ISSUER, notesOn, paymentNotesIn, portionsIn, unpaidNotesIn, withPaidSums } from './payment-note';
-import { hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
+import { changesOrder, hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
 import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
@@ -70,6 +70,8 @@ export interface PricedTitle {
   isWhole: boolean;
   /** Money for a contract is asked for, or it has come to another sum: "공사대금 500만원 청구", "공사 중단 정산 700만원". */
   isOfContract?: true;
+  /** It says what an earlier order has become. */
+  changesOrder?: true;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -301,10 +303,11 @@ export const parseScheduleSmartTitle = command(
       : deposits.received
         ? { sum: deposits.received }
         : share > 0 && share <= 1 && { share };
-    const isMeansAlone =
-      isPaid &&
-      !isSettled &&
-      notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
+    const isMeansAlone = portions[0]
+      ? portions.every(({ start, end }) => PORTION_BY_MEANS.test(withoutNames(job).slice(start, end)))
+      : isPaid &&
+        !isSettled &&
+        notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
     const hasRest = !namesAllParts && parts.length < sums.length && deposits.rest > 0;
     // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
@@ -325,6 +328,7 @@ export const parseScheduleSmartTitle = command(
       isPart,
       isPayment: said.length > 0 || isPart || !!receipt,
       isWhole,
+      ...(changesOrder(title) && { changesOrder: true }),
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };
   },
@@ -352,6 +356,9 @@ const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
 const IS_WHOLE = new RegExp(String.raw`${wordsFor('receiveAll')}|전액|(?<![금체제재산]\s?)완료`);
 
 const MEANS_ALONE = new RegExp(`^${ISSUER}(?:${wordsFor('means')}|이체)(?:으?로)?$`);
+
+/** "반은 카드", "절반 현금": by what a part is paid. */
+const PORTION_BY_MEANS = new RegExp(`(?:반|%)[은는]?\\s*${ISSUER}${wordsFor('means')}(?:으?로)?$`);
 
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =

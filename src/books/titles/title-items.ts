@@ -101,7 +101,8 @@ function pricedSingly(title: string, price: Amount, quantities: readonly Quantit
   const one = quantities.find(({ value, end }) => value === 1 && !title.slice(end, price.start).trim());
   const [all, other] = quantities.filter(({ unit, value }) => value > 1 && unit === one?.unit);
   if (!one || !all || other || price.per || price.role || all.end > one.start) return undefined;
-  return title.slice(all.end, one.start).split(/\s+/).some(isProductOrSpecWord) ? undefined : one;
+  const between = title.slice(all.end, one.start).split(/\s+/).filter(Boolean);
+  return between.some(isProductOrSpecWord) ? undefined : one;
 }
 
 const SIDES = /[*x×]|가로|세로/i;
@@ -148,7 +149,13 @@ export function itemOf(
   const single = pricedSingly(title, price, quantities);
   if (single) {
     const each = { ...price, start: single.start, per: '개' } as const;
-    return itemOf(title, { ...part, price: each }, spans.filter((span) => span !== single), hidden, withoutClient);
+    return itemOf(
+      title,
+      { ...part, price: each },
+      spans.filter((span) => span !== single),
+      [...hidden, single],
+      withoutClient,
+    );
   }
   const last = quantityOf(part, title, quantities);
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { moneyOptions } from '../../books/titles/money';
+import { moneyOptions, readMoney } from '../../books/titles/money';
 import { noteOnCost, payeeIn, saysPaidByUs } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -50,6 +50,16 @@ test.each([
   state.currentUser = USERS.admin;
   const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, ...known };
   expect(openMoney(form).map(({ kind, sum }) => `${kind} ${sum / 10_000}`)).toEqual(options);
+});
+
+test.each([
+  ['배너 3장으로 변경이요 총 9만원', ['billed 90000', 'paid 90000', 'received 90000', 'spent 90000']],
+  ['배너 2장→3장 3만원 추가', undefined],
+])('"%s" from whom two of them were billed', (title, options) => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('sales', 60_000, { party: '행복마트' }));
+  const read = readMoney(`행복마트 ${title}`).options;
+  expect(read?.map(({ kind, sum }) => `${kind} ${sum}`)).toEqual(options);
 });
 
 test('an employee, for whom nothing is booked, is told to pass a sum on', () => {

@@ -5,6 +5,7 @@ import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
+import { changesOrder } from '../../books/titles/priced-parts';
 import { lessOwedIn, salesOf } from '../../books/titles/settled-debt';
 import { LEADING_TAGS, openClientIn, type PricedTitle } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
@@ -227,7 +228,8 @@ export function LessOwed() {
   if (amount || !hasFinancePermission()) return null;
   const less = lessOwedIn(title, party);
   const isCalledOff = !less && !id && callsOffBill(title, party);
-  if (!less && !isCalledOff) return null;
+  const isChanged = !less && !id && changesOrder(title) && claimOn(party).open.length > 0;
+  if (!less && !isCalledOff && !isChanged) return null;
   const sum = findAmounts(title)[0]?.value ?? 0;
   const whenSaved = leaveToVoucher;
   if (less === 'lost')
@@ -249,10 +251,20 @@ export function LessOwed() {
   const isReturned = less === 'returned';
   const isBought = less === 'allowed';
   const open = claimOn(party, !isBought).open.map(({ row }) => row);
-  const what = isCalledOff ? '취소된 일' : `${isBought ? '깎인' : isReturned ? '돌려준' : '깎아 준'} 돈`;
+  const what = isChanged
+    ? '바뀐 주문'
+    : isCalledOff
+      ? '취소된 일'
+      : `${isBought ? '깎인' : isReturned ? '돌려준' : '깎아 준'} 돈`;
   const where = isBought ? '에서 산' : '에 청구한';
-  const how = isCalledOff ? '지우거나 금액을 고쳐' : `금액을 ${formatWon(sum)} 줄여`;
-  const bills = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
+  const how = isChanged
+    ? '금액을 고쳐'
+    : isCalledOff
+      ? '지우거나 금액을 고쳐'
+      : `금액을 ${formatWon(sum)} 줄여`;
+  const bills = isReturned
+    ? salesOf(party, sum)
+    : open.filter(({ totalAmount }) => isChanged || totalAmount >= sum);
   return (
     <Choices id="evt-title-less-owed" question={`${what}이면 [${party}]${where} 거래를 열어 ${how} 주세요.`}>
       {bills.slice(-MOST_BILLS).map((row) => (
