@@ -51,9 +51,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   if (!vendorName || (!open[0] && !later[0])) return false;
   // "45만원 중 20만원 입금": more likely of what he owes than of a sale of today.
   if (receipt !== undefined && !items.some(({ name }) => namesGoods(name))) return true;
-  const isOrdered = ({ row }: Share) =>
-    items.some(({ name }) => row.items.some((item) => item.name && name.includes(item.name)));
-  if (parse.changesOrder && [...open, ...later].some(isOrdered)) return true;
+  if (parse.changesOrder) return true;
   const sums = sumsOf(parse);
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
   const namesNoWork = (name: string) =>
