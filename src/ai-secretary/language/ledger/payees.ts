@@ -50,10 +50,11 @@ export const namesDoor = ({ spans }: Facts): boolean =>
 
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
-/** 박씨, or of who is paid by the month 정하윤: an employee is called by his name. */
+/** 박씨, or of who is paid by the month 정하윤 and 이대리: so employees are called. */
 const workerIn = ({ text, facts }: Reading): string => {
+  const isCalledSo = (name: string) => isFullName(name) || /^[가-힣]{1,3}(?:대리|주임|사원|인턴)$/.test(name);
   const isEmployee = (span: Span): span is Word =>
-    isWages(text) && isWord(span) && isFullName(span.text.replace(/(?:한테|에게)$/, ''));
+    isWages(text) && isWord(span) && isCalledSo(span.text.replace(/(?:한테|에게)$/, ''));
   return (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee))?.text ?? '';
 };
 

@@ -67,6 +67,7 @@ test.each([
   ['하늘카페 미장 김반장 25만원 현금', { entryType: 'purchase', vendorName: '김반장', vatMode: 'none' }],
   ['타일 박기사 30만원 줬어', { vendorName: '박기사', itemName: '타일', vatMode: 'none' }],
   ['정하윤 1월 급여 248만원 세후 이체', { vendorName: '정하윤', amount: 2_480_000, vatMode: 'none' }],
+  ['이대리 12월 급여 280만원 이체했어', { vendorName: '이대리', amount: 2_800_000, vatMode: 'none' }],
   ['부가세 410만원 납부했어', { entryType: 'purchase', amount: 4_100_000, vatMode: 'none' }],
   ['차량 보험료 96만원 카드', { vendorName: '미지정 매입처', paymentStatus: 'paid', vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],
