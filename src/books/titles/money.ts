@@ -243,6 +243,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
+    // "지난주 목수 1명 28만 아직 못 줌", "작년 12/31 대성목재 각재 38만 외상"
+    const namesCost = !/이월|미수|못\s?받/.test(text) && seemsSpent(withoutNames(text), '');
+    if (namesCost) return ['spent', ...settled, 'carried', 'billed'];
     // "작년 12월 공구렌탈 11만원 냄"
     return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];
   }

@@ -1,3 +1,4 @@
+import { isSupplier } from '../../books/party/directory';
 import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
@@ -26,9 +27,10 @@ const NEW_AND_PAID = '새 일, 이미 받음';
 /**
  * "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before, or from another of its kind.
  */
-export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'received'>[]) =>
-  options.map(({ kind, sum, received }, at) => {
+export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received'>[]) =>
+  options.map(({ kind, sum, party, received }, at) => {
     if (!sum) return TO_BE_TYPED;
+    if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;
     if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
     const label =
       kind === 'paid' && options.some((other) => other.kind === 'received') ? NEW_AND_PAID : LABELS[kind];

@@ -12,7 +12,7 @@ import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { labelsOf, saidOption } from './money-choice';
 import { noteOnLeftOut } from './notices';
-import { fieldsOf, leaveMoneyOut, openMoney } from './open-money';
+import { fieldsOf, leaveMoneyOut, openMoney, voucherOf } from './open-money';
 
 const [LEFT_OUT, SECOND_PURCHASE] = ['제목의 금액은 장부에 적지 않았습니다', '새 매입으로 적었습니다'];
 
@@ -207,6 +207,8 @@ test.each([
   ['하늘카페 예전 미수금 120만원', 0, 'carried 120'],
   ['하늘카페 이월금 120만원', 0, 'carried 120'],
   ['하늘카페 작년 간판 120만원', 0, 'carried 120'],
+  ['지난주 목수 1명 28만원 아직 못줌', 0, 'spent 28'],
+  ['하늘카페 지난달 사다리차 12만원 못받음', 0, 'carried 12'],
   ['하늘카페 지난해 공사비 120만원', 0, 'carried 120'],
 ])('"%s" of a client who owes %i is most likely: %s', (title, owed, said) => {
   state.currentUser = USERS.admin;
@@ -235,6 +237,17 @@ test('a stage of a contract that is billed in stages pays no other debt', () => 
     (money) => openIn(`하늘카페 ${money}`, '하늘카페')[0],
   );
   expect(said).toEqual(['paid 880', 'received 165']);
+});
+
+test('a debt from earlier books is owed by a client and to a supplier', () => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
+  const tell = (party: string) => {
+    const option = { kind: 'carried', sum: 380_000, party } as const;
+    return [voucherOf(option, '2026-03-10')?.direction, labelsOf([option])[0]];
+  };
+  expect(tell('한국유통')).toEqual(['purchase', '38만원 이월 미지급']);
+  expect(tell('하늘카페')).toEqual(['sales', '38만원 이월 미수']);
 });
 
 test('two readings of one figure are offered, and not their sum', () => {

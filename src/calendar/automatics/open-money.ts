@@ -1,6 +1,7 @@
 /** A title's money that may be several things, and what becomes of it once the user has said which. */
 
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { isSupplier } from '../../books/party/directory';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import {
   certainPayment,
@@ -87,12 +88,13 @@ export function fieldsOf(
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(paid && { paidAmount: paid }) };
 }
 
-const VOUCHERS = { received: 'collection', repaid: 'payment', carried: 'sales' } as const;
+const VOUCHERS = { received: 'collection', repaid: 'payment' } as const;
 /** Money for what is in the books already is a document of its own; that of the job itself is none. */
 export function voucherOf({ kind, party, sum }: MoneyOption, day: string) {
   if (kind !== 'received' && kind !== 'repaid' && kind !== 'carried') return undefined;
+  const direction = kind !== 'carried' ? VOUCHERS[kind] : isSupplier(party) ? 'purchase' : 'sales';
   // Nothing has come in on a day to come, but its form or its sheet may be open.
-  return { direction: VOUCHERS[kind], party, sum, date: day > today() ? today() : day };
+  return { direction, party, sum, date: day > today() ? today() : day } as const;
 }
 
 /** These have a book of their own; money paid in any other way stands in that of its party. */

@@ -17,13 +17,15 @@ const WORDS = {
   collection: { name: '수금', left: '남은 미수', credit: '선입금' },
   payment: { name: '지급', left: '남은 미지급', credit: '선지급' },
   sales: { name: '이월 미수', left: '미수', credit: '선입금' },
+  purchase: { name: '이월 미지급', left: '미지급', credit: '선지급' },
 } as const;
 
 /** What is open after it. Money for work that is still to come pays that, and is no credit to the owner. */
 function whatIsLeft({ direction, party, sum }: Voucher): string {
   const { left, credit } = WORDS[direction];
-  const { balance, total, planned } = claimOn(party, direction !== 'payment');
-  const moved = direction === 'sales' ? -sum : sum;
+  const isCarried = direction === 'sales' || direction === 'purchase';
+  const { balance, total, planned } = claimOn(party, direction === 'sales' || direction === 'collection');
+  const moved = isCarried ? -sum : sum;
   const [owed, rest] = [balance - moved, total + planned - moved];
   if (owed >= 0 || (planned && !rest)) return `${left} ${formatWon(Math.max(0, owed))}`;
   if (rest > 0) return `이후 예정 ${formatWon(rest)}`;
@@ -50,7 +52,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     party,
     amount: sum,
     date,
-    ...(direction === 'sales'
+    ...(direction === 'sales' || direction === 'purchase'
       ? { items: [{ name: '전기이월' }] }
       : method && { payMethod: method, ledgerBook: BOOK_OF_METHOD[method] }),
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),

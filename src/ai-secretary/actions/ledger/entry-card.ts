@@ -47,7 +47,12 @@ function buttonsFor(choices: readonly Choice[]): MessageButton[] {
     const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
     return [{ ...BOOKS, label, look: 'confirm', args: first }];
   }
-  const options = choices.map(({ entry, ...way }) => ({ ...way, kind: way.kind!, sum: totalOf(entry) }));
+  const options = choices.map(({ entry, ...way }) => ({
+    ...way,
+    kind: way.kind!,
+    sum: totalOf(entry),
+    party: entry.vendorName,
+  }));
   return labelsOf(options).map((label, at) => ({ ...BOOKS, label, args: choices[at]! }));
 }
 
