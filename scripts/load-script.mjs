@@ -24,11 +24,16 @@ const ownFolders = {
 export const buildProgram = () =>
   execFileSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' });
 
+const folders = [];
+process.on('exit', () => {
+  for (const folder of folders) fs.rmSync(folder, { recursive: true, force: true });
+});
+
 /** The default export of a TypeScript file. */
 export async function loadScript(file) {
   // Inside node_modules, so that the bundle finds its packages.
   const folder = fs.mkdtempSync(path.join(root, 'node_modules/.script-'));
-  process.on('exit', () => fs.rmSync(folder, { recursive: true, force: true }));
+  folders.push(folder);
   const outfile = path.join(folder, 'script.mjs');
   await esbuild.build({
     entryPoints: [file],

@@ -17,6 +17,7 @@ const ITEMS = 6;
 const ROUNDS = 9;
 const LONGEST_TASK_MS = 200;
 const WORKBOOKS = 20;
+const LEARNED_WITHIN_MS = 60_000;
 
 const KINDS = [
   'LED 채널간판',
@@ -144,17 +145,19 @@ function writeWorkbooks(folder: string, run: number): void {
   }
 }
 
-/** The longest task on the page until all workbooks are learned. */
-const longestTask = ({ page }: Program) =>
+/** The longest task on the page until it knows this many quotes. The program may have begun to learn them by itself. */
+const longestTask = ({ page }: Program, quotes: number) =>
   page.evaluate<number>(`(async () => {
-    await quoteAutoLearner.reload();
-    const known = __TEKVO_QUOTE_MASTER__.length;
     let longest = 0;
     new PerformanceObserver((list) => {
       for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
     }).observe({ entryTypes: ['longtask'] });
     await quoteAutoLearner.scanNow();
-    if (__TEKVO_QUOTE_MASTER__.length !== known + ${WORKBOOKS}) throw new Error('not all were learned');
+    const end = Date.now() + ${LEARNED_WITHIN_MS};
+    while (__TEKVO_QUOTE_MASTER__.length < ${quotes}) {
+      if (Date.now() > end) throw new Error(__TEKVO_QUOTE_MASTER__.length + ' of ${quotes} quotes are known');
+      await new Promise((done) => setTimeout(done, 100));
+    }
     await new Promise((done) => setTimeout(done, 100));
     return longest;
   })()`);
@@ -168,11 +171,13 @@ async function measureProgram() {
       for (const [at, program] of programs.entries()) times[at]!.push(await timeStart(program));
     const [full = 0, empty = 0] = times.map(median);
     await askHost(programs[0]!.page, 'saveConfig', { quoteLearnFolder: folder });
+    await programs[0]!.page.evaluate('quoteAutoLearner.reload()');
     // Other work on the machine makes a task look longer, so the best of three runs counts.
     const longestOfRuns: number[] = [];
     for (let run = 0; run < 3; run++) {
+      const known = await programs[0]!.page.evaluate<number>('__TEKVO_QUOTE_MASTER__.length');
       writeWorkbooks(folder, run);
-      longestOfRuns.push(await longestTask(programs[0]!));
+      longestOfRuns.push(await longestTask(programs[0]!, known + WORKBOOKS));
     }
     const longest = Math.min(...longestOfRuns);
     return [

@@ -143,9 +143,7 @@ interface TradeIndex {
 const PURCHASE = 1;
 const PRIVATE = 2;
 
-const withQuoteData = eventsWhere((event) => Boolean(event.quote_data) && !event.is_deleted, {
-  compare: (a, b) => Number(a.start_date < b.start_date) - Number(a.start_date > b.start_date),
-});
+const withQuoteData = eventsWhere((event) => Boolean(event.quote_data) && !event.is_deleted);
 const indexes = new WeakMap<EventList, TradeIndex>();
 
 async function indexOfTrades(): Promise<TradeIndex> {
@@ -153,14 +151,23 @@ async function indexOfTrades(): Promise<TradeIndex> {
   const known = indexes.get(events);
   if (known) return known;
   await nextTask();
-  const trades: Trade[] = [];
-  const ends: number[] = [];
-  const texts: string[] = [];
-  let end = 0;
+  // Sorting all of them in one go would hold up the page.
+  const byDay = new Map<string, Trade[]>();
   await forEachInSlices(events, (event) => {
     const trade = tradeOf(event);
     if (!trade) return;
-    trades.push(trade);
+    const sameDay = byDay.get(event.start_date);
+    if (sameDay) sameDay.push(trade);
+    else byDay.set(event.start_date, [trade]);
+  });
+  const trades = [...byDay.keys()]
+    .sort()
+    .reverse()
+    .flatMap((day) => byDay.get(day)!);
+  const ends: number[] = [];
+  const texts: string[] = [];
+  let end = 0;
+  await forEachInSlices(trades, (trade) => {
     texts.push(trade.words);
     end += trade.words.length + 1;
     ends.push(end);

@@ -27,11 +27,22 @@ export async function scanNow(): Promise<void> {
   if (requireFinance(REASON, scanNow)) await scanConfiguredFolder(false);
 }
 
-/** What arrives in the folder is learned by itself. */
+let hasArrived = false;
+
+async function learnArrived(): Promise<void> {
+  if (!hasArrived || !learnFolder.get().isWatched || progress.get().isRunning) return;
+  hasArrived = false;
+  const result = await scanConfiguredFolder(true);
+  if (result?.busy) hasArrived = true;
+}
+
+/** What arrives in the folder is learned by itself, also when others are being learned meanwhile. */
 export function followFolder(): void {
   hostBridge()?.onQuoteLearnFolderChanged?.(() => {
-    if (learnFolder.get().isWatched && !progress.get().isRunning) void scanConfiguredFolder(true);
+    hasArrived = true;
+    void learnArrived();
   });
+  progress.on(learnArrived);
 }
 
 export async function pickFolder(): Promise<void> {
@@ -71,6 +82,7 @@ export async function toggleWatch(): Promise<void> {
 
 export function stop(): void {
   requestStop();
+  hasArrived = false;
   showToast('⏹️ 현재 처리 중인 파일 완료 후 학습을 중지합니다.', 'info');
 }
 
