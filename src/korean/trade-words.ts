@@ -122,8 +122,8 @@ export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|�
 /** How somebody is addressed. 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
 export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 
-/** 2일, 이틀간, 3명, 2품 */
-const EFFORT = /^(?:\d+(?:\.5)?(?:일|명|인|품|공수|시간)|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
+/** How long, how many or when: 2일, 이틀간, 3명, 1/6~7 */
+const EFFORT = /^(?:\d.*|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
 /** "미장 김반장", "최목수 목공 이틀", "전기 이실장 전기공사": who does the work, and not for whom it is done. */
 export function isByTradesman(words: string): boolean {
   const said = words.split(/\s+/).filter((word) => word && !EFFORT.test(word));

@@ -236,8 +236,8 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
-  const owes = ({ value }: Amount) => isOwed(claimOn(party), value);
-  const isOfNextStage = paysNextStage(text, party) && !findAmounts(text).some(owes);
+  const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claimOn(party), value));
+  const isOfNextStage = paysNextStage(text, party) && !isOwedSum;
   const isOfBooks = !isOffer && !isOfNextStage && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
@@ -253,7 +253,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
-  if (isOfBooks && (!isSpent || isSupplier(party))) return [...settled, ...sold, 'spent'];
+  // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
+  const isPaidBack = hasCome && isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text);
+  if (isOfBooks && (!isSpent || isSupplier(party) || isPaidBack)) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
 
