@@ -187,3 +187,17 @@ test.each([
   vi.useRealTimers();
   expect([named.sites.join(', '), named.isOpen]).toEqual([sites, isOpen]);
 });
+
+test('a cost that was noted by itself for a client lowers what his job has earned', () => {
+  const close = open();
+  const quote_data = { items: [], memo: '', files: [], isSalesStatement: true };
+  const note = { client_name: CHURCH, expense_amount: 600_000, payment_status: 'none', quote_data };
+  booksOf(
+    ...jobs(),
+    anEvent({ ...note, id: 'wage', title: '안양교회 본당 철거 김반장 60만원', start_date: '2026-03-05' }),
+    anEvent({ ...note, id: 'lift', title: '안양교회 십자가간판 사다리차 60만원', start_date: '2026-03-10' }),
+  );
+  const costs = ['sign', 'hall', 'meal'].map((id) => boughtForJob(findRow('cal_events', id)!));
+  expect([...costs, boughtForClient(CHURCH)]).toEqual([600_000, 600_000, 0, 0]);
+  close();
+});
