@@ -1,5 +1,6 @@
 import { isSupplier } from '../../books/party/directory';
 import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
+import { hasToPay } from '../../books/titles/settled-debt';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { wordsFor } from '../../korean/vocabulary';
@@ -23,17 +24,26 @@ const TO_BE_TYPED = '받은 금액 적기';
 
 /** Beside a debt that the money may pay, 받음 alone would book a second sale. */
 const NEW_AND_PAID = '새 일, 이미 받음';
+/** Of a client who owes nothing, who pays for work that is still to be billed. */
+const IN_ADVANCE = '선금으로 받음';
+type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received'>;
+const isInAdvance = ({ kind, party }: Labelled) =>
+  kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
 
 /**
  * "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before, or from another of its kind.
  */
-export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received'>[]) =>
-  options.map(({ kind, sum, party, received }, at) => {
+export const labelsOf = (options: readonly Labelled[]) =>
+  options.map((option, at) => {
+    const { kind, sum, party, received } = option;
     if (!sum) return TO_BE_TYPED;
+    if (isInAdvance(option)) return `${shortWon(sum)} ${IN_ADVANCE}`;
     if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;
     if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
     const label =
-      kind === 'paid' && options.some((other) => other.kind === 'received') ? NEW_AND_PAID : LABELS[kind];
+      kind === 'paid' && options.some((other) => other.kind === 'received' && !isInAdvance(other))
+        ? NEW_AND_PAID
+        : LABELS[kind];
     const part = received ? ` · ${shortWon(received)} ${kind === 'spent' ? '지급' : LABELS.paid}` : '';
     const isSameSum = sum === options[at - 1]?.sum;
     const isClear = isSameSum && options.every((other) => other.kind !== kind || other.sum === sum);

@@ -241,6 +241,16 @@ test('a stage of a contract that is billed in stages pays no other debt', () => 
   expect(said).toEqual(['paid 880', 'received 165']);
 });
 
+test('money of a client who owes nothing is no debt that he pays', () => {
+  state.currentUser = USERS.admin;
+  const labels = (...owed: Parameters<typeof booksOf>) => {
+    booksOf(...owed);
+    return labelsOf(moneyOptions('하늘카페 계약금 30만원 입금', '하늘카페')).slice(0, 3);
+  };
+  expect(labels()).toEqual(['30만원 받음', '청구', '30만원 선금으로 받음']);
+  expect(labels(aDocument('sales', 500_000, { party: '하늘카페' }))[0]).toBe('밀린 30만원 받음');
+});
+
 test('a debt from earlier books is owed by a client and to a supplier', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
