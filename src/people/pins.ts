@@ -26,7 +26,7 @@ const OPENED_WITH = 'zodaz_finance_opened_with';
 
 /** Old rows and the installation's defaults hold the PIN itself. An empty value matches nothing. */
 const matchesStored = (pin: string, stored: string | undefined) =>
-  Boolean(stored) && (isPinHash(stored!) ? matchesPinHash(pin, stored!) : pin === stored);
+  Boolean(pin && stored) && (isPinHash(stored!) ? matchesPinHash(pin, stored!) : pin === stored);
 
 /** The user with an old clear PIN hashed, for whatever is written anew. */
 export const withHashedPin = (user: WorkspaceUser): WorkspaceUser =>
