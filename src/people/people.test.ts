@@ -164,9 +164,9 @@ test('what somebody had half typed goes from the disk when they are removed from
     page.evaluate(
       () =>
         new Promise<string[]>((resolve) => {
-          indexedDB.open('zodaz_device_store').onsuccess = ({ target }) => {
+          indexedDB.open('zodaz_desks').onsuccess = ({ target }) => {
             const { result: db } = target as IDBOpenDBRequest;
-            db.transaction('stores').objectStore('stores').getAllKeys().onsuccess = (event) =>
+            db.transaction('desks').objectStore('desks').getAllKeys().onsuccess = (event) =>
               resolve((event.target as IDBRequest<string[]>).result.filter((key) => key.startsWith('desk ')));
           };
         }),

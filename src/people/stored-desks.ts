@@ -12,6 +12,12 @@ import { answerWindows, askWindows } from './ask-windows';
 const PAGE = uuid();
 answerWindows('page', () => PAGE);
 
+/** Among the `stores` lies what an earlier version has put away. */
+const PLACES = ['desks', 'stores'] as const;
+
+const keysFrom = async (prefix: string) =>
+  (await Promise.all(PLACES.map((place) => listKeys(place, prefix)))).flat();
+
 /** Whoever saw money has written of it. */
 const WITH_MONEY = 'money';
 
@@ -21,7 +27,7 @@ export async function storeDesk(owner: string, desk: unknown): Promise<string | 
   const seesMoney = hasFinancePermission() || (currentUser && hasOfficeRights(currentUser));
   const key = `desk ${owner} ${PAGE} ${seesMoney ? WITH_MONEY : 'none'} ${Date.now()}`;
   try {
-    await putValue(key, desk);
+    await returnStoredDesk(key, desk);
     return key;
   } catch (error) {
     console.warn('[desk]', error);
@@ -30,18 +36,20 @@ export async function storeDesk(owner: string, desk: unknown): Promise<string | 
 }
 
 export const forgetStoredDesk = (key: string) =>
-  deleteTexts('stores', [key]).catch((error) => console.warn('[desk]', error));
+  Promise.all(PLACES.map((place) => deleteTexts(place, [key]))).catch((error) =>
+    console.warn('[desk]', error),
+  );
 
 /** Of the owners who won't come back. */
 export async function forgetStoredDesks(isGone: (owner: string) => boolean): Promise<void> {
-  const keys = await listKeys('stores', 'desk ').catch(() => []);
+  const keys = await keysFrom('desk ').catch(() => []);
   // Neither a firm's code nor a user's id holds a space.
   for (const key of keys) if (isGone(key.split(' ')[1]!)) await forgetStoredDesk(key);
 }
 
 /** The latest that this owner may see now and that no open window has. */
 export async function findStoredDesk(owner: string): Promise<string | undefined> {
-  const keys = await listKeys('stores', `desk ${owner} `).catch(() => []);
+  const keys = await keysFrom(`desk ${owner} `).catch(() => []);
   if (!keys.length) return undefined;
   const open = [PAGE, ...(await askWindows('page'))];
   return keys
@@ -52,5 +60,6 @@ export async function findStoredDesk(owner: string): Promise<string | undefined>
 }
 
 /** Nobody else gets it, and nor does its owner a second time. */
-export const takeStoredDesk = takeValue;
-export const returnStoredDesk = putValue;
+export const takeStoredDesk = async (key: string) =>
+  (await takeValue('desks', key)) ?? (await takeValue('stores', key));
+export const returnStoredDesk = (key: string, desk: unknown) => putValue('desks', key, desk);

@@ -1,22 +1,28 @@
 /**
- * Texts in IndexedDB: pictures and files by their content hash (`media`), rows and backups (`stores`).
- * Where the browser offers none, reads find nothing and writes fail.
+ * IndexedDB: pictures and files by their content hash (`media`), rows and backups as texts (`stores`), and the half-typed
+ * work of whoever isn't at it (`desks`). Where the browser offers none, reads find nothing and writes fail.
  */
-type StoreName = 'media' | 'stores';
+/**
+ * A write waits until others to the same database are done, and a page that ends takes with it what waits. So what is
+ * written at that moment, `desks`, has a database of its own.
+ */
+const DATABASES = { zodaz_device_store: ['media', 'stores'], zodaz_desks: ['desks'] } as const;
+type DatabaseName = keyof typeof DATABASES;
+type StoreName = (typeof DATABASES)[DatabaseName][number];
 
-let opened: Promise<IDBDatabase> | undefined;
+const opened = new Map<DatabaseName, Promise<IDBDatabase>>();
 
-function open(): Promise<IDBDatabase> {
-  opened ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open('zodaz_device_store', 1);
+function open(storeName: StoreName): Promise<IDBDatabase> {
+  const name = storeName === 'desks' ? 'zodaz_desks' : 'zodaz_device_store';
+  const present = opened.get(name);
+  if (present) return present;
+  const opening = new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(name, 1);
     request.onupgradeneeded = () => {
-      request.result.createObjectStore('media');
-      request.result.createObjectStore('stores');
+      for (const each of DATABASES[name]) request.result.createObjectStore(each);
     };
     request.onsuccess = () => {
-      request.result.onclose = () => {
-        opened = undefined;
-      };
+      request.result.onclose = () => opened.delete(name);
       resolve(request.result);
     };
     request.onerror = () => reject(request.error);
@@ -24,10 +30,11 @@ function open(): Promise<IDBDatabase> {
     // With damaged files some browsers never answer the request to open the database.
     setTimeout(() => reject(new Error('indexed database does not answer')), 5000);
   }).catch((error) => {
-    opened = undefined;
+    opened.delete(name);
     throw error;
   });
-  return opened;
+  opened.set(name, opening);
+  return opening;
 }
 
 async function transact<T>(
@@ -35,7 +42,7 @@ async function transact<T>(
   mode: IDBTransactionMode,
   use: (store: IDBObjectStore) => T,
 ): Promise<T> {
-  const db = await open();
+  const db = await open(storeName);
   return new Promise((resolve, reject) => {
     const transaction = db.transaction(storeName, mode, { durability: 'strict' });
     const result = use(transaction.objectStore(storeName));
@@ -44,9 +51,16 @@ async function transact<T>(
   });
 }
 
+/** Committed at once: the page may be ending, and wouldn't live to have it committed by itself. */
+const write = (storeName: StoreName, change: (store: IDBObjectStore) => void) =>
+  transact(storeName, 'readwrite', (store) => {
+    change(store);
+    store.transaction.commit?.();
+  });
+
 /** A long text is better given as a blob, which the page doesn't have to copy. */
 export const putTexts = (storeName: StoreName, texts: Iterable<[key: string, text: string | Blob]>) =>
-  transact(storeName, 'readwrite', (store) => {
+  write(storeName, (store) => {
     for (const [key, text] of texts) store.put(text, key);
   });
 
@@ -120,21 +134,17 @@ export async function getBlobAndText(
 }
 
 export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>
-  transact(storeName, 'readwrite', (store) => {
+  write(storeName, (store) => {
     for (const key of keys) store.delete(key);
   });
 
 /** Anything that a structured clone can hold. */
-export const putValue = (key: string, value: unknown) =>
-  transact('stores', 'readwrite', (store) => {
-    store.put(value, key);
-    // The page may be ending, and wouldn't live to have it committed by itself.
-    store.transaction.commit();
-  });
+export const putValue = (storeName: StoreName, key: string, value: unknown) =>
+  write(storeName, (store) => store.put(value, key));
 
 /** Reads and deletes it in one step: only one window gets it. */
-export async function takeValue(key: string): Promise<unknown> {
-  const request = await transact('stores', 'readwrite', (store) => {
+export async function takeValue(storeName: StoreName, key: string): Promise<unknown> {
+  const request = await transact(storeName, 'readwrite', (store) => {
     const found = store.get(key);
     store.delete(key);
     return found;
