@@ -815,7 +815,7 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await page.context().setOffline(true);
   await banner.waitFor();
   await page.locator('#sync-badge').click();
-  await page.getByText('⚠️ 오프라인 상태입니다.').waitFor();
+  await says(page, '⚠️ 오프라인 상태입니다.');
   await page.getByText('로컬 DB 모드 (미연결)').waitFor();
   await page.context().setOffline(false);
   await banner.waitFor({ state: 'hidden' });

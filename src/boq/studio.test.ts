@@ -4,7 +4,7 @@ import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WORKSPACE } from '../../test/fixtures';
 import { reload } from '../../test/loading';
-import { openPage, run, takeErrors, toastsOn } from '../../test/page';
+import { openPage, run, says, takeErrors, toastsOn } from '../../test/page';
 import type { BoqMasterDb, BoqProject } from './model/types';
 
 const ACTIVE = 'zodaz_boq_active_project_v1';
@@ -160,7 +160,7 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
   await page.getByText('목표 도급금액 역산').click();
   await page.getByRole('alertdialog').locator('input').fill('1000');
   await page.keyboard.press('Enter');
-  await page.getByText('원으로 목표 금액보다 높습니다').waitFor();
+  await says(page, '원으로 목표 금액보다 높습니다');
 
   const health = page.locator('tr', { hasText: '건강보험료' }).first();
   await health.getByText('고정').click();
@@ -200,7 +200,7 @@ test('an exported workbook teaches another device its prices and opens as its bi
     file('메모.xlsx', Buffer.from('not a workbook')),
     file('작년.xlsx', bytes),
   ]);
-  await other.getByText('✅ 엑셀 1개 학습 완료! 신규 자재 +68건, 신규 일위대가 +30건 추가됨!').waitFor();
+  await says(other, '✅ 엑셀 1개 학습 완료! 신규 자재 +68건, 신규 일위대가 +30건 추가됨!');
   expect(await toastsOn(other)).toContain('❌ 메모.xlsx 읽기 오류: 유효한 .xlsx(ZIP) 파일이 아닙니다.');
   expect(await other.locator('.nb-kpi b').allTextContents()).toEqual(figures);
   expect(await other.inputValue('#nb-project-title')).toBe('햇살어린이집 리모델링 공사');
@@ -232,7 +232,7 @@ test('an exported workbook teaches another device its prices and opens as its bi
       }));
   expect(prices(learned!)).toEqual(prices(taught!));
   await other.setInputFiles('#nb-xlsx-files', file('작년.xlsx', bytes));
-  await other.getByText('신규 자재 +0건').waitFor();
+  await says(other, '신규 자재 +0건');
   expect((await stored<BoqMasterDb>(other, MASTER)).sources).toEqual(['작년.xlsx']);
 });
 
@@ -284,7 +284,7 @@ test('a statement of the past is learned by its own columns', async () => {
     mimeType: '',
     buffer: pastStatement(),
   });
-  await page.getByText('신규 자재 +1건, 신규 일위대가 +1건').waitFor();
+  await says(page, '신규 자재 +1건, 신규 일위대가 +1건');
   const { materials, unitCosts } = await stored<BoqMasterDb>(page, MASTER);
   expect(materials.at(-1)).toMatchObject({
     ...{ code: 'C1', name: '시멘트보드', spec: 'T=6', unit: '매', kind: 'B', note: '2024 학교.XLSX' },
@@ -303,7 +303,7 @@ test('a statement of the past is learned by its own columns', async () => {
   utils.book_append_sheet(list, utils.aoa_to_sheet([['간판', '', '식', 1]]), '물량');
   const buffer = write(list, { type: 'buffer', bookType: 'xlsx' });
   await page.setInputFiles('#nb-xlsx-files', { name: '물량표.xlsx', mimeType: '', buffer });
-  await page.getByText('물량표.xlsx에 [공종별내역서] 시트의 공종이 없어').waitFor();
+  await says(page, '물량표.xlsx에 [공종별내역서] 시트의 공종이 없어');
   expect((await stored<BoqProject>(page, ACTIVE)).title).toBe('2024 학교');
 
   // Its first component doesn't take the place of the price that it was learned with.
@@ -407,7 +407,7 @@ test('the vault gives back what it was given, and a full device refuses loudly',
     };
   });
   await page.getByText('💾 보관함 저장', { exact: true }).click();
-  await page.getByText('보관함에 저장하지 못했습니다. 이 기기의 저장 공간이 부족합니다').waitFor();
+  await says(page, '보관함에 저장하지 못했습니다. 이 기기의 저장 공간이 부족합니다');
   takeErrors(page);
 });
 

@@ -85,7 +85,7 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   expect(await page.textContent('#settle-kpi-unpaid')).toBe('180,000원');
   await receive('10,000');
   await page.getByRole('button', { name: '모두 10,000원', exact: true }).click();
-  await page.getByText('수금 전표로 40,000원이 입금된 건입니다').waitFor();
+  await says(page, '수금 전표로 40,000원이 입금된 건입니다');
   expect(await collected()).toBe('150,000원');
 
   await receive('22만');

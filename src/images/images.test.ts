@@ -111,6 +111,6 @@ test('on the desktop a stored WebP reaches the host’s clipboard, and the disk 
   const filePath = path.join(program.userDataDir, '현장.jpg');
   await program.standin.answerDialog({ filePath });
   await program.page.getByTitle('내 PC에 파일로 저장').click();
-  await program.page.getByText(`이미지가 저장되었습니다: ${filePath}`).waitFor();
+  await says(program.page, `이미지가 저장되었습니다: ${filePath}`);
   expect(fs.readFileSync(filePath).toString('hex', 0, 2)).toBe('ffd8');
 });

@@ -134,6 +134,7 @@ test('a note goes to one member, and an answer to its sender', async () => {
   expect(await texts(page, '.dm-card-body')).toEqual(['도면 보냈어요']);
   await page.click('text=↩ 답장');
   await expect.poll(() => page.inputValue('#dm-recipient-select')).toBe(MANAGER.name);
+  await page.locator('#quick-memo-input:focus').waitFor();
   await page.keyboard.type('확인했습니다');
   await page.click('#btn-add-memo');
   await says(page, `[${MANAGER.name}]에게 쪽지를 보냈습니다.`);

@@ -305,7 +305,7 @@ test.each([
   await run(page, 'openOcrReceiptModal');
   const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(content) };
   await page.setInputFiles('#ocr-file-input', file);
-  await page.getByText('사진 로드 중 오류가 발생했습니다').waitFor();
+  await says(page, '사진 로드 중 오류가 발생했습니다');
   await page.locator('#ocr-progress-box').waitFor({ state: 'detached' });
 });
 

@@ -1,7 +1,7 @@
 import type { BrowserContext } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type ModelServer, startModelServer } from '../../../test/model-server';
-import { openPage, run } from '../../../test/page';
+import { openPage, run, says } from '../../../test/page';
 
 const GOOGLE = `AIza${'c'.repeat(35)}`;
 const GPT = `sk-proj-${'g'.repeat(40)}`;
@@ -99,7 +99,7 @@ test('the key guide leads to a saved key, folds itself, and opens again without 
   for (const [key, act, toast] of steps) {
     await page.fill('#ocr-gemini-key-input', key);
     await act();
-    await page.getByText(toast).waitFor();
+    await says(page, toast);
   }
   await page.locator('#ocr-ai-collapsed-notice').waitFor();
   await press('사용방법 & 키 변경');

@@ -20,7 +20,7 @@ export function nameAnswers() {
     answer: ({ written }: Whose, party: string) => answers.set(new Map(answers.get()).set(written, party)),
     answerTo,
     clientOf: (title: string): string => answerTo(openIn(title)),
-    /** Once the job is saved, the answer holds for the next ones too. */
+    /** With the job's saving, the answer holds for the next ones too. */
     async keep(title: string, client: string): Promise<void> {
       const open = openIn(title);
       if (open && answerTo(open) === client) await keepSpelling(open, client);

@@ -400,10 +400,11 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const isStillExpense = stored && staysExpense(draft, event);
   const raised = stored && hasFinancePermission() ? noteOnRaisedPrice(draft, event) : '';
   const before = eventAsOpened();
+  // The next form may be open before the cloud has answered: it forgets what was answered in this one.
+  void answersInForm.keep(draft.title, event.client_name ?? '');
   closeModal(EVENT_MODAL);
   const outcome = await saving;
   if (outcome === 'failed') return;
-  void answersInForm.keep(draft.title, event.client_name ?? '');
   const former = stored?.client_name?.trim();
   if (former && former !== event.client_name) void removePartyOfSlip(former);
   if (event.expense_amount !== stored?.expense_amount) void askAboutCost(event);

@@ -320,16 +320,16 @@ test("a day's wages are a cost, though nobody was owed anything", async () => {
 
 test('money that is given back to a client is no cost, and pays none of the next sale', async () => {
   const page = await openPage();
-  for (const [direction, amount] of [
-    ['prepaid_in', '700000'],
-    ['payment', '600000'],
-  ] as const) {
+  const enter = async (direction: string, amount: string) => {
     // Whoever is entering purchases goes on with them afterwards.
     await page.evaluate(() => void Object.assign(window, { psmActiveLedgerMode: 'purchase' }));
     await run(page, 'openErpVoucherModal', '', { direction, party: '간판천국' });
     await page.fill('#erp-v-paid-amount', amount);
     await page.click('text=확인 (저장)');
-  }
+  };
+  await enter('prepaid_in', '700000');
+  await says(page, '선입금(선수금) 700,000원이 등록되었습니다');
+  await enter('payment', '600000');
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
   await says(page, '700,000원이 100,000원으로');
   expect(await page.evaluate(() => Reflect.get(window, 'psmActiveLedgerMode'))).toBe('purchase');

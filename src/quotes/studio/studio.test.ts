@@ -486,6 +486,8 @@ describe('the vault', () => {
     expect(await page.inputValue('#qsm-client')).toBe('');
     expect(await versions()).toEqual(['QT-2026-0008', 3, 300, [100, 200]]);
     await page.getByText('보관함 수정저장 (v4)').click();
+    // While it saves, it takes no other press.
+    await says(page, 'v4 버전으로 보관함에 저장되었습니다');
     expect(await versions()).toEqual(['QT-2026-0008', 4, 200, [100, 200, 300]]);
 
     await page.click('.studio-more');

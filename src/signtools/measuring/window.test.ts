@@ -1,8 +1,8 @@
 import fs from 'node:fs';
-import type { Locator, Page } from 'playwright-core';
+import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import {
   DOOR,
@@ -24,6 +24,16 @@ const summary = (page: Page) =>
     (window as unknown as { getMesuroBridge: () => { getSummary: () => MesuroSummary } })
       .getMesuroBridge()
       .getSummary(),
+  );
+/** To be called before what the notice is about: it fades soon. */
+const noticed = (editor: FrameLocator, text: string) =>
+  editor.locator('.mesuro-notice').evaluate(
+    (notice, text) =>
+      new Promise<void>((done) => {
+        const look = () => notice.textContent!.includes(text) && done();
+        new MutationObserver(look).observe(notice, { childList: true, characterData: true, subtree: true });
+      }),
+    text,
   );
 const sizesOf = async (page: Page) =>
   (await summary(page)).items.map(({ widthMm, heightMm }) => [widthMm, heightMm]);
@@ -95,8 +105,9 @@ test.each([false, true])(
     await editor.getByText('작업 ▾').click();
     const chooser = page.waitForEvent('filechooser');
     await editor.getByText('📂 열기').click();
+    const isLoaded = noticed(editor, '📂 프로젝트 파일을 불러왔습니다!');
     await (await chooser).setFiles(project);
-    await editor.getByText('📂 프로젝트 파일을 불러왔습니다!').waitFor();
+    await isLoaded;
     expectSizes(await sizesOf(page), measured, 0.002);
     await page.locator('#zrw-live-advisor', { hasText: '실측 3건 완료' }).waitFor({ state: 'attached' });
 
@@ -293,7 +304,7 @@ test('another photo takes the place of measured shapes only when the user agrees
   await loadFrontView(page);
   await pickJob(page, '#zrw-event-photo-select', '지난');
   await page.getByText('지금 실측 유지').click();
-  await page.getByText('📌 [지난 일정] 일정이 연결되었습니다.').waitFor();
+  await says(page, '📌 [지난 일정] 일정이 연결되었습니다.');
   expect((await summary(page)).items).toHaveLength(1);
 
   await run(page, 'saveMesuroToCalendarEvent');
@@ -340,10 +351,14 @@ test('a photo can be pasted as soon as the workspace is open; a damaged one chan
   const editor = page.frameLocator('#mesuro-iframe');
   await editor.getByText('현장 사진에서 실제 규격을 측정하세요').waitFor();
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('mesuro-iframe');
-  await pasteAt(editor.locator('body'), PHOTO);
-  await editor.getByText('📋 클립보드 사진을 불러왔습니다!').waitFor();
-  await pasteAt(editor.locator('body'), '<svg');
-  await editor.getByText('사진을 읽을 수 없습니다').waitFor();
+  for (const [content, text] of [
+    [PHOTO, '📋 클립보드 사진을 불러왔습니다!'],
+    ['<svg', '사진을 읽을 수 없습니다'],
+  ] as const) {
+    const isTold = noticed(editor, text);
+    await pasteAt(editor.locator('body'), content);
+    await isTold;
+  }
   expect(await summary(page)).toMatchObject({ hasImage: true });
 });
 
@@ -353,8 +368,7 @@ test('a photo is also pasted while the focus is in the list of jobs', async () =
   const editor = page.frameLocator('#mesuro-iframe');
   await editor.getByText('현장 사진에서 실제 규격을 측정하세요').waitFor();
   await pasteAt(page.locator('#zrw-event-photo-select'), PHOTO);
-  await editor.getByText('📋 클립보드 사진을 불러왔습니다!').waitFor();
-  expect(await summary(page)).toMatchObject({ hasImage: true });
+  await expect.poll(() => summary(page)).toMatchObject({ hasImage: true });
 });
 
 const SLOW_PHOTO = 'https://photos.test/slow.png';

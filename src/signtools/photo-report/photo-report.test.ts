@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
-import { openPage, run, toastsOn } from '../../../test/page';
+import { openPage, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 
 const svg = (width: number, height: number) =>
@@ -24,7 +24,7 @@ test('photos are added, put in order and printed as pages of a ledger', async ()
   const page = await openPage();
   await run(page, 'openPhotoReportModal');
   await page.setInputFiles('#pr-file-input', [photo('a'), photo('b'), photo('broken', '<svg'), photo('c')]);
-  await page.getByText('📸 사진 3장이 사진대지에 추가되었습니다!').waitFor();
+  await says(page, '📸 사진 3장이 사진대지에 추가되었습니다!');
   expect(await toastsOn(page)).toContainEqual(expect.stringContaining('사진 1장을 읽지 못했습니다'));
   const size = await page
     .locator('.report-photo img')

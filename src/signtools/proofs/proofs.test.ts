@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import { type ProofCard, type ProofDraftItem, placeDrafts, sizeOfProof } from './sheet';
 import { themeOf } from './themes';
@@ -124,7 +124,7 @@ test('drafts from files are approved on the job that they belong to', async () =
   await page.getByText('연결 해제').click();
   await pickJob(page, '#dps-event-link-select', '카페 간판');
   await page.click('#app-confirm-ok');
-  await page.getByText('첨부 이미지 1장과 품목 정보').waitFor();
+  await says(page, '첨부 이미지 1장과 품목 정보');
   expect(await toastsOn(page)).toContainEqual(
     expect.stringContaining('시안 이미지 1장을 불러오지 못했습니다'),
   );
@@ -133,7 +133,7 @@ test('drafts from files are approved on the job that they belong to', async () =
   expect(await page.inputValue('#dps-title')).toBe('카페 간판 디자인 시안 안내');
 
   await page.getByText('일정에 시안저장·컨펌기록').click();
-  await page.getByText('✅ [하늘카페] 일정에 시안카드').waitFor();
+  await says(page, '✅ [하늘카페] 일정에 시안카드');
   const [saved] = await rowsOn(page, 'events');
   expect(saved!.description).toBe(
     `오전 시공\n\n[🎨 1차 시안 제안 시안카드 기록 (${TODAY})]\n• #1 채널간판: 4200×950 / -`,
@@ -144,7 +144,7 @@ test('drafts from files are approved on the job that they belong to', async () =
   expect(saved!._pendingSync).toBeDefined();
   // The card is no photo of the site.
   await run(page, 'openPhotoReportModal', job.id);
-  await page.getByText('첨부 사진 2장을 자동으로').waitFor();
+  await says(page, '첨부 사진 2장을 자동으로');
 });
 
 test('drafts that are kept stay with their customer, and are saved into no other one’s job', async () => {
