@@ -195,7 +195,10 @@ function sumsIn(text: string): number[] {
     sums.length > 2 &&
     first === sumOf(sums.slice(1), (sum) => sum) &&
     !namesGoods(text.slice(amounts[0]?.end));
-  const hasWhole = isSplit || amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
+  // "인부 3명 4일 18만씩 216만": both are one sum.
+  const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
+  const hasWhole =
+    isCountedUp || isSplit || amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
@@ -236,8 +239,10 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
-  const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claimOn(party), value));
-  const isOfNextStage = paysNextStage(text, party) && !isOwedSum;
+  const claim = claimOn(party);
+  const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claim, value));
+  // What is more than all that is owed
+  const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
   const isOfBooks = !isOffer && !isOfNextStage && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];

@@ -197,6 +197,7 @@ test.each([
   ['하늘카페 철거 인부 3명 일당 17만원 줬어', 0, 'spent 51'],
   ['하늘카페 철거 김반장 이틀 50만원 이체', 0, 'spent 50'],
   ['하늘카페 철거 1/6~7 김반장 2일 60만원', 0, 'spent 60'],
+  ['하늘카페 인부 3명 4일 18만씩 216만원 이체', 0, 'spent 216'],
   ['하늘카페 강화도어 110만원 유리집 송금', 0, 'spent 110'],
   ['하늘카페 도배 장판 220만원 한반장 외상', 0, 'spent 220'],
   ['하늘카페 계약금 50 받음', 0, 'paid 50'],
@@ -235,10 +236,10 @@ test('a stage of a contract that is billed in stages pays no other debt', () => 
     aDocument('sales', 1_650_000, { party: '하늘카페' }),
     anEvent({ ...job, title: '하늘카페 리모델링' }),
   );
-  const said = ['중도금 880만원 입금', '잔금 165만원 입금'].map(
+  const said = ['중도금 880만원 입금', '잔금 165만원 입금', '중도금 100 입금'].map(
     (money) => openIn(`하늘카페 ${money}`, '하늘카페')[0],
   );
-  expect(said).toEqual(['paid 880', 'received 165']);
+  expect(said).toEqual(['paid 880', 'received 165', 'received 100']);
 });
 
 test('money of a client who owes nothing is no debt that he pays', () => {
