@@ -201,3 +201,14 @@ test('a cost that was noted by itself for a client lowers what his job has earne
   expect([...costs, boughtForClient(CHURCH)]).toEqual([600_000, 600_000, 0, 0]);
   close();
 });
+
+test('what is bought while a contract goes on is no cost of the little job beside it', () => {
+  const close = open();
+  booksOf(
+    job({ id: 'contract', title: '안양교회 리모델링 2200만원 계약금 600만원 입금' }),
+    job({ id: 'extra', title: '안양교회 에어컨 이전', amount: 220_000, start_date: '2026-03-12' }),
+    bought(CHURCH),
+  );
+  expect(['contract', 'extra'].map((id) => boughtForJob(findRow('cal_events', id)!))).toEqual([3_850_000, 0]);
+  close();
+});

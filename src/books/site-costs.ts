@@ -6,7 +6,8 @@
 import { eventsBy } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
-import { daysBetween } from '../core/values/dates';
+import { addDays, daysBetween } from '../core/values/dates';
+import { PRICE_PART } from '../korean/money/breakdowns';
 import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
 import { isOnlySupplier } from './party/directory';
@@ -44,9 +45,12 @@ const jobsAt = eventsBy((event) => (isPricedJob(event) ? siteWordsOf(event) : un
 
 const byDay = (a: CalendarEvent, b: CalendarEvent) => (a.start_date < b.start_date ? -1 : 1);
 
+/** "인테리어 3300만원 계약금 990만원" stands on the day of its contract, and is worked on for weeks. */
+const IS_CONTRACT = new RegExp(PRICE_PART);
 /** 0 on the days of the work. */
 function daysFrom(job: CalendarEvent, day: string): number {
-  const lastDay = lastDayOfWork(job);
+  const signed = IS_CONTRACT.test(job.title) ? addDays(job.start_date, DAYS_AROUND) : '';
+  const lastDay = [lastDayOfWork(job), signed].sort().at(-1)!;
   if (day < job.start_date) return daysBetween(day, job.start_date);
   return day > lastDay ? daysBetween(lastDay, day) : 0;
 }
