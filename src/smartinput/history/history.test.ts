@@ -241,3 +241,13 @@ test('books: those of the payment method first, a book of the firm last', () => 
     '지급어음',
   ]);
 });
+
+test('a note of money that was booked elsewhere names no item', () => {
+  const note = { title: '푸른호텔 중도금 720 들어옴', amount: 0, payment_status: 'none' };
+  state.events = [
+    job('푸른호텔', '05', [], { isMoneyElsewhere: true }, note),
+    job('푸른호텔', '04', banner(70_000)),
+  ];
+  const own = rankItems('', '푸른호텔', 'gross', false).filter(({ isSameClient }) => isSameClient);
+  expect(own.map(({ name }) => name)).toEqual(['현수막']);
+});

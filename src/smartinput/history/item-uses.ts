@@ -100,7 +100,9 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const namesItem = ({ name }: ItemUse) => !hasSum(name) && !(items.length && SUMMARY.test(name));
   // The ledger makes a document's title from its rows, and its memo says what they were for.
   const isNamedByRows = items.length > 0 && Boolean(data.voucherType);
-  const phrases = (isStock && !isNamedByRows ? [data.projectMemo, event.title] : [])
+  // "중도금 720 들어옴" tells of money that has a voucher of its own.
+  const namesWork = isStock && !isNamedByRows && !data.isMoneyElsewhere;
+  const phrases = (namesWork ? [data.projectMemo, event.title] : [])
     .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
     .filter(namesItem);
   const isPurchase = isPurchaseStatementEvent(event) || event.payment_status === 'expense';
