@@ -102,6 +102,19 @@ test('a purchase that was typed into the calendar names its site in the title', 
   close();
 });
 
+test('what a title says of its price names no site', () => {
+  const close = open();
+  const rent = {
+    title: '사무실 월세 80만원+부가세 이체',
+    expense_amount: 880_000,
+    payment_status: 'expense',
+  };
+  const sign = job({ id: 'sign', title: '안양교회 간판 180만원 (부가세 별도) 계약금 이체' });
+  booksOf(sign, anEvent({ id: 'rent', start_date: '2026-03-12', client_name: '', ...rent }));
+  expect([boughtForJob(sign), sitesNamedIn(rent.title, '', '2026-03-12').sites]).toEqual([0, []]);
+  close();
+});
+
 test('who is only paid has no site, though the title of his wages names him first', () => {
   const close = open();
   const paid = {

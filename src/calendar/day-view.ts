@@ -12,6 +12,7 @@ import { inkClasses, safeColor } from '../core/values/colors';
 import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { compactName } from '../core/values/text';
+import { orderInMessage } from '../korean/chat';
 import { withoutLegalForm } from '../korean/names/parties';
 import { residentOf } from '../korean/names/residents';
 import { shownEventsOf } from './date-index';
@@ -94,7 +95,8 @@ function shortClient(event: Pick<CalendarEvent, 'client_name'>): string {
 /** Whose job it is comes first, because a narrow column cuts the end. */
 export function nameInMonth(event: Pick<CalendarEvent, 'title' | 'client_name'>): string {
   const client = shortClient(event);
-  const title = shortened(withoutTag(event.title), event) || event.title;
+  // A customer's pasted message begins with a greeting.
+  const title = shortened(orderInMessage(withoutTag(event.title)), event) || event.title;
   const name = title.replace(wholeClient(event), client);
   // "하늘카페 간판" names "하늘카페 홍대점" already.
   const isNamed = compactName(name).startsWith(compactName(client));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { orderInMessage } from './chat';
+import { orderInMessage, withoutTalk } from './chat';
 
 test.each([
   ['안녕하세요 미래학원인데요 현수막 5m 2장 금요일까지 부탁드려요', '미래학원 현수막 5m 2장 금요일까지'],
@@ -24,6 +24,7 @@ test.each([
   ['사장님 새해 복 많이 받으세요 하늘카페입니다 메뉴판 2장 5만원이요', '하늘카페 메뉴판 2장 5만원이요'],
   ['하늘카페입니다 현수막 2장 6만원 주문할게요 감사합니다~', '하늘카페 현수막 2장 6만원'],
   ['하늘카페 새해 복 많이 받으세요 현수막 5만원', '하늘카페 새해 복 많이 받으세요 현수막 5만원'],
+  ['안녕하세요 새로 오픈하는 봄봄떡볶이예요 배너 2개 될까요?', '봄봄떡볶이 배너 2개'],
   // To the assistant, and no customer's message
   ['하늘카페 20만원 입금 처리 부탁드려요', '하늘카페 20만원 입금 처리 부탁드려요'],
   ['안녕하세요', '안녕하세요'],
@@ -35,3 +36,10 @@ test('a private customer who writes orders for himself', () =>
   expect(orderInMessage('[박선미] [오전 9:12] 상판 추가 40만원', ['박선미'])).toBe(
     '박선미 상판 추가 40만원',
   ));
+
+test.each([
+  ['박과장님 안전휀스 현수막 급해요!! 오늘중으로요', '안전휀스 현수막'],
+  ['간판 견적 좀 받을수있을까요? 가로 4미터 정도구요', '간판 견적'],
+  ['박과장님 명함', '박과장님 명함'],
+  ['담요 세트', '담요 세트'],
+])('of "%s" a paper names "%s"', (said, goods) => expect(withoutTalk(said)).toBe(goods));

@@ -49,9 +49,9 @@ const NAMED_GREETING = new RegExp(
 const CLOSING = new RegExp(
   `(?<=\\S)[\\s.,!~]+(?:${WISHES}${SIGNS})*(?:${THANKS}${SIGNS})+(?:${WISHES}${SIGNS})*$`,
 );
-/** 미래학원인데요, 하늘카페입니다: who writes */
+/** 미래학원인데요, 하늘카페입니다, 새로 오픈하는 봄봄떡볶이예요: who writes */
 const WHO_WRITES =
-  /^([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
+  /^(?:(?:(?:새로|이번에|곧)\s)?(?:오픈|개업|개원|창업)(?:하는|한|할|했는데|예정인)\s)?([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
 /** 부탁드려요, 해주세요, 가능할까요, 주문할게요; but "입금 부탁드립니다" says that nothing has been paid yet. */
 const ASKS =
   /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
@@ -84,4 +84,17 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   const isKnown = customers.includes(sender);
   const client = order === said && (isKnown || isClient(sender)) ? `${sender} ` : '';
   return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
+}
+
+const SPOKEN =
+  /(?:[해세어아여까나데구고네예이]|으로|까지|부터)요[.,!?~^ㅎㅋㅠ]*$|[습합입됩]니다[.,!?~^ㅎㅋㅠ]*$/;
+const ADDRESSED = /^[가-힣]{1,3}(?:사장|대표|이사|부장|차장|과장|대리|실장|소장|팀장)님\s+/;
+const LEADS_TO_VERB = /(?:\s(?:좀|꼭|빨리|새로|다시|한번))+$/;
+/** "박과장님 현수막 급해요!! 오늘중으로요" tells of 현수막: what was said beside the goods stands on no paper. */
+export function withoutTalk(work: string): string {
+  const words = work.split(' ');
+  const at = words.findIndex((word) => SPOKEN.test(word));
+  if (at < 0) return work;
+  const goods = at ? words.slice(0, at) : words.filter((word) => !SPOKEN.test(word));
+  return goods.join(' ').replace(LEADS_TO_VERB, '').replace(ADDRESSED, '') || work;
 }

@@ -5,8 +5,13 @@
  */
 import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { orderInMessage } from '../../korean/chat';
+import { findAmounts } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { withoutLegalForm } from '../../korean/names/parties';
+import { wordsLeft } from '../../korean/text';
 import { isNobody } from '../../korean/trade-words';
+import { isWordFor } from '../../korean/vocabulary';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf, withLedgerData } from './classify';
@@ -78,9 +83,19 @@ export const costsOfJobs = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
 
 export const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
 
-/** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
-export const siteWordsOf = ({ title }: CalendarEvent) =>
-  wordsOf(titleWithoutTag(title)).filter((word) => !/^\d/.test(word) && !isNobody(word));
+const isAboutMoney = isWordFor(
+  ...(['deposit', 'stage', 'rest', 'transfer', 'receive', 'means', 'came', 'pay'] as const),
+  ...(['credit', 'owed', 'unpaid', 'discount'] as const),
+);
+/**
+ * The words of a job's title that may name its site: no goods, no rooms, no sizes, and nothing about its price. "사무실 월세
+ * 80만원+부가세" was spent on no "간판 180만원 (부가세 별도)".
+ */
+export function siteWordsOf({ title }: CalendarEvent): string[] {
+  const order = orderInMessage(titleWithoutTag(title));
+  const words = wordsOf(wordsLeft(order, [...findVat(order), ...findAmounts(order)]));
+  return words.filter((word) => !/^\d/.test(word) && !isNobody(word) && !isAboutMoney(word));
+}
 /** How long before and after a job its material may be bought. */
 export const DAYS_AROUND = 31;
 

@@ -235,6 +235,9 @@ const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
 const saysGiven = (text: string, client: string) =>
   IS_GIVEN_MONEY.test(text) && (!client || isSupplier(client) || claimOn(client).total <= 0);
 
+/** "부가세 2기 38만원 납부", "카드값 83만원 출금"; but a client may have 납부 what he owes. */
+const LEFT_ACCOUNT = /(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
+
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
@@ -247,6 +250,7 @@ export function seemsSpent(text: string, client: string): boolean {
   const isSpent =
     hasBought ||
     SAYS_SPENT.test(text) ||
+    (!client && LEFT_ACCOUNT.test(text)) ||
     saysGiven(text, client) ||
     BY_DAY.test(text) ||
     COUNTS_WORKERS.test(text) ||

@@ -1,4 +1,5 @@
 /** One quote line from a piece of a title and its price. */
+import { withoutTalk } from '../../korean/chat';
 import type { Amount } from '../../korean/money/amounts';
 import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
@@ -178,7 +179,7 @@ export function itemOf(
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
-  const called = withoutProgress(work.replace(PRICE_LABEL, ''));
+  const called = withoutTalk(withoutProgress(work.replace(PRICE_LABEL, '')));
   const name = named ? called.replace(/[은는]$/, '') : called;
 
   // "2명 이틀 25만원씩" may be for one day or for both.

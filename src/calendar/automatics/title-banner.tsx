@@ -262,9 +262,10 @@ export function LessOwed() {
     : isCalledOff
       ? '지우거나 금액을 고쳐'
       : `금액을 ${formatWon(sum)} 줄여`;
-  const bills = isReturned
-    ? salesOf(party, sum)
-    : open.filter(({ totalAmount }) => isChanged || totalAmount >= sum);
+  const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
+  const changed = ofThisWork[0] ? ofThisWork : open;
+  const smaller = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
+  const bills = isChanged ? changed : smaller;
   return (
     <Choices id="evt-title-less-owed" question={`${what}이면 [${party}]${where} 거래를 열어 ${how} 주세요.`}>
       {bills.slice(-MOST_BILLS).map((row) => (

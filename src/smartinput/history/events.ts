@@ -6,6 +6,7 @@ import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { eventsBy, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { orderInMessage, withoutTalk } from '../../korean/chat';
 import { beginsWithParty, findParties } from '../../korean/names/parties';
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
@@ -35,7 +36,7 @@ export const eventsOfParty = eventsBy((event) =>
 
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
-  const text = withoutCopyMark(String(title ?? '')).replace(LEADING_TAGS, '');
+  const text = withoutTalk(orderInMessage(withoutCopyMark(String(title ?? '')).replace(LEADING_TAGS, '')));
   if (!party || !beginsWithParty(text, party)) return text;
   // 미소치과 is 미소치과의원 in a title.
   const end = /^\p{L}/u.test(text.slice(party.length)) ? findParties(text, [party])[0]?.end : undefined;

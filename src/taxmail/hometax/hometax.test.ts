@@ -45,7 +45,8 @@ async function download(page: Page) {
 
 test('a month becomes one invoice a party with the ledger’s sums, and is not offered twice', async () => {
   const page = await openExport();
-  expect(await page.inputValue('#htx-month-select')).toBe('2026-03');
+  // On the 10th, the former month's can still be made out.
+  expect(await page.inputValue('#htx-month-select')).toBe('2026-02');
   await page.click('#htx-download-btn');
   expect(await toastsOn(page)).toContain('내보낼 거래처를 1곳 이상 체크해 주세요!');
 
@@ -78,7 +79,7 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
     ['하늘카페', '20260310', 50_000, 5_000, '2026-03 월합산 (1건)'],
   ]);
   await says(page, '계산서 완료 1건 자동반영');
-  await run(page, 'openPsmHometaxExcelModal');
+  await run(page, 'openPsmHometaxExcelModal', '2026-03');
   expect(await page.textContent('#htx-vendor-summary')).toContain('세금계산서 미발행 월: 2026-02 (3건)');
 });
 

@@ -8,7 +8,7 @@ import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { observable } from '../../core/observable';
 import { holds } from '../../core/user/desk';
-import { monthOf, thisMonth, today } from '../../core/values/dates';
+import { addMonths, monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
@@ -170,6 +170,14 @@ export function narrowExport(fields: Partial<ExportChoice>): void {
   refreshVendorChecklist();
 }
 
+/** A month's invoices may be made out until the 10th of the next one. */
+const LAST_DAY = 10;
+function monthDue(): string | undefined {
+  const former = addMonths(thisMonth(), -1);
+  const isOpen = Number(today().slice(8)) <= LAST_DAY && monthsToInvoice().some(({ ym }) => ym === former);
+  return isOpen ? former : undefined;
+}
+
 /** For a month that was asked for, if anything was sold in it. */
 export function resetExportChoice(asked = ''): void {
   const months = listMonths(allSales());
@@ -177,7 +185,8 @@ export function resetExportChoice(asked = ''): void {
   exportChoice.set({
     ...INITIAL,
     scope: tickedSales().size && !has(asked) ? 'selected' : 'month',
-    month: has(asked) ?? managerMonthIn(months) ?? has(thisMonth()) ?? months[0]?.ym ?? thisMonth(),
+    month:
+      has(asked) ?? managerMonthIn(months) ?? monthDue() ?? has(thisMonth()) ?? months[0]?.ym ?? thisMonth(),
   });
   refreshVendorChecklist('init');
 }

@@ -99,13 +99,15 @@ function quotes(reading: Reading): ParsedIntent | undefined {
   return intent('query_saved_quotes', { keyword, vendorName: party.name });
 }
 
-/** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
+/** 세금계산서 안 끊은 거 있어?, 12월분 계산서 발행할 거, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
 export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent {
   const isPurchase = /받/.test(text) || isVendor?.(party.name) === true;
   const month = monthAsked(facts);
   if (
     !isPurchase &&
-    /[안못]\s?[끊한했발보]|미발행|계산서.*(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)/.test(text)
+    /[안못]\s?[끊한했발보]|미발행|(?:발행|발급)할|끊을|계산서.*(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)/.test(
+      text,
+    )
   )
     return intent(
       'open_modal',
