@@ -1,5 +1,6 @@
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import type { VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
@@ -139,13 +140,16 @@ const QUESTIONS: readonly Rule[] = [
   askedByName,
   schedule,
 ];
+/** 외상값 200 이체 */
+const SHORT_SUM = new RegExp(String.raw` \d{2,4} ${wordsFor('receive', 'pay', 'credit')}`);
 /** Nothing is asked by an order, or by what is still to be done: 하늘카페 견적서 보내기. */
 const asked: Rule = (reading) => {
   const { text, rest, party, facts } = reading;
   // 정우건설 300만원 청구서 보내줘
   const isPaper = party.name !== '' && /청구서|명세|원장/.test(rest);
-  // 하늘카페 외상 20만원 정리함 tells of it.
-  const isTold = facts.amounts.length > 0 && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
+  // 하늘카페 외상 20만원 정리함 and 대성총판 외상값 200 이체 tell of it.
+  const hasSum = facts.amounts.length > 0 || SHORT_SUM.test(text);
+  const isTold = hasSum && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
   return !isTold && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
 };
 

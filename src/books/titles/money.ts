@@ -94,6 +94,10 @@ const FIGURE =
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
+/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" */
+const DOOR = new RegExp(
+  String.raw`(?<=^\S+ )\d{3,4}(?= (?!받|들어|보[냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')})[가-힣])`,
+);
 /** Money as people write it among themselves, or in a hurry: without its 만. */
 function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
@@ -102,11 +106,7 @@ function figuresIn(text: string): number[] {
   const dates = findDays(text, { today: today() }).filter(({ start, end }) =>
     text.slice(start, end).includes('/'),
   );
-  // "래미안 1203 누수 35"
-  const words = withoutSpans(text, [...others, ...days, ...dates, ...times]).replace(
-    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어|카드|현금|이체|결제)[가-힣])/,
-    '',
-  );
+  const words = withoutSpans(text, [...others, ...days, ...dates, ...times]).replace(DOOR, '');
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit, 3: tenths = 0 }) => {
     const value = Number(digits.replaceAll(',', '')) + Number(tenths) / 10;
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));

@@ -194,7 +194,8 @@ export function guessNewClient(text: string): string {
     isLegalForm(first) ||
     isPractice(first) ||
     (NEIGHBOUR.test(first) && CALLED.test(second));
-  if (isCalled ? SIGN.test(second) : isProductOrSpecWord(goods) || isNobody(goods)) return '';
+  if (isCalled ? SIGN.test(second) : /^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods))
+    return '';
   if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));

@@ -49,10 +49,12 @@ const paymentsIn = (title: string) =>
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
 
-/** "일당 15만원 외상", "일당 15만원 아직 안 줌" */
-export const saysOwedByUs = (title: string) =>
-  OWED.test(title) ||
-  paymentsIn(title).some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
+/** "일당 15만원 외상", "일당 15만원 아직 안 줌", but not "외상 410 송금" */
+export const saysOwedByUs = (title: string) => {
+  const payments = paymentsIn(title);
+  const isOpen = payments.some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
+  return isOpen || (!payments[0] && OWED.test(title));
+};
 
 /** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
 const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
@@ -156,7 +158,8 @@ const maySell = (first: string) =>
   isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
 
 const TRADER = new RegExp(`${wordsFor('trader')}$`);
-const IS_DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
+const DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
+const isDealer = (word: string) => DEALER.test(word);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
@@ -268,7 +271,8 @@ export function seemsSpent(text: string, client: string): boolean {
   const isBought = (word: string) =>
     HIRED_PERSON.test(word) ||
     (isCost(word) && !(client && isStock(word))) ||
-    (isSupplyShop(word) && (!client || saysOwedByUs(text)));
+    (isSupplyShop(word) && (!client || saysOwedByUs(text))) ||
+    (isDealer(word) && /송금|이체/.test(text));
   const [first = '', ...goods] = words;
   // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went. "명함 2만원 택배비 3천" begins with goods.
   const sells = (what: string) => isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
@@ -301,7 +305,7 @@ export function payeeIn(title: string): string {
   const [first = ''] = rest.split(' ');
   if (isOwedOrSent(title) && maySell(first)) return first;
   // "판교 상부장 발주 한샘대리점 410만원 외상"
-  const dealer = isOwedOrSent(title) && rest.split(' ').find((word) => IS_DEALER.test(word));
+  const dealer = isOwedOrSent(title) && rest.split(' ').find(isDealer);
   if (dealer) return dealer;
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';

@@ -165,6 +165,8 @@ test.each([
   ['을지아크릴에서 아크릴판 8만원 현금으로 샀음', true],
   ['동아철물 외상값 30만원 갚음', true],
   ['동아철물 페인트 20만원 외상', false],
+  ['한샘대리점 외상 410만원 송금', true],
+  ['한샘대리점 외상 410 송금', true],
 ])('"%s" is paid: %s', (title, isPaid) => expect(saysPaidByUs(title)).toBe(isPaid));
 
 test('what a shop is owed for material of a job is a purchase, and no cost that is typed on the job', () => {
@@ -218,6 +220,16 @@ test.each([
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
   expect(openIn(title, '하늘카페')[0]).toBe(said);
+});
+
+test.each([
+  ['한샘대리점 외상 410 송금', 'spent 410'],
+  ['대성총판 외상값 200만원 이체', 'spent 200'],
+  ['대성목재 150 결제', 'spent 150'],
+])('"%s" to somebody new is most likely: %s', (title, said) => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  expect(openIn(title)[0]).toBe(said);
 });
 
 test('what a job takes is a cost, also when it is noted after the job', () => {

@@ -11,7 +11,7 @@ import {
   readMoney,
 } from '../../books/titles/money';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
-import { isCostOfJob, saysOwedByUs } from '../../books/titles/spending';
+import { isCostOfJob, payeeIn, saysOwedByUs } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
@@ -82,7 +82,9 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  if (amount || (isCostOfJob({ client }) && [client, ''].includes(party))) return { expenseAmount: sum };
+  // Of "한샘대리점 410 송금" the client field has who was paid.
+  const isForClient = isCostOfJob({ client }) && [client, ''].includes(party) && payeeIn(title) !== client;
+  if (amount || isForClient) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
   const paid = received ?? (!party && !saysOwedByUs(title) ? sum : 0);
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(paid && { paidAmount: paid }) };

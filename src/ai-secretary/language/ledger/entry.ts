@@ -201,14 +201,17 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   // 일당 18만원 하늘카페 현장: whoever is paid later is owed for the days before, too.
   const isNextWage = isWages(text) && reading.isOwed?.(vendorName) === true;
+  const isNew = reading.newName === vendorName;
   const hasPaid = isMoved && !(ARRIVES.test(text) && verbs.every(({ verb }) => verb !== 'pay'));
   const isPaid =
     isSettled ||
     kind === 'paid' ||
     isSpent ||
     senses.has('paid') ||
-    (!senses.has('credit') &&
-      ((hasPaid && told?.by !== 'open') || (kind === 'spent' && isOurCost(reading) && !isNextWage)));
+    // 한샘대리점 외상 410만원 송금: it was owed until then.
+    (!(senses.has('credit') && (goods.name || !hasPaid)) &&
+      ((hasPaid && (told?.by !== 'open' || (isNew && kind === 'spent'))) ||
+        (kind === 'spent' && isOurCost(reading) && !isNextWage)));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
@@ -228,7 +231,6 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     (kind === 'paid' && !readMoney(...asTitle(reading, vendorName)).price) ||
     (kind === 'received' && goods.name !== '' && !mayPayOpen) ||
     (kind === 'spent' && hasPaid && mayRepay);
-  const isNew = reading.newName === vendorName;
   const isClear =
     told?.by === 'word'
       ? !(isNew && ['billed', 'received'].includes(kind) && first?.kind === 'spent')

@@ -3,7 +3,7 @@
 import type { MoneyKind } from '../../../books/titles/money';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { isBoughtAt } from '../../../books/titles/spending';
+import { isBoughtAt, seemsSpent } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
@@ -131,7 +131,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
       (isCustomer?.(vendorName) !== true && GAVE.test(text));
     // 한빛상사 30만원 송금했어: they may have sent it, or got it.
     if (!isBy && !isTo && (isNew || (isOfDebt && IS_SENT.test(text))))
-      return told('open', isOfDebt ? 'received' : 'paid', 'repaid');
+      return told('open', isNew && seemsSpent(text, '') ? 'spent' : isOfDebt ? 'received' : 'paid', 'repaid');
     if (isDeposit) return told('word', isBy || !isTo ? 'received' : 'repaid');
     if (!isBy && isTo) return isOfDebt && !isCost ? told('move', 'repaid', 'spent') : told('move', 'spent');
     return isOfDebt ? told('move', 'received') : told('move', 'paid', 'received');
