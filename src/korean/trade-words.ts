@@ -129,8 +129,10 @@ export function isByTradesman(words: string): boolean {
   const said = words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
   const isHe = (word: string, at: number) => {
     const [trade = '', behind] = [said[at - 1], said.slice(at + 1)];
+    // "칸막이 시공비 김사장 80만원"
     const isCalledSo =
-      isTrade(trade) && [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
+      (isTrade(trade) || /[가-힣]{2}비$/.test(trade)) &&
+      [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
     return isCalledSo && (!behind[0] || behind.some((work) => work.startsWith(trade)));
   };
   // "분당카페 김반장 철거", but "김반장" alone only where nobody else is named
