@@ -1,5 +1,6 @@
 /** What a statement mail says about a party and a period. */
 
+import { isNoParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
 import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
@@ -103,5 +104,8 @@ export function figuresByParty(side: LedgerSide, period: StatementPeriod, unpaid
     known(`${side} ${party}`, [ledger, period.ym, unpaidOnly, day], () =>
       figuresOf({ party, side, period, unpaidOnly }),
     ),
-  ).filter(({ count, carried, unpaid }) => count > 0 || (carried > 0 && unpaid > 0));
+  ).filter(
+    // Nobody reads the mail of costs without a supplier.
+    ({ name, count, carried, unpaid }) => !isNoParty(name) && (count > 0 || (carried > 0 && unpaid > 0)),
+  );
 }

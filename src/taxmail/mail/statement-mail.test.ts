@@ -46,6 +46,12 @@ test('a payment request goes only to whoever owes something', () => {
   expect(listed('payment_request', '__ALL__')).toBe(1);
 });
 
+test('costs without a supplier are nobody to whom a mail could go', () => {
+  booksOf(aDocument('purchase', 50_000, { party: '미지정 매입처' }), aDocument('purchase', 50_000));
+  const view = { side: 'purchase', ym: '__ALL__', docType: 'ledger_detail', includeCarryOnly: true };
+  expect(listParties(view as BatchState).map(({ name }) => name)).toEqual([PARTY]);
+});
+
 test('whoever has paid too much reads all that came in, and what is left of it', () => {
   booksOf(
     aDocument('sales', 110_000, { date: '2026-03-02' }),
