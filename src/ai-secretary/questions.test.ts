@@ -347,6 +347,7 @@ test('a job that is called by its place is its client’s, and no sale of "공�
   applyRows([anEvent({ id: 'r', client_name: '김민수', title: `래미안 욕실 공사 ${terms}`, ...job })]);
   for (const question of [
     '래미안 현장 얼마 들었어',
+    '이번 달에 래미안 공사에 얼마 썼어',
     '래미안 욕실 공사에 들어간 돈',
     '김민수 공사 원가 얼마야',
   ])

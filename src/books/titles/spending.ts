@@ -206,7 +206,7 @@ export const isCostOfJob = ({ client }: { client: string }) => client !== '' && 
 
 /** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?\d\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
+  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
 );
 const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
@@ -230,7 +230,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|(?:지급|납부)\\s*$|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;

@@ -58,7 +58,7 @@ export const items: Rule = (reading) => {
   const words = facts.spans.filter(isWord).filter(({ sense, text: word }) => !sense && !NO_THING.test(word));
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
   // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
-  const other = words.find(({ end }) => HOW_MUCH.test(text.slice(end)));
+  const other = words.find((word) => HOW_MUCH.test(text.slice(word.end)) && !JOB.test(word.text));
   const named = isBought || isSales || isSpent ? (goods ?? other)?.text : undefined;
   const thing = isSales ? named : kind || named;
   if ((isSales && JOB.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
@@ -79,7 +79,10 @@ const isCalledSo = (name: string) =>
 
 /** 마포구청 미수금, 래미안 공사비 얼마 받았지, 새봄분식 얼마 남았어: the figures of the whole firm are no answer. */
 export const figuresOfOther: Rule = (reading) => {
-  const { text, party, facts, parties, partiesAt, seesMoney, isAnalyticalOrCreative } = reading;
+  const { party, facts, parties, partiesAt, seesMoney, isAnalyticalOrCreative } = reading;
+  // "12월에 래미안 공사에 얼마 썼어"
+  const [day] = facts.days;
+  const text = day?.start === 0 ? reading.text.slice(day.end).trimStart() : reading.text;
   const [first = ''] = text.split(' ');
   const asked = text.slice(first.length);
   if (party.name || isAnalyticalOrCreative || seesMoney === false) return undefined;
@@ -87,13 +90,13 @@ export const figuresOfOther: Rule = (reading) => {
   const question = first.length > 2 && whichOf(first, parties);
   if (question) return intent('none', {}, question);
   const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
-  const [span] = facts.spans;
+  const span = facts.spans.find((each) => each !== day);
   const isUnknown = span !== undefined && isWord(span) && !span.sense;
   if (!isUnknown || isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
   // A job is called by its place, which is no party's name.
   const [client, ...others] = partiesAt?.(name) ?? [];
   if (client && !others.length && SPENT.test(asked))
-    return intent('query_items', { isSales: false, site: name, isPlace: true });
+    return intent('query_items', { isSales: false, site: name, isPlace: true, ...askedPeriod(reading) });
   if (client) return intent('query_vendor', { vendorName: client, others, place: name });
   return (
     (isCalledSo(name) || JOB.test(asked)) &&
