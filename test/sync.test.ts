@@ -104,6 +104,36 @@ test('what one device changes is on the other at once, and both changes of a cut
   }
 });
 
+test('a change that is made while a PC meets its first cloud costs none of the jobs that were there before', async () => {
+  const office = await start('firm-first');
+  await office.run(
+    async ({ state, sync }, keys) => {
+      const day = {
+        start_date: '2026-01-05',
+        end_date: '2026-01-05',
+        updated_at: '2026-01-05T00:00:00.000Z',
+      };
+      state.events = keys.map((key) => ({ id: key, title: 'old job', ...day }));
+      const works = globalThis.fetch;
+      let readOn = () => {};
+      const isChanged = new Promise<void>((resolve) => (readOn = resolve));
+      globalThis.fetch = async (address, init) => {
+        if (String(address).endsWith('table_checksums')) await isChanged;
+        return works(address, init);
+      };
+      const connecting = sync.initSupabaseConnection();
+      while (!sync.connectedSession()) await new Promise((resolve) => setTimeout(resolve, 1));
+      state.events[0]!.title = 'old job, done';
+      await sync.upsertEventToCloud(state.events[0]!);
+      readOn();
+      await connecting;
+    },
+    [id(111), id(112), id(113)],
+  );
+  for (const device of [office, await join('firm-first')])
+    expect(await titles(device)).toEqual(['old job', 'old job', 'old job, done']);
+});
+
 test('a power cut while the cloud has a part of one change leaves the rest to be sent', async () => {
   const office = await join('firm-split');
   await office.run(({ store }) => store.saveChangesNow());

@@ -159,7 +159,6 @@ async function syncNow(): Promise<boolean> {
   const session = connectedSession();
   if (!session) return false;
   try {
-    // The first read has to find the workspace as it was without this device.
     const sent = hasSyncedBefore(session) ? await pushAll() : undefined;
     await finishLogout(session.id);
     const isComplete = await pull(session);

@@ -22,10 +22,20 @@ import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from '
 import { copyOf } from '../merge/values';
 import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import { isMember, readRows, type WorkspaceSession } from './read';
+import { hasSyncedBefore } from './reconcile';
 import { showRefusedRows, showSentRows } from './status';
 import { holdsInlineMedia, leavesMediaBehind, offloadHistory, offloadRowImagesToStorage } from './uploads';
 
 const CHUNK = 25;
+
+/**
+ * The first read has to find the workspace as it was without this device: one row of its own there, and all others would
+ * look deleted. What is changed until then waits for it.
+ */
+function sessionForWrites(): WorkspaceSession | undefined {
+  const session = connectedSession();
+  return session && hasSyncedBefore(session) ? session : undefined;
+}
 
 const newOutcome = () => ({
   taken: new Set<string>(),
@@ -170,7 +180,7 @@ async function pushChunk(
 /** Sends the pending ones among these rows. Whatever the cloud doesn't take stays pending. */
 export async function pushRows(table: SyncedTable, ids: readonly string[]): Promise<Outcome> {
   const outcome = newOutcome();
-  const session = connectedSession();
+  const session = sessionForWrites();
   if (!session) return { ...outcome, isUnreachable: true };
   try {
     for (let from = 0; from < ids.length; from += CHUNK) {
@@ -198,7 +208,7 @@ const MESSAGE_OF: Partial<Record<SyncedTable, { event: string; field: string }>>
 
 async function announce(table: SyncedTable, row: Row, from: number): Promise<void> {
   const message = MESSAGE_OF[table];
-  const session = connectedSession();
+  const session = sessionForWrites();
   if (!message || !session) return;
   // Without an `await` the broadcast leaves before this screen redraws.
   if (holdsInlineMedia(row)) await offloadRowImagesToStorage(row, session.id);
@@ -249,7 +259,7 @@ const DELETES_PER_REQUEST = 100;
 
 /** False when some are still waiting. */
 async function pushDeletes(): Promise<boolean> {
-  const session = connectedSession();
+  const session = sessionForWrites();
   if (!session) return state.pendingDeletes.length === 0;
   try {
     for (const table of SYNCED_TABLES) {
