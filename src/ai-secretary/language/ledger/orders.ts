@@ -15,8 +15,8 @@ import { newEventOf, readTitledJob } from '../events/new-event';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, withSite } from './entry';
-import { goodsOf, isOwnCost, isTradeWord } from './goods';
-import { DEFAULT_ITEMS } from './kinds';
+import { goodsOf, isTradeWord } from './goods';
+import { DEFAULT_ITEMS, isOurCost } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
@@ -162,9 +162,12 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });
   }
-  // 목수 2명 일당 25만원씩: no one name would be right.
-  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
-  const isOfNobody = isOwnCost(text) && entry.paymentStatus === 'paid' && (!isWages(text) || isForMany);
+  // 목수 2명 일당 25만원씩: no one name would be right. 하늘카페 일당 20만원 says on whose job it was spent.
+  const needsName =
+    isWages(text) &&
+    !vendorName &&
+    !facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  const isOfNobody = isOurCost(reading) && entry.paymentStatus === 'paid' && !needsName;
   if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(

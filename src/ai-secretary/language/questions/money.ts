@@ -1,6 +1,7 @@
 /** What is asked about money: what was sold, bought or spent, what has come in, and what is owed. */
 
 import { isShop } from '../../../books/titles/new-client';
+import { isBill } from '../../../books/titles/priced-parts';
 import { isFullName } from '../../../korean/names/residents';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -37,8 +38,10 @@ export const items: Rule = (reading) => {
   if (!wantsAnswer(reading) && !isNamedAlone) return undefined;
   const days = askedPeriod(reading);
   const isBought = BOUGHT.test(rest);
-  const isSpent = SPENT.test(rest);
+  const isSpent = SPENT.test(rest) || isBill(rest);
   const method = /카드|현금/.exec(rest)?.[0];
+  // 카드값 얼마 나왔어, 현금 얼마 썼어: the books know what was bought so.
+  const isByMethod = method !== undefined && (isSpent || /카드(?:값|대금)/.test(rest));
   if (party.isNamed) {
     const isSeller = isVendor?.(party.name) === true;
     // What was bought for a client's job has the client in its memo.
@@ -55,13 +58,15 @@ export const items: Rule = (reading) => {
   }
   if (party.name) return undefined;
   const isSales = !isBought && ((SOLD.test(rest) && rest.includes('얼마')) || /뭐\S*\s*팔았/.test(rest));
-  const words = facts.spans.filter(isWord).filter(({ sense, text: word }) => !sense && !NO_THING.test(word));
+  const words = facts.spans
+    .filter(isWord)
+    .filter(({ sense, text: word }) => !sense && !NO_THING.test(word) && !/^(?:카드|현금)/.test(word));
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
   // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
   const other = words.find((word) => HOW_MUCH.test(text.slice(word.end)) && !JOB.test(word.text));
   const named = isBought || isSales || isSpent ? (goods ?? other)?.text : undefined;
   const thing = isSales ? named : kind || named;
-  if ((isSales && JOB.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
+  if ((isSales && JOB.test(text)) || !(thing || isByMethod || ASKS_ON_WHAT.test(rest))) return undefined;
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
   return intent('query_items', {
     isSales,
