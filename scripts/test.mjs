@@ -28,13 +28,18 @@ if (!isFastOnly) {
   installHeadlessBrowser();
 }
 
-/** Beside the build and the first tests: it needs neither. */
-const check = filters.length
-  ? 0
-  : new Promise((resolve) => {
-      spawn(process.execPath, ['scripts/check.mjs'], { cwd: root, stdio: 'inherit' }).on('exit', resolve);
-    });
+/** What the whole run does beside the build. */
+const runBeside = (script) =>
+  filters.length
+    ? 0
+    : new Promise((resolve) => {
+        spawn(process.execPath, [script], { cwd: root, stdio: 'inherit' }).on('exit', resolve);
+      });
+// The first tests don't need it either.
+const check = runBeside('scripts/check.mjs');
+const database = runBeside('scripts/new-database.mjs');
 if (!isFastOnly && !run('scripts/build.mjs')) process.exit(1);
+await database;
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'test-figures-'));
 const file = path.join(folder, 'figures.json');

@@ -102,12 +102,40 @@ function newDevice(): string {
   return folder;
 }
 
+const changedAt = (file: string) => fs.statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+
+/**
+ * The first start of a build prints the manual, which costs more than the start itself. Programs that start at the same
+ * time would each print it, so one of them goes first. Returns how to let the others go on.
+ */
+async function waitForManual(appDir: string): Promise<() => void> {
+  const manual = path.join(appDir, '누브라AI비서_사용설명서');
+  const turn = `${manual}.pdf.printing`;
+  const end = () => fs.rmSync(turn, { recursive: true, force: true });
+  while (changedAt(`${manual}.pdf`) < changedAt(`${manual}.html`)) {
+    try {
+      fs.mkdirSync(turn);
+      return end;
+    } catch {
+      // A process that was killed has left it.
+      if (Date.now() - changedAt(turn) > PATIENCE) end();
+      await pause(100);
+    }
+  }
+  return () => {};
+}
+
 export async function startProgram(options: ProgramOptions = {}) {
+  const appDir = path.resolve(root, options.appDir ?? process.env['PROGRAM_DIR'] ?? 'build');
+  const letOthersStart = await waitForManual(appDir);
+  return start(appDir, options).finally(letOthersStart);
+}
+
+async function start(appDir: string, options: ProgramOptions) {
   if (!bundled) cleanUpAtExit();
   bundled ??= bundleStandin();
   await bundled;
   const userDataDir = options.userDataDir ?? newDevice();
-  const appDir = path.resolve(root, options.appDir ?? process.env['PROGRAM_DIR'] ?? 'build');
   options.init?.(userDataDir);
   const portFile = path.join(userDataDir, 'DevToolsActivePort');
   fs.rmSync(portFile, { force: true });

@@ -104,8 +104,11 @@ class Image extends Blob {
   override arrayBuffer = async () => this.content.buffer;
 }
 
-/** Making a database takes seconds, so that tests start from a copy made once for each state of the schema. */
-async function openCopy(): Promise<PGlite> {
+/**
+ * Making a database takes seconds, so that tests start from a copy made once for each state of the schema. Returns its
+ * file. The whole `npm test` has it made before its first clouds start, or each of them would make it.
+ */
+export default async function makeCopy(): Promise<string> {
   const { version } = JSON.parse(sqlFile('../../node_modules/@electric-sql/pglite/package.json'));
   const state = crypto.hash('sha1', [version, ...SCHEMA].join());
   const folder = fileURLToPath(new URL('../../node_modules/.cache/new-database', import.meta.url));
@@ -113,7 +116,10 @@ async function openCopy(): Promise<PGlite> {
   if (!fs.existsSync(file)) {
     const db = await PGlite.create({ extensions: { pgcrypto } });
     await applySchema(db);
-    // What the log alone holds would be repeated at each start.
+    // The templates of further databases are most of the files, and nobody makes one. It ends with a checkpoint, so that
+    // no start repeats the log.
+    await db.exec('update pg_database set datistemplate = false');
+    for (const template of ['template0', 'template1']) await db.exec(`drop database ${template}`);
     await db.exec('checkpoint');
     const image = Buffer.from(await (await db.dumpDataDir('none')).arrayBuffer());
     await db.close();
@@ -121,8 +127,12 @@ async function openCopy(): Promise<PGlite> {
     fs.writeFileSync(`${file}.${process.pid}`, image);
     fs.renameSync(`${file}.${process.pid}`, file);
   }
+  return file;
+}
+
+async function openCopy(): Promise<PGlite> {
   return PGlite.create({
-    loadDataDir: new Image(fs.readFileSync(file)),
+    loadDataDir: new Image(fs.readFileSync(await makeCopy())),
     extensions: { pgcrypto },
     // Each start fills its buffers: the usual 128 MB take longer than all the rest.
     startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=8MB'],
