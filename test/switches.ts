@@ -8,12 +8,18 @@ const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =
 export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
 /** What is measured or photographed runs as at the user's. */
 export const isTestRun = process.env['VITEST'] !== undefined;
-/** For pages that live for seconds: fewer processes and threads, no slow compiler, and memory cleaned up in one go. */
+/**
+ * For pages that live for seconds: fewer processes and threads, no slow compiler, and memory cleaned up in one go. The
+ * driver has a stack trace taken of each request, for which the browser would else parse the whole script once more.
+ */
 export const LESS_OVERHEAD = isTestRun
   ? [
       '--enable-features=NetworkServiceInProcess2',
       '--num-raster-threads=1',
-      '--js-flags=--max-lazy,--no-opt,--single-threaded,--no-incremental-marking,--no-maglev',
+      `--js-flags=${[
+        ...['--max-lazy', '--no-opt', '--no-maglev', '--single-threaded', '--no-incremental-marking'],
+        '--no-enable-lazy-source-positions',
+      ]}`,
     ]
   : [];
 /** Features to turn off: they compile a script while it arrives, although the page before has left it compiled. */
