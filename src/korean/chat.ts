@@ -29,7 +29,7 @@ export function readChatMessage(line: string): ChatMessage | undefined {
   };
 }
 
-const CALLED = '(?:사장|대표|실장|소장|담당자)';
+const CALLED = '(?:사장|대표|이사|실장|소장|팀장|담당자)';
 const ADDRESS = `(?:${CALLED}님?[\\s,]*)?`;
 const GREETS =
   '(?:안녕하(?:세요|십니까|셔요)|안녕하세용|수고(?:가\\s)?(?:하세요|하십니다|많으십니다|많으세요)|반갑습니다|처음\\s뵙겠습니다)';

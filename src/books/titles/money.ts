@@ -5,7 +5,6 @@
 
 import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
-import { orderInMessage } from '../../korean/chat';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -18,11 +17,12 @@ import { wordsFor } from '../../korean/vocabulary';
 import { usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
-import { isNoParty, partyNames } from '../party/vendors';
+import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { paysNextStage } from './contracts';
+import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import {
@@ -343,7 +343,7 @@ function withoutKept(text: string): string {
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const text = withoutKept(orderInMessage(title.slice(tags.length), partyNames()));
+  const text = withoutKept(orderOf(title.slice(tags.length)).text);
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];

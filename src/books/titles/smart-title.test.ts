@@ -440,6 +440,16 @@ test.each([
   });
 });
 
+test.each([
+  ['하늘카페 현수막 4장이랑 배너 2개요 현수막 장당 3만5천원, 배너는 개당 8만원', 300_000],
+  // For one or for both?
+  ['하늘카페 메뉴판 2장이랑 배너 2개요 메뉴판 25,000원 배너 7만원', undefined],
+  ['하늘카페 현수막 4장이랑 배너 2개요 현수막 장당 3만5천원', undefined],
+])('"%s" names its things first and prices them then: %s', (title, sum) => {
+  const parse = parseScheduleSmartTitle(title);
+  expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
+});
+
 test('priced parts between plus signs are items of their own, without the repeated client', () => {
   expect(read('가나상사 현수막 5만원 + 가나상사 배너 2개 개당 3만원 + VAT')).toMatchObject({
     vendorName: '가나상사',

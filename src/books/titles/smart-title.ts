@@ -18,6 +18,7 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
+import { orderOf } from './message-order';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ISSUER, notesOn, paymentNotesIn, portionsIn, unpaidNotesIn, withPaidSums } from './payment-note';
 import { changesOrder, hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
@@ -144,17 +145,6 @@ export function workInTitle(typed: string): string {
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
 
-const LIST_NUMBER = /(?<!\S)(?:(\d{1,2})[.)]|([①-⑳]))\s*(?=[가-힣A-Za-z])/g;
-/** "1. 돌출간판 12만원 2. 배너 7만원": the numbers say nothing of the goods. */
-function withoutListNumbers(text: string): string {
-  const numbers = Array.from(text.matchAll(LIST_NUMBER), ([, digits, sign]) =>
-    sign ? sign.charCodeAt(0) - 0x245f : Number(digits),
-  );
-  return numbers.length > 1 && numbers.every((number, at) => number === at + 1)
-    ? text.replace(LIST_NUMBER, '')
-    : text;
-}
-
 /** Nothing when the title's words or figures about VAT contradict each other. */
 function vatHintOf(
   title: string,
@@ -192,8 +182,9 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     // "[수금] 하늘카페 30만원" is money that the firm has already earned.
     if (/수금/.test(tags) || saysCalledOff(title)) return { hasPrice: false };
-    const order = orderInMessage(title.trim().slice(tags.length), partyNames());
-    const typed = withoutIntroduction(withoutListNumbers(order))
+    const order = orderOf(title.trim().slice(tags.length));
+    if (order.isOpen) return { hasPrice: false };
+    const typed = withoutIntroduction(order.text)
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
       .replace(/(?<= - .*) - (?=\d)/, '   ');

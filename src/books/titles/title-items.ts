@@ -107,24 +107,6 @@ function pricedSingly(title: string, price: Amount, quantities: readonly Quantit
 }
 
 const SIDES = /[*x×]|가로|세로/i;
-const JOINS_ORDERS = /(?:이?랑|하고|요[.,!~]?)\s/;
-/**
- * "메뉴판 2장하고 입간판 1개요, 메뉴판은 장당 2만5천원": an order, and then the price of each thing in it. Where the thing is named
- * first and again.
- */
-function namedTwice(words: string): { first: number; again: number } | undefined {
-  for (const { index: again } of words.matchAll(/(?<=\s)[가-힣A-Za-z]/g)) {
-    const name = words
-      .slice(again)
-      .trim()
-      .replace(/[은는]$/, '');
-    const first = words.indexOf(name);
-    if (name.length > 1 && first < again && JOINS_ORDERS.test(words.slice(first + name.length, again)))
-      return { first: first + name.length, again };
-  }
-  return undefined;
-}
-
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,
@@ -135,16 +117,6 @@ export function itemOf(
 ): SmartTitleItem | undefined {
   const { price } = part;
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
-  const named = namedTwice(wordsLeft(title, [...hidden, ...own]).slice(part.start, price.start));
-  const again = part.start + (named?.again ?? 0);
-  if (named && !price.per) {
-    const ordered = own.filter(isQuantity).find(({ start }) => start >= part.start + named.first);
-    const isCountedThere = ordered && !title.slice(part.start + named.first, ordered.start).trim();
-    // "메뉴판 2장이랑 배너 2장이요 메뉴판 25,000원": for one or for both?
-    if (isCountedThere && ordered.value > 1 && !own.some((span) => isQuantity(span) && span.start >= again))
-      return undefined;
-    return itemOf(title, { ...part, start: again }, spans, hidden, withoutClient);
-  }
   const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
   const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const single = pricedSingly(title, price, quantities);
@@ -174,13 +146,12 @@ export function itemOf(
   if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   const words = wordsLeft(title, taken);
-  const before = words.slice(again, price.end);
+  const before = words.slice(part.start, price.end);
   const behind = words.slice(price.end, part.end);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
-  const called = withoutTalk(withoutProgress(work.replace(PRICE_LABEL, '')));
-  const name = named ? called.replace(/[은는]$/, '') : called;
+  const name = withoutTalk(withoutProgress(work.replace(PRICE_LABEL, '')));
 
   // "2명 이틀 25만원씩" may be for one day or for both.
   const isOfPieces = counted && ['개', '명'].includes(counted.measure);

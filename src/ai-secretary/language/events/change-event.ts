@@ -27,6 +27,17 @@ import {
 /** Somebody has called the job off: 하늘카페 실측 안 한대. */
 const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
+const PAYMENT_ENTRY =
+  /(입금|수금|송금|지급|출금)\s?(?:한|된|등록한)?\s?(?:[거꺼것건]|내역|전표)?[을를]?\s?(?:좀\s)?(?:취소|지워|삭제)/;
+/** 아까 금강건설 입금 취소해줘: the entry in the books, which is shown before it goes. */
+function deletesPayment({ text, party }: Reading, sum?: number): ParsedIntent | undefined {
+  const [, kind] = PAYMENT_ENTRY.exec(text) ?? [];
+  if (!kind || !party.isCertain) return undefined;
+  const vendorName = party.name;
+  const what = { keyword: `${vendorName} ${kind === '송금' ? '지급' : kind}`, vendorName, isInBooks: true };
+  return intent('delete_event', { ...what, isLastCreated: true, ...(sum && { sum }) });
+}
+
 export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   const reading = CALLED_OFF.test(said.text)
     ? readSentence(said.text.replace(CALLED_OFF, ' 취소'), said)
@@ -36,6 +47,8 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   // 취소한대: who has heard so is asked before anything goes.
   const isToCome = order !== undefined && order.mood === 'coming' && !order.isNegated;
   if (order?.verb !== 'cancel' || !(isToCome || isOrdered(order))) return undefined;
+  const payment = isToCome ? undefined : deletesPayment(reading, facts.amounts[0]?.value);
+  if (payment) return payment;
   if (!isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
@@ -65,10 +78,15 @@ const isHung = ({ text, facts }: Reading, { mood, start, isNegated }: VerbSpan) 
   text.startsWith('달', start) &&
   hasProduct(text.slice(0, start));
 
+/** 리플렛 납품 완료: as 간판 설치 완료 */
+const isDelivered = ({ text }: Reading, { start }: VerbSpan) => /^납품\s?완료/.test(text.slice(start));
+
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
-  const finished = facts.verbs.find((verb) => verb.verb === 'finish' || isHung(reading, verb));
+  const finished = facts.verbs.find(
+    (verb) => verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb),
+  );
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   // 금요일 9시 하늘카페 간판 마무리: that is still to be done.
   const isPlanned =
