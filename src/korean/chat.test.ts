@@ -40,6 +40,7 @@ test('a private customer who writes orders for himself', () =>
 test.each([
   ['박과장님 안전휀스 현수막 급해요!! 오늘중으로요', '안전휀스 현수막'],
   ['간판 견적 좀 받을수있을까요? 가로 4미터 정도구요', '간판 견적'],
+  ['쿠폰 300장 더 할게요 되죠?', '쿠폰 300장'],
   ['박과장님 명함', '박과장님 명함'],
   ['담요 세트', '담요 세트'],
 ])('of "%s" a paper names "%s"', (said, goods) => expect(withoutTalk(said)).toBe(goods));

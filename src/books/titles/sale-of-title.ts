@@ -71,7 +71,9 @@ function wholeWork(
   const work = workInTitle(typed);
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
   const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
-  return withoutProgress(tidy(unpriced)) || '매출 내역';
+  const name = withoutProgress(tidy(unpriced));
+  // "김밥나라 견적 51만원 확정!" says nothing of the goods.
+  return /^(?:(?:견적|계약|주문)\s?)?(?:확정|완료)?[!.\s]*$/.test(name) ? '매출 내역' : name;
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { orderInMessage } from '../../korean/chat';
+import { orderInMessage, withoutTalk } from '../../korean/chat';
 import type { CodeKind } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
@@ -142,7 +142,7 @@ export function workInTitle(typed: string): string {
   const spans = readText(nameless);
   const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
   const others = [...besidesItems(spans), ...notes, ...ownCostsIn(title)];
-  return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
+  return withoutTalk(withoutSums(others.length ? tidy(wordsLeft(title, others)) : title));
 }
 
 /** Nothing when the title's words or figures about VAT contradict each other. */
