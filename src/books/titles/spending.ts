@@ -208,7 +208,7 @@ export const isCostOfJob = ({ client }: { client: string }) => client !== '' && 
 const COUNTS_WORKERS = new RegExp(
   String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
 );
-const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
+export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
 /** "전기공사 하청 250만원" says for what the cost was paid. With a price, the cost is all that the job took. */
 export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): boolean {

@@ -3,7 +3,7 @@
 import type { MoneyKind } from '../../../books/titles/money';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { isBoughtAt, seemsSpent } from '../../../books/titles/spending';
+import { isBoughtAt, isForHands, seemsSpent } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
@@ -95,7 +95,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isVendor = reading.isVendor?.(vendorName) === true;
   const isSeller = isVendor || HIRED_PERSON.test(vendorName) || (isNew && isBoughtAt(vendorName, goods));
   const words = withoutSpans(text, facts.parties);
-  const isCost = isOurCost(reading) || OUTSOURCED.test(words);
+  const isCost = isOurCost(reading) || OUTSOURCED.test(words) || isForHands(words);
   const isForUs = isCost || words.includes('자재');
   const isSold = hasProduct(goods) && !isForUs;
   // 하늘스카이: the 이 of a name is no particle.

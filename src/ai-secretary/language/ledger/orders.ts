@@ -163,11 +163,9 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
     return openCard(reading, read.options, { ...entry, itemName });
   }
   // 목수 2명 일당 25만원씩: no one name would be right. 하늘카페 일당 20만원 says on whose job it was spent.
-  const needsName =
-    isWages(text) &&
-    !vendorName &&
-    !facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
-  const isOfNobody = isOurCost(reading) && entry.paymentStatus === 'paid' && !needsName;
+  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  const needsName = isWages(text) && !vendorName && !isForMany;
+  const isOfNobody = (isForMany || isOurCost(reading)) && entry.paymentStatus === 'paid' && !needsName;
   if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(

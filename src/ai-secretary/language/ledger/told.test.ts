@@ -68,6 +68,7 @@ test.each([
   ['타일 박기사 30만원 줬어', { vendorName: '박기사', itemName: '타일', vatMode: 'none' }],
   ['정하윤 1월 급여 248만원 세후 이체', { vendorName: '정하윤', amount: 2_480_000, vatMode: 'none' }],
   ['이대리 12월 급여 280만원 이체했어', { vendorName: '이대리', amount: 2_800_000, vatMode: 'none' }],
+  ['하늘카페 인부 3명 54만원 보냈어', { entryType: 'purchase', amount: 540_000 }],
   ['부가세 410만원 납부했어', { entryType: 'purchase', amount: 4_100_000, vatMode: 'none' }],
   ['차량 보험료 96만원 카드', { vendorName: '미지정 매입처', paymentStatus: 'paid', vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],

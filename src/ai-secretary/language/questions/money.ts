@@ -64,7 +64,9 @@ export const items: Rule = (reading) => {
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
   // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
   const other = words.find((word) => HOW_MUCH.test(text.slice(word.end)) && !JOB.test(word.text));
-  const named = isBought || isSales || isSpent ? (goods ?? other)?.text : undefined;
+  const named = isBought || isSales || isSpent ? (goods ?? other)?.text.replace(/(?<=..)에$/, '') : undefined;
+  // 분당카페에 얼마 썼어: a place where the firm works
+  if (isSpent && !goods && named && reading.partiesAt?.(named)[0]) return undefined;
   const thing = isSales ? named : kind || named;
   if ((isSales && JOB.test(text)) || !(thing || isByMethod || ASKS_ON_WHAT.test(rest))) return undefined;
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
@@ -94,7 +96,7 @@ export const figuresOfOther: Rule = (reading) => {
   if (!wantsAnswer(reading) || !MONEY.test(asked) || VAT.test(text)) return undefined;
   const question = first.length > 2 && whichOf(first, parties);
   if (question) return intent('none', {}, question);
-  const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
+  const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서?|[은는이가])$/, '').replace(/[님씨]$/, '');
   const span = facts.spans.find((each) => each !== day);
   const isUnknown = span !== undefined && isWord(span) && !span.sense;
   if (!isUnknown || isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
