@@ -34,7 +34,7 @@ test('labour that was sold by that name is called so', () => {
 
 test('a client whose name begins the name of his goods leaves it whole', () => {
   const job = record({ title: '현수막 추가 15만원', client_name: '현수', amount: 150_000 });
-  expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['현수막 추가']);
+  expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['현수막']);
 });
 
 test.each([
@@ -167,7 +167,7 @@ test.each([
   ['하늘카페 현수막 10장 (복제)', '하늘카페 배너 5개', '배너 5개'],
   ['하늘카페 현수막', '하늘카페 현수막 확인', '현수막 10장'],
   ['하늘카페 현수막 10장', '하늘카페 현수막 5장 장당 4만원, 스카이차 25만원', '현수막 5장, 스카이차'],
-  ['하늘카페 현수막 10장', '하늘카페 현수막 11장 50만원 계약금 10만원 배너 추가 5만원', '현수막, 배너 추가'],
+  ['하늘카페 현수막 10장', '하늘카페 현수막 11장 50만원 계약금 10만원 배너 추가 5만원', '현수막, 배너'],
 ])('of a job "%s" that becomes "%s" the customer reads "%s"', (title, corrected, name) => {
   const client = '하늘카페';
   const sale = book(record({ title: '하늘카페 현수막 10장', client_name: client, amount: 550_000 }));

@@ -7,6 +7,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
+import { wordsFor } from '../../korean/vocabulary';
 import { daysOfWork } from './appointment';
 
 export interface SmartTitleItem {
@@ -44,7 +45,11 @@ const PRICE_LABEL =
 /** "돌출간판 견적", "현수막 10장 납품 예정", "배너 시안 컨펌 받음": how far the work is stands on no paper. */
 const PROGRESS =
   /(?<=\S)\s*(?:견적서?(?:\s?(?:의뢰|요청|문의|발송|제출))?|예정|시작|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
-export const withoutProgress = (work: string) => work.replace(PROGRESS, '');
+/** "현수막 추가", "배너 변경", but "간판 문구 변경" is the work itself. */
+const HAPPENS = new RegExp(
+  `(?<=${wordsFor('soldAtEnd', 'craft')})\\s(?:추가|변경)(?:[함됨]|\\s?(?:분|건|요청|주문))?$`,
+);
+export const withoutProgress = (work: string) => work.replace(PROGRESS, '').replace(HAPPENS, '');
 
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
