@@ -5,7 +5,6 @@
 
 import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { daysBetween, today } from '../../core/values/dates';
 import { hasSum } from '../../korean/money/amounts';
 import { isLaid, isOfTrade, isSupply } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
@@ -13,7 +12,7 @@ import { toWon } from '../rules/amounts';
 import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
-import { getPartyLedger } from '../rules/ledger/ledgers';
+import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { IS_NEW_WORK } from './priced-parts';
 import { parseScheduleSmartTitle, workInTitle } from './smart-title';
 import { withoutClient } from './title-client';
@@ -37,7 +36,7 @@ export const contractOf = (bill: NewBill) =>
     : undefined;
 
 /** Where a contract goes on, people write about its money as freely as about new work: "마루 변경으로 30만원". */
-const UNDER_WAY = { total: 3_000_000, days: 120 };
+const LEAST_CONTRACT = 3_000_000;
 /** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */
 function endsInWork(words: readonly string[]): boolean {
   const last = words.findLast((word) => !/^[\dA-Za-z]/.test(word)) ?? '';
@@ -53,13 +52,6 @@ function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
   return hasSum(text) ? [withoutClient(workInTitle(text), party).split(' ')] : [];
 }
 
-/** What the client was billed for lately, and hasn't paid. */
-const openBillsOf = (party: string) =>
-  getPartyLedger(resolveParty(party).name, true).filter(
-    (row) =>
-      isPayable(row) && row.unpaidAmount > 0 && Math.abs(daysBetween(row.date, today())) <= UNDER_WAY.days,
-  );
-
 const SETTLES_PRICE =
   /(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|합쳐서?|합해서?|총(?:액|금액|공사비)?(?=\s*\d))/;
 
@@ -68,8 +60,9 @@ export function openBillFor(bill: NewBill) {
   const items = pricedItemsOf(bill);
   const isSettled = items.length > 0 && SETTLES_PRICE.test(bill.text);
   if (IS_NEW_WORK.test(bill.text) || (!isSettled && items.every(endsInWork))) return undefined;
-  const least = isSettled ? bill.amount / 2 : Math.max(bill.amount, UNDER_WAY.total);
-  return openBillsOf(bill.party).find(({ totalAmount }) => totalAmount >= least);
+  const least = isSettled ? bill.amount / 2 : Math.max(bill.amount, LEAST_CONTRACT);
+  const { open } = claimOn(resolveParty(bill.party).name);
+  return open.find(({ row }) => row.totalAmount >= least)?.row;
 }
 
 const offersTo = eventsBy((event) =>

@@ -1,8 +1,8 @@
 /** "간판 100만원 할인 5만": what remains is what will be billed, once the user says so. */
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
-import { collapseSpaces } from '../../korean/text';
 import { wordsFor } from '../../korean/vocabulary';
+import { tidy } from './title-items';
 
 const DISCOUNT = `(?:${wordsFor('discount')}|할인가|빼|깎)`;
 /** "25만원 할인해서 22만원", "12만원에서 10만원으로 해드림", "12만원 → 10만원" */
@@ -15,18 +15,9 @@ const AS_AGREED = new RegExp(
   String.raw`^(?:으?로|에)?\s*(?:(?:${DISCOUNT}|맞춰|해|합의|결정|조정)[가-힣]*(?:\s?(?:함|[주줌]|드림|했[음어]))?)?(?=\s|$|[,()])`,
   'i',
 );
-const EMPTY_BRACKETS = /[([]\s*[)\]]/g;
-
-/** What is left of a price. */
-interface Discounted {
-  /** The price as it was. */
-  before: number;
-  value: number;
-  title: string;
-}
 
 /** The title with its one price less its one discount, or with the lower of its two prices. */
-export function withDiscount(title: string): Discounted | undefined {
+export function withDiscount(title: string) {
   const [price, lower, more] = findAmounts(title);
   if (!price || !lower || price.per || price.isBare || more || lower.value >= price.value) return undefined;
   const isDiscount = lower.role === 'discount';
@@ -41,5 +32,5 @@ export function withDiscount(title: string): Discounted | undefined {
   const between = isOff ? title.slice(price.end, lower.start) : '';
   const after = title.slice(lower.end).replace(AS_AGREED, '');
   const text = `${title.slice(0, start)}${formatWon(value)}${between}${after}`;
-  return { before: price.value, value, title: collapseSpaces(text.replace(EMPTY_BRACKETS, ' ')) };
+  return { before: price.value, value, title: tidy(text) };
 }

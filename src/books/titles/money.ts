@@ -27,14 +27,14 @@ import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import {
   EARLIER,
-  isMeal,
+  isBill,
   isOldDebt,
   isShortened,
   namesGoods,
   namesOffer,
   sumOfOwnCosts,
 } from './priced-parts';
-import { gaveBack, hasToPay, isOwed, lacksReceivedSum, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
+import { gaveBack, hasToPay, isOwed, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
   LEADING_TAGS,
@@ -44,13 +44,7 @@ import {
   saysCalledOff,
 } from './smart-title';
 import { paidFor, payeeIn, saysPaidByUs, seemsSpent } from './spending';
-import {
-  clientOfTitle,
-  knownClientIn,
-  namesSeveralClients,
-  proposedClientsIn,
-  withoutNames,
-} from './title-client';
+import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
 
 export type MoneyKind =
@@ -78,11 +72,6 @@ export interface MoneyOption {
   /** What has come in of it already, or was paid of what is spent. */
   received?: number;
 }
-
-export type MoneyReading =
-  | { price: PricedTitle; options?: undefined }
-  /** The likeliest first; empty when the text names no sum. */
-  | { price?: undefined; options: MoneyOption[] };
 
 const MOST_SUMS = 4;
 /** "창고 4500" costs no 4,500원. */
@@ -147,12 +136,11 @@ function timesBehind(text: string, { end }: Amount): number {
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
 const COUNTED_BY_PRICE =
   /(?<!\d)(\d{1,3})\s?(?![층월동호시각])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
-const SMALL_BILL = new RegExp(`${wordsFor('meal', 'road')}|택배|배송`);
 /** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
 function wonIn(text: string, amount: Amount): number {
   const isSmall =
-    SMALL_BILL.test(text) ||
-    isMeal(text) ||
+    isBill(text) ||
+    /택배|배송/.test(text) ||
     findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
   const isOfThousands = isShortened(text.slice(amount.start, amount.end), amount) && !isSmall;
   return amount.value * (isOfThousands ? 10_000 : 1);
@@ -283,20 +271,18 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
-const IS_REST = new RegExp(String.raw`(?:${wordsFor('rest')}|나머지|남은)[^\d]*$`);
+const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
 /**
- * "7만원 받음 나머지 10만원 다음주", "7만원 받고 10만원 남음": up to where the payment is told. What is left to pay has not come,
- * though both together are what was owed.
+ * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
+ * not come, though both together are what was owed.
  */
-function withoutRest(text: string): string {
-  const [note] = paymentNotesIn(text, readText(text))
-    .filter(({ says }) => says === 'come' || says === 'part')
-    .slice(-1);
-  const amounts = findAmounts(text);
-  const rest = amounts.find(({ start }) => note && start >= note.end);
-  if (!note || !rest || !amounts.some(({ end }) => end <= note.end)) return text;
-  const isOpen = IS_REST.test(text.slice(note.end, rest.start)) || /^\s?남/.test(text.slice(rest.end));
-  return isOpen || rest.role === 'balance' ? text.slice(0, note.end) : text;
+function withoutRest(text: string): [told: string, rest: number] {
+  const note = paymentNotesIn(text, readText(text)).findLast(
+    ({ says }) => says === 'come' || says === 'part',
+  );
+  const [told, behind] = [text.slice(0, note?.end), note ? text.slice(note.end) : ''];
+  const rest = NAMES_REST.test(behind) && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
+  return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
 }
 
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
@@ -305,12 +291,11 @@ const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
  * 10만원 다음주" has both parts of a price.
  */
 function pricePaidInPart(text: string): number[] {
-  const told = withoutRest(text);
-  if (told !== text) {
+  const [told, rest] = withoutRest(text);
+  if (rest) {
     const ofPrice = pricePaidInPart(told);
     const [paid = 0] = sumsIn(told);
-    const [rest] = findAmounts(text.slice(told.length));
-    return ofPrice[0] ? ofPrice : [paid + (rest?.value ?? 0), paid];
+    return ofPrice[0] ? ofPrice : [paid + rest, paid];
   }
   const marked = findAmounts(text).flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
@@ -329,21 +314,11 @@ function sumsWithoutFigure(text: string, client: string): number[] {
   return [...new Set(ofJobs)].slice(0, MOST_SUMS);
 }
 
-const FIGURES = String.raw`[\d,.]+\s?[천백만]*\s?원?`;
-const KEPT = new RegExp(
-  String.raw`(?:하자\s?)?(?:유보금?|보류)\s?${FIGURES}(?:\s?남[김음])?|${FIGURES}(?:[은는])?\s?(?:하자\s?)?(?:남[김음았겨]\S*|유보금?|보류)`,
-);
-/** "1100만 입금 하자유보 230 남김": the client keeps that back. But "하자유보금 230만원 입금" is what has come. */
-function withoutKept(text: string): string {
-  const rest = text.replace(KEPT, ' ');
-  return hasNote(rest, 'come') && (findAmounts(rest)[0] || figuresIn(rest)[0]) ? rest : text;
-}
-
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const text = withoutKept(orderOf(title.slice(tags.length)).text);
+  const { text } = orderOf(title.slice(tags.length));
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
@@ -357,7 +332,9 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const ofShare = share < 1 ? Math.round((sums[0] ?? 0) * share) : 0;
   const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid || ofShare;
   if (!sums[0]) {
-    const received = lacksReceivedSum(text, known) ? sumsWithoutFigure(text, known) : [];
+    // "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows.
+    const hasCome = known && hasToPay(known) && hasNote(text, 'come', 'part', 'may-come');
+    const received = hasCome ? sumsWithoutFigure(text, known) : [];
     return received.map((sum) => ({ kind: 'received', sum, party: known }));
   }
   const kinds = kindsOf(text, known);
@@ -373,12 +350,9 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     if (kind === 'carried') return { kind, sum, party: known || customer };
     if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
     if (kind === 'repaid') return { kind, sum: part || sum, party: known };
-    const vatMode = isNet
-      ? 'exclusive'
-      : kind === 'paid'
-        ? 'inclusive'
-        : usualVatMode(customer, true, [text]);
-    return { kind, sum: getQuoteVatBreakdown(sum, vatMode).grandTotal, party: customer };
+    if (isNet || kind === 'paid') return { kind, sum: inAll, party: customer };
+    const { grandTotal } = getQuoteVatBreakdown(sum, usualVatMode(customer, true, [text]));
+    return { kind, sum: grandTotal, party: customer };
   };
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
   const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
@@ -404,35 +378,22 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
   const claim = claimOn(party, isReceived);
-  const told = withoutRest(text);
+  const [, rest] = withoutRest(text);
   // "간판 50만원 받음 나머지 30만원" pays the 80만원 that are owed, and may be new work beside another debt.
-  if (told !== text)
-    return isOwed(claim, sum + (findAmounts(text.slice(told.length))[0]?.value ?? 0)) ? likeliest : undefined;
+  if (rest) return isOwed(claim, sum + rest) ? likeliest : undefined;
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
-  const rests = amounts.filter(({ role }) => role === 'balance');
-  if (rests[0] && !rests.some(({ value }) => value === sum)) return undefined;
-  if ((rests[0] && !rests[1]) || (!amounts[1] && IS_PART.test(text)))
-    return sum <= claim.total ? likeliest : undefined;
+  const isPart = amounts.some(({ role, value }) => role === 'balance' && value === sum) || IS_PART.test(text);
   const isOfGoods = namesGoods(withoutNames(wordsLeft(text, amounts)));
-  return !isOfGoods && isOwed(claim, sum) ? likeliest : undefined;
+  return (isPart ? sum <= claim.total : !isOfGoods && isOwed(claim, sum)) ? likeliest : undefined;
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
-/** "정우 현수막 50만 일부입금", "타일 자재 종로 19만": whom a word may be short for may owe that, or have sold it. */
-const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
-  proposedClientsIn(title).some(({ name }) => {
-    const parse = name !== vendorName && parseScheduleSmartTitle(title, name);
-    return parse && (!parse.hasPrice || isOfJobInBooks(parse));
-  });
-
-/** `isNewWork`: whatever is open for that client, this is a job of its own. */
-export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
-  const parse = parseScheduleSmartTitle(title, client);
-  const mayBeInBooks = (priced: PricedTitle) => isOfJobInBooks(priced) || mayBeOfKnown(title, priced);
-  const isCertain = parse.hasPrice && (isNewWork || !mayBeInBooks(parse));
-  return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
+/** What is certain, or else the options: the likeliest first, and none when the text names no sum. */
+export function readMoney(title: string, client = '') {
+  const price = parseScheduleSmartTitle(title, client);
+  return price.hasPrice && !isOfJobInBooks(price) ? { price } : { options: moneyOptions(title, client) };
 }
 
 /** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */

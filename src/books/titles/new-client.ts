@@ -28,7 +28,6 @@ import {
   saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -77,8 +76,6 @@ const NAMED_BUILDING = new RegExp(`${NAMED_DWELLING.source}|[가-힣]{2}(?<!지�
 
 /** 한솔주택관리: who looks after the homes pays for what is repaired in them. */
 const LOOKS_AFTER_HOMES = /[가-힣]{2}관리$/;
-/** 까치산역 3번출구 앞 */
-const WHERE = /^(?:[앞옆뒤안]|근처|건너편|맞은편|\d{1,2}번|(?:\d{1,2}번)?출구)에?$/;
 
 /** 3층 할머니, 윗집 아저씨 */
 export const NEIGHBOUR = /(?:집|\d층)$/;
@@ -98,8 +95,7 @@ const SHOP_KIND = [
   '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
 ].join('|');
 const SHOP = new RegExp(`(?:${SHOP_KIND}|[가-힣](?:집|가게|회관|샵|숍))$`);
-export const isShop = (word: string) =>
-  SHOP.test(word) && !isPlace(word) && !isProductOrSpecWord(word) && !isSupply(word);
+export const isShop = (word: string) => SHOP.test(word);
 const ANY_SHOP = new RegExp(`^(?:${SHOP_KIND}|.)?(?:집|가게|샵|숍)?$`);
 /** 미용실 and 네일샵, but not 나래미용실: only who or what it is next to tells which. */
 export const isAnyShop = (word: string) => ANY_SHOP.test(word);
@@ -115,41 +111,34 @@ const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).tri
 const isFirm = (word: string) =>
   (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word);
 
-/** Only where somebody is: 역삼, 정자동, 은행사거리, 까치산역 3번출구. */
-const isWhere = (name: readonly string[]) => {
-  const said = name.filter((word) => !WHERE.test(word));
-  const last = said.at(-1) ?? '';
-  return districtsBefore(said) === said.length || (VILLAGE.test(last) && !isFirm(last));
-};
+/** Only where somebody is: 역삼, 정자동, 은행사거리. */
+const isWhere = (name: readonly string[], last: string) =>
+  districtsBefore(name) === name.length || (VILLAGE.test(last) && !isFirm(last));
 
-/** "1차 기성", "2차 중도금" */
-const isStage = isWordFor('stage', 'deposit', 'rest');
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
 function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const word = typed.replace(PARTICLE, '');
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
-  // 래미안 101동 1203호, 보성상가 202호; but "분당 김영희 사다리차 2차" were two lorries.
-  if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && (isStage(next) || personAt(last)));
-  if (isHomeNumber(next) && !isHomeNumber(last))
-    return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
+  // 래미안 101동 1203호, 보성상가 202호; but "김영희 1차 기성" is a stage of the work.
+  if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && personAt(last));
+  if (isHomeNumber(next)) return !isFirm(last) && !isProductOrSpecWord(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   if (!next) return false;
-  if (isWhere(name)) return WHERE.test(word) || isShop(word) || isFirmKind(word) || isUnknownWord(word);
+  if (isWhere(name, last)) return isShop(word) || isUnknownWord(word);
   // 카페 온기, 미용실 하루
   if (isFirmKind(last)) return isUnknownWord(word) && !isAct(next);
   if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
-  if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word)))
-    return !isProductOrSpecWord(word) && !word.endsWith('공사');
+  if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || PERSON.test(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
-  if (isFirmKind(word) || isShop(word)) return true;
+  if (isShop(word)) return true;
   // 풍암 족발야시장, 금당 낚시: so short a word is mostly a place, and many shops share it.
-  const isPartOfName = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last) && !OFFICE.test(last);
-  return isPartOfName && isUnknownWord(word) && !isPlace(word) && isProductOrSpecWord(next);
+  const isPlaceOrPart = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last);
+  return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
 }
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
@@ -173,15 +162,9 @@ export function guessNewClient(text: string): string {
   while (saysHow(words[0] ?? '')) words.shift();
   // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
   const [person = '', firm = ''] = words;
-  if (
-    PERSON.test(person) &&
-    words[2] &&
-    isUnknownWord(firm) &&
-    (isShop(firm) || withoutLegalForm(firm) !== firm)
-  )
-    words.shift();
+  if (PERSON.test(person) && (isNamedShop(firm) || withoutLegalForm(firm) !== firm)) words.shift();
   const door = words.findLastIndex(isHomeNumber);
-  const resident = door > 1 && !isHomeNumber(person) && personAt(words.join(' '));
+  const resident = door > 1 && personAt(words.join(' '));
   if (resident) {
     words.splice(door + 1, 0, resident);
     words.splice(0, IS_ADDRESSED.test(words[1]!) ? 2 : 1);
@@ -196,17 +179,13 @@ export function guessNewClient(text: string): string {
     (NEIGHBOUR.test(first) && CALLED.test(second));
   if (isCalled ? SIGN.test(second) : /^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods))
     return '';
-  if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
+  if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return '';
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
   if (isThing && !isCalled && !isSomebody) return '';
-  if (
-    findDays(first.replace(/분$/, ''), { today: today() })[0] ||
-    isHolidayName(first) ||
-    isSeasonOf(first, second)
-  )
-    return '';
+  const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
+  if (isDay || isSeasonOf(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);

@@ -2,8 +2,6 @@
 
 import type { QuoteItem, VatMode } from '../../core/types';
 import { compactName } from '../../core/values/text';
-import { isPlace } from '../../korean/trade-words';
-import { isWordFor } from '../../korean/vocabulary';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import type { Share } from '../rules/claims/claims';
 import { claimOn } from '../rules/ledger/ledgers';
@@ -16,12 +14,9 @@ const mayBeSameWork = (name: string, open: string) =>
   name
     .split(' ')
     .every((word) =>
-      compactName(open).includes(compactName(word.replace(/(?:공사|시공|설치|작업|[비값])$/, ''))),
+      compactName(open).includes(compactName(word.replace(/(?:공사|시공|설치|작업|건으로|[비값건])$/, ''))),
     );
 
-const isLabour = isWordFor('labour');
-/** "욕실 방수 건 50만원 입금" */
-const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
 const MONTH = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
 /** "12월분 청구", "월말 정산", "공사대금 청구": it names no new work for sure. */
 const BILLS = new RegExp(
@@ -46,30 +41,25 @@ const namesWorkOf = (items: PricedTitle['items'], row: Share['row']) =>
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
+  const { isPayment, isWhole, vendorName, items, receipt } = parse;
   const { open, later, total } = claimOn(vendorName);
   if (!vendorName || (!open[0] && !later[0])) return false;
   // "45만원 중 20만원 입금": more likely of what he owes than of a sale of today.
   if (receipt !== undefined && !items.some(({ name }) => namesGoods(name))) return true;
   if (parse.changesOrder) return true;
   const sums = sumsOf(parse);
-  // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
-  const namesNoWork = (name: string) =>
-    IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || isLabour(name)));
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
-  const isOfBooks = ({ name }: QuoteItem) =>
-    billsOpenJobs(name, vendorName) || isStage(name) || (isPayment && namesNoWork(name));
+  const isOfBooks = ({ name }: QuoteItem) => billsOpenJobs(name, vendorName) || isStage(name);
   if (parse.isOfContract || items.some(isOfBooks)) return true;
   // "하늘카페 5만원" names no work, and just that is owed.
   const namesNoThing = items.every(({ name }) => name === '매출 내역');
-  if (!isPayment && namesNoThing && open.some(({ amount }) => sums.includes(amount))) return true;
   // "간판 150만원 설치" is the visit for the 간판 that was sold for as much.
-  const isNamedAnew = ({ row }: Share) =>
-    items.every(({ name }) => row.items.every((item) => item.name !== name));
+  const isVisitFor = (row: Share['row']) =>
+    namesWorkOf(items, row) && items.every(({ name }) => row.items.every((item) => item.name !== name));
   if (!isPayment)
-    return open.some(
-      (job) => sums.includes(job.row.totalAmount) && isNamedAnew(job) && namesWorkOf(items, job.row),
+    return open.some(({ row, amount }) =>
+      namesNoThing ? sums.includes(amount) : sums.includes(row.totalAmount) && isVisitFor(row),
     );
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));

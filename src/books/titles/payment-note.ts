@@ -58,7 +58,7 @@ const NOT_AFTER = new RegExp(
 const PART_BEFORE = new RegExp(
   String.raw`(?:일부|조금|\d\s?차|${wordsFor('deposit', 'rest')}|나머지|남은\s?[돈것]|[가-힣]값|부가세)[만은]?\s*$`,
 );
-const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
+const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장남유])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;
@@ -94,14 +94,12 @@ const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 const blank = (said: string) => ' '.repeat(said.length);
 
-interface Said extends Span<'said'> {
-  /** Neither a day nor who has sent it leaves open whether the money has come. */
-  isClear: boolean;
-  isLater?: boolean;
-}
+/** `open`: a day, or who has sent it, leaves open whether the money has come. */
+type Time = 'past' | 'later' | 'open';
+type Said = Span<'said'> & { time: Time };
 
 /** When a payment was or will be made that is only named, as by 입금, 카드결제 and (현금): "12/28 입금", "30일 입금". */
-function timeOf(words: string, start: number, end: number): 'past' | 'later' | 'open' {
+function timeOf(words: string, start: number, end: number): Time {
   const [before, after] = [words.slice(0, start), words.slice(end)];
   const date = DATE_BEFORE.exec(before)?.[0] ?? DATE_AFTER.exec(after)?.[0] ?? '';
   const [day] = IS_SURE_DATE.test(date) ? findDays(date, { today: today(), looking: 'around' }) : [];
@@ -124,7 +122,7 @@ function toldIn(words: string): Said[] {
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
     const isByClient = verb === 'receive' || BY_CLIENT.test(told);
     const time = mood === 'noun' ? timeOf(words, verbStart, end) : 'past';
-    return { kind: 'said', start, end, isClear: isByClient && time !== 'open', isLater: time === 'later' };
+    return { kind: 'said', start, end, time: time === 'later' || isByClient ? time : 'open' };
   });
 }
 
@@ -133,30 +131,27 @@ const meansIn = (words: string): Said[] =>
   Array.from(words.matchAll(MEANS_ALONE)).flatMap(({ index: start, 0: said }) => {
     const end = start + said.length;
     const time = timeOf(words, start, end);
-    const isClear = time !== 'open' && !MAY_COME.test(said);
-    return { kind: 'said', start, end, isClear, isLater: time === 'later' };
+    return { kind: 'said', start, end, time: time === 'later' || !MAY_COME.test(said) ? time : 'open' };
   });
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
-  let words = wordsLeft(
-    text,
-    spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
-  ).replace(INVOICE, blank);
+  const others = spans.filter(({ kind }) => kind === 'vat' || kind === 'code');
+  let words = wordsLeft(text, others).replace(INVOICE, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
   // "3만원x2 입금"
   words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const said = withoutOverlaps([...toldIn(words), ...meansIn(words)]);
-  return said.map(({ start, end, isClear, ...told }, at): PaymentNote => {
+  return said.map(({ start, end, time }, at): PaymentNote => {
     const [before, after] = [words.slice(0, start), words.slice(end, said[at + 1]?.start)];
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
       (one) =>
         (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
-        (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
+        (one.mood === 'condition' && one.end <= start),
     );
-    const isLater = told.isLater || IS_LATER.test(words.slice(start, end));
+    const isLater = time === 'later' || IS_LATER.test(words.slice(start, end));
     const later = NOT_AFTER.exec(after)?.[0];
     if (verb || isLater || later)
       return {
@@ -167,6 +162,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
       };
     const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
     // "설치 후 입금"
+    const isClear = time === 'past';
     const since = isClear ? '' : /(?<=\s)이?[후전시]에?\s*$/.exec(before)?.[0];
     const from = start - (part || since || '').length;
     const note = { kind: 'payment', start: from, end: end + behind.length } as const;

@@ -21,7 +21,7 @@ import { unpaidNotesIn } from './payment-note';
 import type { PricedPart } from './title-items';
 
 /** "베란다 확장 추가 350만원", "설계비 150만원 별도": not in what was agreed before. But 추가입금 is more money for it. */
-export const IS_NEW_WORK = /추가(?![입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
+export const IS_NEW_WORK = /추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
 export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])(?:선물\s?세트(?=\s*(?:\d|$))|상품권(?=\s*(?:\d+\s?[만천]|$)))`;
@@ -138,12 +138,8 @@ export function isSaidTwice(
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
 
-/** "배너", and behind a sign also "타일 시공" */
-function isItem(sign: string, words: string): boolean {
-  const [first = '', ...more] = words.trim().split(/\s+/);
-  const isNamed = (isProductOrSpecWord(first) && !isGoodsWord(first)) || isWorkWord(first) || isLaid(first);
-  return first !== '' && (isNamed || (sign !== '' && isWorkWord(more.at(-1) ?? '')));
-}
+const isItem = (word: string) =>
+  word !== '' && ((isProductOrSpecWord(word) && !isGoodsWord(word)) || isWorkWord(word) || isLaid(word));
 
 /** "도배 120만원 장판 80만원": each item begins right behind the price before it, or with a sign. Else nothing. */
 function partsOf(title: string, spans: readonly Found[], prices: readonly Amount[]): PricedPart[] {
@@ -151,8 +147,8 @@ function partsOf(title: string, spans: readonly Found[], prices: readonly Amount
   const starts = prices.map(({ start }, at) => {
     const former = prices[at - 1]?.end ?? 0;
     const between = words.slice(former, start);
-    const [, sign = '', item = ''] = /^\s*([+,/·*x×]?)\s*([^(]*)/.exec(between)!;
-    if (at && !isItem(sign, item)) return undefined;
+    const [, first = ''] = /^\s*[+,/·*x×]?\s*([^(\s]*)/.exec(between)!;
+    if (at && !isItem(first)) return undefined;
     // "간판 30만원 설치 포함, 배너 5만원"
     return at && former + Math.max(0, between.search(/[+,/]/));
   });
@@ -175,13 +171,10 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const whole = (price: Amount): PricedPart => ({ kind: 'part', start: 0, end: title.length, price });
   const hasGoods = hasProduct(wordsLeft(title, spans)) || countsGoods(title);
   // "현수막 15만원 외상" is sold on credit, "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
-  const isPriced =
-    hasGoods &&
-    amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
-  const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
+  const isRest = amounts.some(({ role, start }) => role === 'balance' && !/^[\d₩]/.test(title.slice(start)));
+  const unpaid = hasGoods && !isRest ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  const isOfWork =
-    isWork || hasGoods || HAS_PARTS.test(title) || amounts.some(({ role }) => role === 'deposit');
+  const isOfWork = isWork || hasGoods || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words))) return [];
   if (namesOffer(words) || isOldDebt(title)) return [];

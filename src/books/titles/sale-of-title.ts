@@ -39,8 +39,7 @@ const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>
 function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
   const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
-  if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
-  if (isPricedAtZero(event)) return event;
+  if (!parse.hasPrice || data.sourceRecord || data.isFollowOn || isPricedAtZero(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   if (!event.amount && isOfOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
   const items = data.items.length ? data.items : rowsOfTitle(parse);
@@ -48,8 +47,8 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   // The whole quote is billed once its work is done, unless the form has asked about its stages.
   const bill = { party: named.client_name ?? '', text: event.title ?? '', amount: total };
-  if (!event.amount && offerOf(bill)) return named;
-  if (!event.amount) return withJobMoney(withLedgerData(named, { items }), { total, vatMode });
+  if (!event.amount)
+    return offerOf(bill) ? named : withJobMoney(withLedgerData(named, { items }), { total, vatMode });
   // Rows that come to another sum than the agreed one would be printed in its place.
   return total === event.amount ? withLedgerData(named, { items }) : named;
 }
@@ -153,11 +152,7 @@ export function withoutPriceOfTitle(job: CalendarEvent): CalendarEvent {
 export const applyAutoSalesLedgerAndStrictUnpaid = command(
   'applyAutoSalesLedgerAndStrictUnpaid',
   (record: CalendarEvent): CalendarEvent => {
-    const isPurchase =
-      isPurchaseStatementEvent(record) ||
-      record.payment_status === 'expense' ||
-      (!record.amount && toNumber(record.expense_amount) > 0);
-    if (!hasFinancePermission() || record.is_deleted || isPurchase) return record;
+    if (!hasFinancePermission() || record.is_deleted || isPurchaseStatementEvent(record)) return record;
     if (hasOwnMoneyForm(record) || toNumber(record.amount) < 0) return record;
     const event = withTitleClient(withTitlePrice(record));
     const { total, status } = moneyOfJob(event);

@@ -1,15 +1,12 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
-import { hasFinancePermission } from '../../core/user/rights';
-import { findAmounts, hasSum } from '../../korean/money/amounts';
-import { readText } from '../../korean/read';
+import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { paymentNotesIn } from './payment-note';
 import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
@@ -28,9 +25,7 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const words = withoutNames(wordsLeft(text, amounts));
   // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.
   const isPart = /(?:먼저|우선|일단)\s?(?:들어|받)/.test(text);
-  // But "추가 입금 50만원" is money that came.
-  const isNew = IS_NEW_WORK.test(words) && !paymentNotesIn(text, readText(text))[0];
-  return isOpen && (isRest || isSame || isPart || !(isNew || namesGoods(words)));
+  return isOpen && (isRest || isSame || isPart || !(IS_NEW_WORK.test(words) || namesGoods(words)));
 }
 
 const TAKEN_OFF = new RegExp(
@@ -42,10 +37,9 @@ const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임�
 /** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
 export const gaveBack = (text: string) =>
   findVerbs(text).some(
-    ({ verb, mood, isNegated, start, end }) =>
+    ({ verb, mood, start, end }) =>
       verb === 'refund' &&
       (mood === 'done' || (mood === 'noun' && /^[\s)\]]*(?:$|\d)/.test(text.slice(end)))) &&
-      !isNegated &&
       !/받/.test(text.slice(start, end)),
   );
 
@@ -57,10 +51,7 @@ export const salesOf = (client: string, sum: number) =>
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
  * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원 차감" does so with a supplier's.
  */
-export function lessOwedIn(
-  text: string,
-  client: string,
-): 'taken-off' | 'allowed' | 'lost' | 'returned' | undefined {
+export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);
   if (!sum || other) return undefined;
   if (isSupplier(client))
@@ -77,11 +68,3 @@ export function hasToPay(client: string): boolean {
   const { balance, planned } = claimOn(client);
   return balance > 0 || planned > 0;
 }
-
-/** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
-export const lacksReceivedSum = (line: string, client: string): boolean =>
-  client !== '' &&
-  !hasSum(line) &&
-  hasFinancePermission() &&
-  hasToPay(client) &&
-  paymentNotesIn(line, readText(line)).some(({ says }) => says !== 'to-come');

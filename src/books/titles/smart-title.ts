@@ -124,24 +124,17 @@ function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
 /** "간판 수리 미수", "배너 (완납) 계산서 발행": the customer's papers must not call that work. */
 export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNotesIn(work, [])));
 
-const PAYMENT_DAY = new RegExp(
-  String.raw`(?:${PRICE_PART}\s*)?(?:\d{1,2}\/\d{1,2}|\d{1,2}월\s?\d{1,2}일)(?:에|까지)?(?![\d가-힣])`,
-  'g',
-);
-/** "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments, and no part of the work. */
-function withoutPaymentDays(title: string): string {
-  const end = readText(withoutNames(title)).find(({ kind }) => kind === 'amount')?.end ?? title.length;
-  return title.slice(0, end) + title.slice(end).replace(PAYMENT_DAY, ' ');
-}
-
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
   const order = orderInMessage(titleWithoutTag(typed), partyNames());
-  const title = withoutPaymentDays(withoutBreakdown(withoutIntroduction(order)));
+  const title = withoutBreakdown(withoutIntroduction(order));
   const nameless = withoutNames(title);
   const spans = readText(nameless);
-  const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
-  const others = [...besidesItems(spans), ...notes, ...ownCostsIn(title)];
+  const price = spans.find(({ kind }) => kind === 'amount');
+  const notes = price ? moneyNotesIn(nameless, spans) : [];
+  // "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments.
+  const paydays = findDays(nameless, { today: today() }).filter(({ start }) => price && start >= price.end);
+  const others = [...besidesItems(spans), ...notes, ...paydays, ...ownCostsIn(title)];
   return withoutTalk(withoutSums(others.length ? tidy(wordsLeft(title, others)) : title));
 }
 
@@ -193,9 +186,7 @@ export const parseScheduleSmartTitle = command(
     const isMeal = ({ start, end }: Span) =>
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
     // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
-    const about = findDays(typed, { today: today() }).filter(
-      ({ start, end, isRough }) => isRough && !start && typed[end - 1] === '에',
-    );
+    const about = findDays(typed, { today: today() }).filter(({ end }) => typed[end - 1] === '에');
     const job = wordsLeft(typed, [...days, ...about, ...times.filter((time) => !isMeal(time))]);
     const portions = portionsIn(withoutNames(job));
     const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
@@ -203,9 +194,7 @@ export const parseScheduleSmartTitle = command(
     const spans = withPaidSums(nameless, readText(nameless));
     const sums = spans.filter((span) => span.kind === 'amount');
     // "하늘카페 에어컨 8만원 카드"
-    const isSold =
-      (!isNoParty(explicitClient) || knownClientIn(`${tags} ${wordsLeft(text, sums)}`) !== '') &&
-      wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
+    const isSold = wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
     const parts = pricedParts(nameless, spans, isSold);
     const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
@@ -240,12 +229,10 @@ export const parseScheduleSmartTitle = command(
       text: nameless,
     };
     // "수원 카페 폐기물 70만원" is no sale to somebody new, when it may be what the job of 김영희(수원) takes.
-    const mayBeFor = vendor.exists || !isNoParty(explicit) ? [] : proposedClientsIn(words);
-    const customers = [
-      priced,
-      ...mayBeFor.map(({ name }) => ({ ...priced, client: name, isClientKnown: true })),
-    ];
-    if (customers.some(isSpentByFirm)) return { hasPrice: false };
+    const mayBeFor = isNoParty(explicit) ? proposedClientsIn(words) : [];
+    const isCostFor = ({ name }: Pick<TitleClient, 'name'>) =>
+      isSpentByFirm({ ...priced, client: name, isClientKnown: true });
+    if (isSpentByFirm(priced) || mayBeFor.some(isCostFor)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start));
@@ -255,16 +242,8 @@ export const parseScheduleSmartTitle = command(
       priced.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     const { price } = parts[0];
     // "간판 12만원 배너 5만원 합계 17만원"
-    const inTotal =
-      price.role === 'total'
-        ? itemsOf(
-            pricedParts(
-              wordsLeft(nameless, [price]),
-              spans.filter((span) => span !== price),
-              isSold,
-            ),
-          )
-        : [];
+    const besides = price.role === 'total' ? spans.filter((span) => span !== price) : [];
+    const inTotal = itemsOf(pricedParts(wordsLeft(nameless, [price]), besides, isSold));
     const isAddedUp = inTotal.length > 1 && sumOf(inTotal, (item) => item?.lineSupply ?? 0) === price.value;
     const items = isAddedUp ? inTotal : itemsOf(parts);
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
@@ -284,7 +263,6 @@ export const parseScheduleSmartTitle = command(
     const isSettled = namesAllParts && deposits.isSettled;
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
-    const isWhole = said.length > 0 && IS_WHOLE.test(title);
     // "절반은 카드, 절반은 현금"
     const share = sumOf(portions, (portion) => portion.share ?? 0);
     const receipt: Receipt | false = isPaid
@@ -318,7 +296,7 @@ export const parseScheduleSmartTitle = command(
       ...(isMeansAlone && { isMeansAlone }),
       isPart,
       isPayment: said.length > 0 || isPart || !!receipt,
-      isWhole,
+      isWhole: said.length > 0 && IS_WHOLE.test(title),
       ...(changesOrder(title) && { changesOrder: true }),
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };
@@ -355,34 +333,35 @@ const PORTION_BY_MEANS = new RegExp(`(?:반|%)[은는]?\\s*${ISSUER}${wordsFor('
 const PAID_WITHOUT_VAT =
   /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
 
-/** The parts of its price that a title names, and which of them have come in. */
-function paymentsIn(title: string) {
+/** The parts of its price that a title names, and which of them have come in. `isSettled`: the rest has come too. */
+export function depositsIn(title: string) {
   const spans = withPaidSums(title, readText(title));
   const sums = spans.filter((span) => span.kind === 'amount');
   const notes = paymentNotesIn(title, spans);
   const hasCome = (sum: Amount) => notesOn(sum, notes, sums).some(({ says }) => says === 'come');
-  const [deposits, rests] = (['deposit', 'balance'] as const).map((wanted) =>
-    sums.filter(({ role }) => role === wanted),
-  ) as [Amount[], Amount[]];
+  const deposits = sums.filter(({ role }) => role === 'deposit');
+  const rests = sums.filter(({ role }) => role === 'balance');
   const last = deposits.findLastIndex(hasCome);
   // Of "계약금 300만원 중도금 200만원 받음" both, unless the first is called 미입금.
   const came = deposits.filter(
     (sum, at) =>
       hasCome(sum) || (at < last && !/[가-힣]/.test(title.slice(sum.end, deposits[at + 1]!.start))),
   );
-  return { notes, deposits, came, rests, isSettled: rests.some(hasCome) };
-}
-
-const totalOf = (sums: readonly Amount[]) => sumOf(sums, ({ value }) => value);
-/** `isSettled`: the rest has come too. */
-export function depositsIn(title: string) {
-  const { deposits, came, rests, isSettled } = paymentsIn(title);
-  return { agreed: totalOf(deposits), received: totalOf(came), rest: totalOf(rests), isSettled };
+  const [agreed, received, rest] = [deposits, came, rests].map((all) => sumOf(all, ({ value }) => value));
+  return {
+    notes,
+    came,
+    rests,
+    agreed: agreed!,
+    received: received!,
+    rest: rest!,
+    isSettled: rests.some(hasCome),
+  };
 }
 
 /** What a title says besides the money that has come in: a copy of "간판 85만원 계약금 30만원 받음" is 간판 85만원. */
 export function withoutReceipts(title: string): string {
-  const { notes, came, rests } = paymentsIn(title);
+  const { notes, came, rests } = depositsIn(title);
   const said = [...portionsIn(title), ...notes].filter(({ says }) => says !== 'to-come');
   // With a deposit goes what was left to pay: "잔금 55만원 남음".
   const words = wordsLeft(title, [...said, ...came, ...(came[0] ? rests : [])]).replace(/ 남음$/, '');

@@ -157,7 +157,6 @@ const isOwedOrSent = (text: string) => /외상|송금|이체/.test(text);
 const maySell = (first: string) =>
   isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
 
-const TRADER = new RegExp(`${wordsFor('trader')}$`);
 const DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
 const isDealer = (word: string) => DEALER.test(word);
 /**
@@ -167,7 +166,7 @@ const isDealer = (word: string) => DEALER.test(word);
 function mayHaveSold(name: string, goods: string): boolean {
   // "한빛상사 유리창 시트" says where it hangs, and so for whom it is done.
   if (!name || !namesOnlyCosts(goods) || wordsIn(goods).some(isPlace)) return false;
-  if (TRADER.test(name) || PERSON.test(name)) return true;
+  if (isDealer(name) || PERSON.test(name)) return true;
   return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
 }
 
@@ -201,9 +200,6 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   return !(namesGoods(work) || (client !== '' && countsGoods(words)));
 }
 
-/** What the firm spends for a customer is a cost of his job, and no purchase from him. */
-export const isCostOfJob = ({ client }: { client: string }) => client !== '' && !isSupplier(client);
-
 /** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
 const COUNTS_WORKERS = new RegExp(
   String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
@@ -224,9 +220,6 @@ export const isCostNote = (event: CalendarEvent): boolean =>
   namesItsCost(event) && (isForHands(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
 
 const BY_DAY = /(?<![가-힣])일당/;
-/** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
-export const isOneDay = (title: string, sum: Amount) =>
-  BY_DAY.test(title) && !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
@@ -246,12 +239,9 @@ const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 export function seemsSpent(text: string, client: string): boolean {
   // "하늘카페에 도어락 2개 18만원 청구"
   if (client && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text)) return false;
-  const hasBought = findVerbs(text).some(
-    ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
-  );
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
   const isSpent =
-    hasBought ||
+    findVerbs(text).some(({ verb }) => verb === 'buy') ||
     SAYS_SPENT.test(text) ||
     (!client && LEFT_ACCOUNT.test(text)) ||
     saysGiven(text, client) ||
@@ -301,12 +291,10 @@ export function payeeIn(title: string): string {
   const rest = collapseSpaces(wordsLeft(title, parties));
   const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word) || isSupplyShop(word));
   if (worker) return worker.replace(/님$/, '');
-  // "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods.
-  const [first = ''] = rest.split(' ');
-  if (isOwedOrSent(title) && maySell(first)) return first;
-  // "판교 상부장 발주 한샘대리점 410만원 외상"
-  const dealer = isOwedOrSent(title) && rest.split(' ').find(isDealer);
-  if (dealer) return dealer;
+  // "대한아크릴 27만원 외상", "판교 상부장 발주 한샘대리점 410만원 외상": what is owed or sent is somebody's.
+  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
+  const seller = isOwedOrSent(title) && rest.split(' ').find(isSeller);
+  if (seller) return seller;
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');
@@ -315,8 +303,8 @@ export function payeeIn(title: string): string {
   const isNamedByGoods = goods
     ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
     : !name.includes(' ');
-  const isSeller = particle !== undefined || isShop(name) || isNamedByGoods;
-  return isSeller && !isHome(name) && !hasSum(name) ? name : '';
+  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods;
+  return hasSold && !isHome(name) && !hasSum(name) ? name : '';
 }
 
 /** Who was paid for what the firm has spent, or is owed for it. */

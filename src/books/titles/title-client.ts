@@ -19,14 +19,7 @@ import {
 } from '../../korean/names/residents';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import {
-  FIRM_KIND,
-  isFirmKind,
-  isLaid,
-  isOfTrade,
-  isProductOrSpecWord,
-  isSupply,
-} from '../../korean/trade-words';
+import { FIRM_KIND, isFirmKind, isLaid, isOfTrade, isProductOrSpecWord } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -144,15 +137,13 @@ function isOfAnotherPlace(text: string, { name, start }: PartySpan): boolean {
   return isSomeone && IS_PLACE.test(before);
 }
 
-const DOOR = /\d(?:동|호)$/;
-/** "신대방 김영희" and "래미안 101동 김영희" may be others than the known 김영희. Of a shop there is rarely a second one. */
+/** "신대방 김영희" may be another than the known 김영희. Of a shop there is rarely a second one. */
 function nameWithPlace(text: string, { name, start, isCertain }: PartySpan): string {
   if (!isCertain || !isCalledLikePerson(name)) return '';
   const before = text.slice(0, start).split(/\s+/).filter(Boolean);
   const place = before.slice(before.findLastIndex(isAboutWork) + 1);
   const last = place.at(-1) ?? '';
-  const isPlace = DOOR.test(last) || isDistrict(last) || IS_PLACE.test(last);
-  return isPlace ? `${place.join(' ')} ${name}` : '';
+  return isDistrict(last) || IS_PLACE.test(last) ? `${place.join(' ')} ${name}` : '';
 }
 
 /** The known parties that stand whole in a title. Two of them are two jobs. */
@@ -221,7 +212,7 @@ const DOOR_WITHIN = /(?<=(\S+)\s)(?:\d+동 ?)?\d+호(?![가-힣\d])/;
 function doorWithin(title: string) {
   const found = DOOR_WITHIN.exec(title);
   const [part = '', before = ''] = found ?? [];
-  const isGoods = isProductOrSpecWord(before) || isSupply(before) || isLaid(before.slice(-2));
+  const isGoods = isProductOrSpecWord(before) || isLaid(before.slice(-2));
   return found && (hasSum(before) || isGoods) ? { start: found.index, part } : undefined;
 }
 

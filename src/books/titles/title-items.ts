@@ -159,9 +159,8 @@ export function itemOf(
   const name = withoutTalk(withoutProgress(work.replace(PRICE_LABEL, '')));
 
   // "2명 이틀 25만원씩" may be for one day or for both.
-  const isOfPieces = counted && ['개', '명'].includes(counted.measure);
-  if (price.per && (!counted || (isOfPieces && daysOfWork(title.slice(part.start, part.end)) > 1)))
-    return undefined;
+  const isOfDays = counted?.measure !== '일' && daysOfWork(title.slice(part.start, part.end)) > 1;
+  if (price.per && (!counted || isOfDays)) return undefined;
 
   const qty = counted?.value ?? 1;
   const unit = counted ? counted.unit || '개' : '식';

@@ -7,7 +7,7 @@ import { knownClientIn, visitedClientIn } from '../../books/titles/title-client'
 import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, openings, sourceOfForm } from '../event-modal/open';
-import { type Given, isJob, PICKED, WITH_MONEY, withWork } from './given';
+import { type Given, isJob, PICKED, withWork } from './given';
 import { nameAnswers } from './name-in-title';
 import { isOnAccount } from './sums';
 import type { Reading } from './title-reading';
@@ -34,7 +34,7 @@ function namedInstead(title: string, { title: former, client }: EventForm): stri
   return (before.name === client && now.name) || client;
 }
 
-/** A picked item takes the place of the words that named the client, who stays until the title names another one. */
+/** A picked item takes the place of the words that named the client. Whoever was picked stays until the title names another one. */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
   if (client && answersInForm.clientOf(title) === client) return false;
   const named = writtenIn(title);
@@ -49,9 +49,7 @@ export function chosenClient({ form, opened, source, originOf }: Given): string 
     const named = namedInstead(title, opened);
     return named === openClientIn(title)?.written ? answersInForm.clientOf(title) : named;
   }
-  const isOfFormerTitle =
-    (origin === WITH_MONEY && !title.includes(client)) || (origin === PICKED && isReplaced(form));
-  return isOfFormerTitle ? '' : client.trim();
+  return origin === PICKED && isReplaced(form) ? '' : client.trim();
 }
 
 /** With or without a price, the title says whose job it is, unless somebody has chosen or emptied the field. */

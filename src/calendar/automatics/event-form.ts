@@ -58,7 +58,6 @@ function write({ form, reading }: ReturnType<typeof automaticFields>): void {
 let isWriting = false;
 
 const fillIn = command('runLiveSmartTitleParse', (): void => {
-  if (isWriting) return;
   isWriting = true;
   try {
     const { client, phone } = eventDraft.get();

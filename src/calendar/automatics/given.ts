@@ -18,8 +18,6 @@ import { openings } from '../event-modal/open';
 export const FILLED = 'filled-in';
 /** Taken from an offer, and there until the title names another client or price. */
 export const PICKED = 'picked-item';
-/** Whom the title named when the user said what its money is. */
-export const WITH_MONEY = 'with-money';
 
 /** A changed figure in the title is a new question. */
 export const figuresOf = (title: string) =>

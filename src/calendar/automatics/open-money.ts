@@ -11,7 +11,7 @@ import {
   readMoney,
 } from '../../books/titles/money';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
-import { isCostOfJob, payeeIn, saysOwedByUs } from '../../books/titles/spending';
+import { payeeIn, saysOwedByUs } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
@@ -24,7 +24,7 @@ import { closeModal, goToField } from '../../ui';
 import { areOnlyTyped, EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
-import { figuresOf, leftOutOf, noteTyped, WITH_MONEY } from './given';
+import { figuresOf, leftOutOf, noteTyped, PICKED } from './given';
 import { isPriceUnsaid } from './title-reading';
 
 /** The user has said where the title's sum belongs. */
@@ -82,8 +82,9 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  // Of "한샘대리점 410 송금" the client field has who was paid.
-  const isForClient = isCostOfJob({ client }) && [client, ''].includes(party) && payeeIn(title) !== client;
+  // What the firm spends for a customer is a cost of his job. Of "한샘대리점 410 송금" the client field has who was paid.
+  const isForClient =
+    client && !isSupplier(client) && payeeIn(title) !== client && [client, ''].includes(party);
   if (amount || isForClient) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
   const paid = received ?? (!party && !saysOwedByUs(title) ? sum : 0);
@@ -156,7 +157,7 @@ export function takeMoney(option: MoneyOption | undefined): void {
   }
   const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
   if (party !== client) {
-    eventDraft.set({ client: party }, WITH_MONEY);
+    eventDraft.set({ client: party }, PICKED);
     applyClientAutoFill(party);
   }
   eventDraft.set(money);

@@ -1,16 +1,14 @@
 /** What the job costs its client, and the firm: by what was typed, the rows, the title or the quote's memo. */
 
-import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { priceDocument } from '../../books/documents/totals';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
+import { moneyOptions } from '../../books/titles/money';
 import { rowsOfTitle } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
-import { isOneDay } from '../../books/titles/spending';
 import type { QuoteItem } from '../../core/types';
-import { findAmounts } from '../../korean/money/amounts';
-import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import { type EventForm, isSameValue } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
@@ -21,9 +19,7 @@ import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 export function rowsOf(given: Given, { title }: Reading): QuoteItem[] {
   const { form, at, originOf } = given;
   const isEmptied =
-    originOf('quoteItems') === 'user' &&
-    at.quoteItems &&
-    pricedIn(at.quoteItems, given).price === title?.rawSupplySum;
+    originOf('quoteItems') === 'user' && pricedIn(at.quoteItems ?? form, given).price === title?.rawSupplySum;
   return title && followsTitle(given) && !isEmptied ? rowsOfTitle(title) : form.quoteItems;
 }
 
@@ -52,12 +48,12 @@ const lacksVat = ({ form, at, ...given }: Given, { title }: Reading) =>
   !form.paidAmount;
 
 /** An emptied amount stays empty until title or quote come to another one. */
-function isEmptied(form: EventForm, given: Given, { title }: Reading): boolean {
+function isEmptied(form: EventForm, given: Given): boolean {
   const [before, now] = [given.at.amount, form].map(
     (each) =>
       each && [pricedIn(each, given).price, rawQuoteTotal(each.quoteItems, each.quoteMemo, each.vatMode)],
   );
-  return isSameValue(before, now) || (given.opened.amount > 0 && !title);
+  return isSameValue(before, now);
 }
 
 /** Rows that were typed beside a price in the title hold until it names another one. */
@@ -83,8 +79,7 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): number
   const { opened, originOf } = given;
   const { amount } = given.form;
   const origin = originOf('amount');
-  if (origin === 'user' && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
-    return amount;
+  if (origin === 'user' && (amount ? !lacksVat(given, reading) : isEmptied(form, given))) return amount;
   const { title } = reading;
   // What was agreed on stays, whatever the title comes to say.
   const corrected = title ?? correctedTitle(given);
@@ -105,22 +100,17 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): number
 export const isOnAccount = (title: string) =>
   /외상(?![값대금])/.test(title) && !findVerbs(title).some(({ verb }) => verb === 'pay');
 
-/** The one sum that a title names, with its VAT. What goes back to the shop is no cost. */
+/** What the title says was spent. What goes back to the shop is no cost, nor is what pays for an earlier purchase. */
 function costIn(title: string): number {
-  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return 0;
-  const [sum, other] = findAmounts(title).filter(({ isBare }) => !isBare);
-  if (!sum || other || (sum.per && !isOneDay(title, sum))) return 0;
-  if (!['total', 'cost', undefined].includes(sum.role) && !(sum.role === 'balance' && isOnAccount(title)))
-    return 0;
-  const isNet = findVat(title).some(({ mode }) => mode === 'exclusive');
-  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
+  const isReturned = findVerbs(title).some(({ verb }) => verb === 'refund');
+  const [cost, other] = moneyOptions(title).filter(({ kind }) => kind === 'spent');
+  return !cost || other || isReturned || (/외상/.test(title) && !isOnAccount(title)) ? 0 : cost.sum;
 }
 
 /** What the rows of an expense come to is what the firm pays, and so is the price of "합판 57만원". */
 export function costOf(form: EventForm, { source }: Given): number {
   const { title, amount, expenseAmount, paymentStatus } = form;
   // A visit without any money may turn out to be a purchase only now.
-  const isNewHere = !source || (!ledgerSideOf(source) && !hasOwnMoneyForm(source));
-  if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere) return expenseAmount;
+  if (expenseAmount || amount || paymentStatus !== 'expense' || ledgerSideOf(source)) return expenseAmount;
   return totalOfRows(form) || costIn(title);
 }

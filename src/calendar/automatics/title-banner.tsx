@@ -5,9 +5,8 @@ import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
-import { changesOrder } from '../../books/titles/priced-parts';
-import { lessOwedIn, salesOf } from '../../books/titles/settled-debt';
-import { LEADING_TAGS, openClientIn, type PricedTitle } from '../../books/titles/smart-title';
+import { salesOf } from '../../books/titles/settled-debt';
+import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
 import { callCommand, command } from '../../core/command';
@@ -16,7 +15,6 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { parseDay, spokenDay } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
-import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
@@ -28,7 +26,7 @@ import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
 import { MoneyChoice } from './money-choice';
-import { callsOffBill, noteOnCalledOff, vatOfFormerClient } from './notices';
+import { howToBook, lessOwed, noteOnCalledOff, vatOfFormerClient } from './notices';
 import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
 import { recognized } from './title-reading';
 import './title-banner.css';
@@ -37,20 +35,6 @@ const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode:
   eventDraft.set({ userManualVat: true });
   onQuoteVatModeChange(vatMode);
 });
-
-function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
-  if (!vendorName) return <>🏢 거래처 미지정</>;
-  const [before, after] = isExistingVendor
-    ? ['🏢 기존 매출처 ', ' 자동연동']
-    : ['🆕 신규 매출처 ', ' 자동생성'];
-  return (
-    <>
-      {before}
-      <b>[{vendorName}]</b>
-      {after}
-    </>
-  );
-}
 
 /** One tap for each sum in the title that isn't in the form. */
 export function OpenMoney() {
@@ -82,7 +66,10 @@ export function StoredPriceNotice() {
   if (vat)
     return (
       <Notice id="evt-vat-of-former-client" tone="warn">
-        <span>{vat.text}</span>
+        <span>
+          [{vat.party}]에 하던 대로 부가세를 셈하면 {formatWon(vat.total)}인데, 청구액은{' '}
+          {formatWon(form.amount)}입니다.
+        </span>
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(vat.vatMode)}>
           {formatWon(vat.total)}으로 변경
         </Button>
@@ -105,15 +92,15 @@ export function SmartTitleBanner() {
   const isOverruled = amount > 0 && amount !== total;
   // An employee's job: its price has been read just now.
   const isUnbooked = id && !openedForm.get().amount;
-  const basis = isVatOnTop
-    ? `공급가 ${formatAmount(sum)}+VAT`
-    : vatMode === 'none'
-      ? '부가세 없음'
-      : '부가세포함/정액';
+  const [known, linked] = title.isExistingVendor
+    ? ['🏢 기존 매출처', '자동연동']
+    : ['🆕 신규 매출처', '자동생성'];
+  const vendor = title.vendorName ? `${known} [${title.vendorName}] ${linked}` : '🏢 거래처 미지정';
+  const basis = isVatOnTop ? `공급가 ${formatAmount(sum)}+VAT` : '부가세포함/정액';
   return (
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
-        <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> ·{' '}
+        <Icon emoji="✨" /> 자동인식: {vendor} · 📦 품목 <b>[{items}]</b> ·{' '}
         {mayBook ? (
           <>
             💰 청구액 <b>{formatWon(amount || total)}</b> (
@@ -202,16 +189,16 @@ export function OtherClientNotice() {
   );
 }
 
-const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
-  `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
-
 export function PastPriceHint() {
   const { past } = useObservable(recognized);
   const isPriced = useObservable(eventDraft, ({ amount }) => amount > 0);
   if (!past || isPriced) return null;
+  const job = [past.clientName, past.itemName].filter(Boolean).join(' · ');
   return (
     <Notice id="evt-auto-price-hint">
-      <span>{`⚡ 과거 동일 내역 ${describePastPrice(past)}`}</span>
+      <span>
+        ⚡ 과거 동일 내역 [{job}] {formatWon(past.totalAmount)}
+      </span>
       <Button size="sm" onClick={takePastPrice}>
         이 금액으로 청구
       </Button>
@@ -225,56 +212,29 @@ const MOST_BILLS = 3;
 export function LessOwed() {
   const { id, title, client, amount, startDate } = useObservable(eventDraft);
   const party = client || knownClientIn(title);
-  if (amount || !hasFinancePermission()) return null;
-  const less = lessOwedIn(title, party);
-  const isCalledOff = !less && !id && callsOffBill(title, party);
-  const isChanged = !less && !id && changesOrder(title) && claimOn(party).open.length > 0;
-  if (!less && !isCalledOff && !isChanged) return null;
+  const less = !amount && hasFinancePermission() && lessOwed(title, party);
+  if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
   const sum = findAmounts(title)[0]?.value ?? 0;
-  const whenSaved = leaveToVoucher;
-  if (less === 'lost')
-    return (
-      <Choices id="evt-title-less-owed" question={`[${party}]에게 못 받게 된 돈이면 미수금에서 지웁니다.`}>
-        <Button
-          size="sm"
-          onClick={() =>
-            callCommand('openErpVoucherModal', '', {
-              ...voucherOf({ kind: 'received', party, sum }, startDate),
-              ...{ ledgerBook: '대손', memo: title, whenSaved },
-            })
-          }
-        >
-          {formatWon(sum)} 대손
-        </Button>
-      </Choices>
-    );
-  const isReturned = less === 'returned';
-  const isBought = less === 'allowed';
-  const open = claimOn(party, !isBought).open.map(({ row }) => row);
-  const what = isChanged
-    ? '바뀐 주문'
-    : isCalledOff
-      ? '취소된 일'
-      : `${isBought ? '깎인' : isReturned ? '돌려준' : '깎아 준'} 돈`;
-  const where = isBought ? '에서 산' : '에 청구한';
-  const how = isChanged
-    ? '금액을 고쳐'
-    : isCalledOff
-      ? '지우거나 금액을 고쳐'
-      : `금액을 ${formatWon(sum)} 줄여`;
+  const loss = { ...voucherOf({ kind: 'received', party, sum }, startDate), ledgerBook: '대손', memo: title };
+  const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const smaller = isReturned ? salesOf(party, sum) : open.filter(({ totalAmount }) => totalAmount >= sum);
-  const bills = isChanged ? changed : smaller;
+  const smaller = (less === 'returned' ? salesOf(party, sum) : open).filter((row) => row.totalAmount >= sum);
+  const bills = (less === 'changed' ? changed : smaller).map((row) => ({
+    id: row.id,
+    name: `${row.title} ${formatWon(row.totalAmount)}`,
+    fields: {},
+  }));
+  const offered = less === 'lost' ? [{ id: '', name: `${formatWon(sum)} 대손`, fields: loss }] : bills;
   return (
-    <Choices id="evt-title-less-owed" question={`${what}이면 [${party}]${where} 거래를 열어 ${how} 주세요.`}>
-      {bills.slice(-MOST_BILLS).map((row) => (
+    <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
+      {offered.slice(-MOST_BILLS).map(({ id, name, fields }) => (
         <Button
-          key={row.id}
+          key={id}
           size="sm"
-          onClick={() => callCommand('openErpVoucherModal', row.id, { whenSaved })}
+          onClick={() => callCommand('openErpVoucherModal', id, { ...fields, whenSaved: leaveToVoucher })}
         >
-          {row.title} {formatWon(row.totalAmount)}
+          {name}
         </Button>
       ))}
     </Choices>

@@ -56,7 +56,7 @@ import { monthQuestion, noteOnFormerMonth, noteOnRepeats, textOfDeleting } from 
 import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
-import { WITH_MONEY } from '../automatics/given';
+import { PICKED } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
 import { paymentOfForm, voucherOf } from '../automatics/open-money';
 import { isPriceUnsaid } from '../automatics/title-reading';
@@ -304,7 +304,7 @@ async function isClientSettled(): Promise<boolean> {
   const { client, title, amount } = eventDraft.get();
   const isTyped = eventDraft.originOf('client') === 'user';
   const open = !client && !isTyped && amount > 0 ? openClientIn(title) : undefined;
-  const isChosen = isTyped || eventDraft.originOf('client') === WITH_MONEY;
+  const isChosen = isTyped || eventDraft.originOf('client') === PICKED;
   const isAnswered = !isChosen || client === answersInForm.clientOf(title);
   const ask = isAnswered ? open && (() => askWhose(open)) : partyQuestion(client);
   if (!ask) return true;

@@ -1,7 +1,6 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
 import { withDiscount } from '../../../books/titles/discount';
-import { readMoney } from '../../../books/titles/money';
 import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
@@ -169,7 +168,8 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
     ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
   );
   // As the form reads it when the same words are typed there.
-  const read = price ?? readMoney(titleOf(reading, facts, [], true), party.name, true).price;
+  const parse = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
+  const read = parse.hasPrice ? parse : undefined;
   const sum = read?.rawSupplySum ?? 0;
   // What the client owes holds the VAT.
   const vatMode = read?.vatHint;
