@@ -164,17 +164,19 @@ async function indexOfTrades(): Promise<TradeIndex> {
     .sort()
     .reverse()
     .flatMap((day) => byDay.get(day)!);
+  const kindOf = ({ isPurchase, event }: Trade) =>
+    (isPurchase ? PURCHASE : 0) | (event.scope === 'shared' ? 0 : PRIVATE);
+  const kinds = new Uint8Array(trades.length);
   const ends: number[] = [];
   const texts: string[] = [];
   let end = 0;
   await forEachInSlices(trades, (trade) => {
+    kinds[ends.length] = kindOf(trade);
     texts.push(trade.words);
     end += trade.words.length + 1;
     ends.push(end);
   });
-  const kindOf = ({ isPurchase, event }: Trade) =>
-    (isPurchase ? PURCHASE : 0) | (event.scope === 'shared' ? 0 : PRIVATE);
-  const index = { trades, ends, text: texts.join('\n'), kinds: Uint8Array.from(trades, kindOf) };
+  const index = { trades, ends, text: texts.join('\n'), kinds };
   indexes.set(events, index);
   return index;
 }
