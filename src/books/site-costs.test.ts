@@ -12,6 +12,7 @@ import { getLedgerData, withLedgerData } from './rules/classify';
 import { withCostAnswer } from './rules/job-costs';
 import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/settlement/booking';
 import { boughtFor, boughtForClient, boughtForJob, sharedCostsOf, sitesNamedIn } from './site-costs';
+import { openClientIn } from './titles/smart-title';
 
 const CHURCH = '안양교회';
 const open = () => {
@@ -112,6 +113,7 @@ test('what a title says of its price names no site', () => {
   const sign = job({ id: 'sign', title: '안양교회 간판 180만원 (부가세 별도) 계약금 이체' });
   booksOf(sign, anEvent({ id: 'rent', start_date: '2026-03-12', client_name: '', ...rent }));
   expect([boughtForJob(sign), sitesNamedIn(rent.title, '', '2026-03-12').sites]).toEqual([0, []]);
+  expect(openClientIn('부가세 2기 38만원 납부')).toBeUndefined();
   close();
 });
 

@@ -12,8 +12,7 @@ import { isCalledLikePerson } from '../../korean/names/residents';
 import { isOfTrade } from '../../korean/trade-words';
 import { lastDayOfWork } from '../recurrence';
 import { ledgerSideOf } from '../rules/classify';
-import { DAYS_AROUND, wordsOf } from '../rules/job-costs';
-import { titleWithoutTag } from '../rules/ledger/details';
+import { DAYS_AROUND, wordsOfWork } from '../rules/job-costs';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
 import { withSpelling } from './memo-tags';
@@ -39,7 +38,7 @@ const MOST_OFFERED = 3;
 
 /** By the door, and of "김민수 분당 카페 인테리어" by 분당 and 분당카페. */
 function sitesOf({ title }: CalendarEvent): string[] {
-  const words = wordsOf(titleWithoutTag(title));
+  const words = wordsOfWork(title);
   const names = words.flatMap((word, at) =>
     /^\d/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
   );

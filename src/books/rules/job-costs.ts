@@ -87,15 +87,16 @@ const isAboutMoney = isWordFor(
   ...(['deposit', 'stage', 'rest', 'transfer', 'receive', 'means', 'came', 'pay'] as const),
   ...(['credit', 'owed', 'unpaid', 'discount'] as const),
 );
-/**
- * The words of a job's title that may name its site: no goods, no rooms, no sizes, and nothing about its price. "사무실 월세
- * 80만원+부가세" was spent on no "간판 180만원 (부가세 별도)".
- */
-export function siteWordsOf({ title }: CalendarEvent): string[] {
+/** The words of a title without those about its price: "간판 180만원 (부가세 별도) 계약금 이체" has the one 간판. */
+export function wordsOfWork(title: string): string[] {
   const order = orderInMessage(titleWithoutTag(title));
   const words = wordsOf(wordsLeft(order, [...findVat(order), ...findAmounts(order)]));
-  return words.filter((word) => !/^\d/.test(word) && !isNobody(word) && !isAboutMoney(word));
+  return words.filter((word) => !isAboutMoney(word));
 }
+
+/** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
+export const siteWordsOf = ({ title }: CalendarEvent) =>
+  wordsOfWork(title).filter((word) => !/^\d/.test(word) && !isNobody(word));
 /** How long before and after a job its material may be bought. */
 export const DAYS_AROUND = 31;
 
