@@ -18,6 +18,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
+import { orderInMessage } from '../../korean/chat';
 import { methodIn } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
 import { closeModal, goToField } from '../../ui';
@@ -147,10 +148,12 @@ export function takeMoney(option: MoneyOption | undefined): void {
   }
   const voucher = voucherOf(option, startDate);
   if (voucher) {
+    // "안녕하세요 하늘카페입니다 잔금 이체했습니다" would stand in the ledger as what was paid for.
+    const note = orderInMessage(title) === title ? title : '';
     callCommand('openErpVoucherModal', '', {
       ...voucher,
       payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
-      memo: option.kind === 'carried' ? '전기이월' : title,
+      memo: option.kind === 'carried' ? '전기이월' : note,
       whenSaved: leaveToVoucher,
     });
     return;

@@ -1019,8 +1019,10 @@ test('a payment that the words and the books agree on is booked without a questi
   await enter('서울식당 잔금 70만원 받음');
   await page.waitForSelector('#evt-title-unpriced >> text=저장하면: 서울식당 수금 700,000원 → 남은 미수 0원');
   await save(page);
-  await enter('해동상회 40만원 입금');
+  await enter('안녕하세요 해동상회입니다 40만원 이체했습니다 확인 부탁드려요');
   await page.click('#evt-title-unpriced >> text=밀린 40만원 받음');
+  // A greeting is nothing that was paid for.
+  expect(await page.inputValue('#erp-v-memo')).toBe('');
   await run(page, 'saveErpVoucher');
   await page.waitForSelector('#event-modal', { state: 'hidden' });
   await enter('해동상회 10만원만 받음 나머지 다음달');
