@@ -194,6 +194,7 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['김목수', '목공'],
     ['김반장', '하도급비'],
     ['', '철거 인부 3명'],
+    ['', '다온약국 목수 두명'],
     ['', '미장 김반장 25만원 현금'],
     ['', '김타일 이틀 56만 줌'],
     ['박전기', '이틀'],
@@ -206,7 +207,7 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['', '정전기 매트'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual([...Array(9).fill('none'), ...Array(5).fill('inclusive')]);
+  expect(modes).toEqual([...Array(10).fill('none'), ...Array(5).fill('inclusive')]);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 

@@ -1,6 +1,6 @@
 /** Asks for what an order about money leaves open: how much it is, and what kind of money. */
 
-import { isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { isPaidForWork, isUntaxedCost } from '../../../books/documents/carry-over';
 import { isSupplier } from '../../../books/party/directory';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
@@ -65,7 +65,7 @@ function entryFor(
 ): AiLedgerSpec | undefined {
   const { itemName = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
   const isSpent = kind === 'spent';
-  const isUntaxed = request.vatMode === 'none' || isWages(itemName) || isUntaxedCost(itemName);
+  const isUntaxed = request.vatMode === 'none' || isPaidForWork(party, itemName) || isUntaxedCost(itemName);
   // What a client's job takes was bought from somebody else.
   const isForJob = isSpent && !party;
   const isOwed =
