@@ -204,6 +204,7 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
 
   // Another name in the link is another person, and doesn't rename this one.
   await device.goto(`${device.url()}?ws=firm-5&role=staff&user=새직원`);
+  await says(device, '회사 캘린더에 연결되었습니다');
   await shows(device, '새직원', 'STAFF');
   expect((await rowsOn(device, 'users')).map(({ name }) => name)).toContain(USERS.staff.name);
 

@@ -194,6 +194,8 @@ const partner = async (code: string) => {
   const page = await openNewDevice(`?ws=${code}&role=admin&user=공동대표`);
   await page.fill('#finance-pin-input', '1111');
   await page.keyboard.press('Enter');
+  // What is open until then is closed for the new member.
+  await says(page, '회사 캘린더에 연결되었습니다');
   await shows(page, '공동대표', 'ADMIN');
   return page;
 };
@@ -292,6 +294,7 @@ test('the first PIN is the owner’s to set, also for whoever has code and passw
   await says(pc, '첫 PIN 번호는 대표님이');
   // Without a PIN, a name is all that it takes to be the owner there.
   const other = await openNewDevice(`?ws=rights-4&user=${USERS.admin.name}`);
+  await says(other, '회사 캘린더에 연결되었습니다');
   await shows(other, USERS.admin.name, 'ADMIN');
   expect(await DEEDS['set PIN']!(other)).toBe(false);
   await says(other, '회사 캘린더를 처음 만든 기기에서');
