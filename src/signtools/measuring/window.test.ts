@@ -25,16 +25,17 @@ const summary = (page: Page) =>
       .getMesuroBridge()
       .getSummary(),
   );
-/** To be called before what the notice is about: it fades soon. */
-const noticed = (editor: FrameLocator, text: string) =>
-  editor.locator('.mesuro-notice').evaluate(
-    (notice, text) =>
-      new Promise<void>((done) => {
-        const look = () => notice.textContent!.includes(text) && done();
-        new MutationObserver(look).observe(notice, { childList: true, characterData: true, subtree: true });
-      }),
-    text,
-  );
+/** The editor's notices fade soon. Returns how to wait for one that is shown from now on. */
+async function followNotices(editor: FrameLocator) {
+  const notices = await editor.locator('.mesuro-notice').evaluateHandle((notice) => {
+    const shown: (string | null)[] = [];
+    const note = () => shown.push(notice.textContent);
+    new MutationObserver(note).observe(notice, { childList: true, characterData: true, subtree: true });
+    return shown;
+  });
+  return async (text: string) =>
+    expect.poll(async () => (await notices.jsonValue()).join('\n')).toContain(text);
+}
 const sizesOf = async (page: Page) =>
   (await summary(page)).items.map(({ widthMm, heightMm }) => [widthMm, heightMm]);
 
@@ -105,9 +106,9 @@ test.each([false, true])(
     await editor.getByText('작업 ▾').click();
     const chooser = page.waitForEvent('filechooser');
     await editor.getByText('📂 열기').click();
-    const isLoaded = noticed(editor, '📂 프로젝트 파일을 불러왔습니다!');
+    const tells = await followNotices(editor);
     await (await chooser).setFiles(project);
-    await isLoaded;
+    await tells('📂 프로젝트 파일을 불러왔습니다!');
     expectSizes(await sizesOf(page), measured, 0.002);
     await page.locator('#zrw-live-advisor', { hasText: '실측 3건 완료' }).waitFor({ state: 'attached' });
 
@@ -351,14 +352,11 @@ test('a photo can be pasted as soon as the workspace is open; a damaged one chan
   const editor = page.frameLocator('#mesuro-iframe');
   await editor.getByText('현장 사진에서 실제 규격을 측정하세요').waitFor();
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('mesuro-iframe');
-  for (const [content, text] of [
-    [PHOTO, '📋 클립보드 사진을 불러왔습니다!'],
-    ['<svg', '사진을 읽을 수 없습니다'],
-  ] as const) {
-    const isTold = noticed(editor, text);
-    await pasteAt(editor.locator('body'), content);
-    await isTold;
-  }
+  const tells = await followNotices(editor);
+  await pasteAt(editor.locator('body'), PHOTO);
+  await tells('📋 클립보드 사진을 불러왔습니다!');
+  await pasteAt(editor.locator('body'), '<svg');
+  await tells('사진을 읽을 수 없습니다');
   expect(await summary(page)).toMatchObject({ hasImage: true });
 });
 
