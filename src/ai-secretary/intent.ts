@@ -181,6 +181,8 @@ export type IntentOf<Name extends ActionName> = Extract<ParsedIntent, { action: 
 
 export const intent = <Name extends ActionName>(action: Name, params: Params[Name], reply = '') =>
   ({ action, params, reply }) as IntentOf<Name>;
+/** The assistant answers, and does nothing. */
+export const sayOnly = (reply: string) => intent('none', {}, reply);
 
 // ---- a model's answer
 

@@ -241,9 +241,7 @@ export const isHolidayName = (word: string): boolean =>
 
 /** 광복절, 추석 연휴 */
 function holiday({ holiday: said, all }: Groups, sense: Required<Sense>): Days | undefined {
-  const name = new RegExp(
-    `^(?:${meaningOf(HOLIDAYS, said)})${all ? '' : '(?!연휴)'}|·(?:${meaningOf(HOLIDAYS, said)})`,
-  );
+  const name = new RegExp(`(?:^|·)(?:${meaningOf(HOLIDAYS, said)})${all ? '' : '(?!연휴)'}`);
   const isMeant = (day: string) => name.test(getKoreanHolidayName(day) ?? '');
   // The nearest one in the wanted direction. What is just past or about to come may be meant as well.
   const [back, ahead] = { ahead: [30, 400], back: [400, 30], around: [90, 300] }[sense.looking] as [
@@ -410,9 +408,8 @@ function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
   });
 }
 
-const LASTS = new RegExp(raw`^\s?${LENGTH}\s?(?:간|동안)(?:에|은|만)?(?![가-힣])`);
-/** 내일부터 이틀 */
-const LASTS_FROM = new RegExp(raw`^\s?${LENGTH}(?:\s?(?:간|동안))?(?![가-힣])`);
+/** 내일 이틀간, 내일부터 이틀 */
+const LASTS = new RegExp(raw`^\s?${LENGTH}(?<long>\s?(?:간|동안)(?:에|은|만)?)?(?![가-힣])`);
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
 export function findDays(said: string, { today, looking = 'ahead' }: Sense): DaySpan[] {
   const sense = { today, looking };
@@ -441,11 +438,11 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     else found.push(span);
   }
   return found.map((span) => {
+    const { 0: said = '', groups = {} } = LASTS.exec(text.slice(span.end)) ?? {};
     const isFrom = text.slice(0, span.end).endsWith('부터');
-    const lasts = span.from === span.to && (isFrom ? LASTS_FROM : LASTS).exec(text.slice(span.end));
-    if (!lasts) return span;
-    const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
-    return { ...span, to, end: span.end + lasts[0].length, isRough: false };
+    if (!said || span.from !== span.to || !(isFrom || groups['long'])) return span;
+    const to = addDays(dayAway(span.from, groups, 1), -1);
+    return { ...span, to, end: span.end + said.length, isRough: false };
   });
 }
 

@@ -35,36 +35,25 @@ const SIZES = FORMS.map((form) => ({
   pattern: new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
 }));
 
-const PAPERS = new Map([
-  ['a0', [841, 1189]],
-  ['a1', [594, 841]],
-  ['a2', [420, 594]],
-  ['a3', [297, 420]],
-  ['a4', [210, 297]],
-  ['a5', [148, 210]],
-  ['b2', [515, 728]],
-  ['b3', [364, 515]],
-  ['b4', [257, 364]],
-]);
-const MILLIMETRES = new Map([
-  ['m', 1000],
-  ['미터', 1000],
-  ['cm', 10],
-  ['센치', 10],
-  ['센티', 10],
-]);
+/** Each paper is half of the one before: A1 of A0, which has 841x1189, and B1 of B0. */
+function sidesOfPaper([series = '', number]: string): number[] {
+  let [short, long] = /a/i.test(series) ? [841, 1189] : [1030, 1456];
+  for (let half = 0; half < Number(number); half++) [short, long] = [Math.floor(long / 2), short];
+  return [short, long];
+}
+/** In millimetres; 미리 and mm are those. */
+const UNITS: Record<string, number> = { m: 1000, 미터: 1000, cm: 10, 센치: 10, 센티: 10 };
 const SIDES = /(\d[\d,]*(?:\.\d+)?)\s?(mm|cm|m|미리|센치|센티|미터)?/gi;
 
 function sidesIn(size: string): number[] {
-  const paper = PAPERS.get(size.toLowerCase());
-  if (paper) return paper;
+  if (/^[AB]\d$/i.test(size)) return sidesOfPaper(size);
   if (/(?:[VWA]|Hz|k?g|인치)$/i.test(size)) return [];
   const found = [...size.matchAll(SIDES)];
   // "1.2x0.9m" has its unit at the end.
   const last = found.at(-1)?.[2];
   return found.map(
     ([, number, unit = last]) =>
-      Number(number!.replaceAll(',', '')) * (MILLIMETRES.get(unit?.toLowerCase() ?? '') ?? 1),
+      Number(number!.replaceAll(',', '')) * (UNITS[unit?.toLowerCase() ?? ''] ?? 1),
   );
 }
 

@@ -14,19 +14,10 @@ export interface TimeSpan extends Span<'time'> {
 
 const raw = String.raw;
 
-/** Each part of the day with the hour that stands for it, and the hours that are counted from noon in it. */
-const PARTS: Record<string, { hour: number; isLate: boolean }> = {
-  오전: { hour: 9, isLate: false },
-  새벽: { hour: 6, isLate: false },
-  아침: { hour: 8, isLate: false },
-  점심: { hour: 12, isLate: true },
-  낮: { hour: 12, isLate: true },
-  오후: { hour: 14, isLate: true },
-  저녁: { hour: 18, isLate: true },
-  밤: { hour: 21, isLate: true },
-  am: { hour: 9, isLate: false },
-  pm: { hour: 14, isLate: true },
-};
+/** Each part of the day with the hour that stands for it. */
+const PARTS: Record<string, number> = {
+  오전: 9, 새벽: 6, 아침: 8, 점심: 12, 낮: 12, 오후: 14, 저녁: 18, 밤: 21, am: 9, pm: 14,
+}; // biome-ignore format: a list of words
 const PART = '오전|오후|새벽|아침|점심|저녁|낮|밤';
 
 const two = (number: number) => String(number).padStart(2, '0');
@@ -37,7 +28,7 @@ function minutesOf(hourText: string, minute: number, part = ''): number | undefi
   const hour = readNumeral(hourText) % 24;
   if (readNumeral(hourText) > 24 || minute > 59) return undefined;
   const isLate = part
-    ? PARTS[part.toLowerCase()]!.isLate
+    ? PARTS[part.toLowerCase()]! >= 12
     : hour >= 1 && hour <= 6 && !hourText.startsWith('0');
   // 밤 12시 and 오전 12시 are midnight, 낮 12시 is noon.
   if (hour === 12) return (/^(?:오전|새벽|밤|저녁|am)$/i.test(part) ? 0 : 12) * 60 + minute;
@@ -75,7 +66,7 @@ const FORMS: readonly Form[] = [
   // 저녁에, 오후, 점심때, 아침 일찍, 점심 먹고, but not 점심 2만원
   form(
     raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=${END})(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
-    ({ part = '' }) => PARTS[part]!.hour * 60,
+    ({ part = '' }) => PARTS[part]! * 60,
   ),
   // 하루종일, 온종일; 종일반 is a course.
   form(raw`${START}(?:하루\s?|온\s?)?종일(?=$|[^가-힣])`, () => ALL_DAY),

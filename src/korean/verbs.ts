@@ -41,6 +41,9 @@ export interface VerbSpan extends Span<'verb'> {
   isNegated: boolean;
 }
 
+/** Money has come or gone, or is to: 받았어, 보내야 돼. */
+export const isOfMoney = ({ verb }: Pick<VerbSpan, 'verb'>) => verb === 'receive' || verb === 'pay';
+
 const raw = String.raw;
 
 /** Nouns that take 하다 or 되다. */

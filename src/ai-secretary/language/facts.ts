@@ -99,6 +99,7 @@ export interface Word extends Span<'word'> {
   sense?: Sense | undefined;
 }
 export const isWord = (span: Span): span is Word => span.kind === 'word';
+export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
 export interface Facts {
   parties: PartySpan[];
@@ -113,6 +114,9 @@ export interface Facts {
   /** All that was found, and the words between, in the order of the text. */
   spans: (Span | Word)[];
 }
+
+export const hasSense = ({ senses }: Facts, ...wanted: readonly Sense[]) =>
+  wanted.some((sense) => senses.has(sense));
 
 const WORDS = new RegExp(`[^\\s${UNDERSTOOD}]+`, 'g');
 const MARKS_AROUND = /^[,.!?~"'“”‘’()[\]:;/|·-]+|[,.!?~"'“”‘’()[\]:;/|·-]+$/g;

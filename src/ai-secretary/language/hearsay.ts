@@ -1,6 +1,6 @@
 /** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
 import { wordsFor } from '../../korean/vocabulary';
-import { intent } from '../intent';
+import { sayOnly } from '../intent';
 import { isWord } from './facts';
 import { isTradeWord } from './ledger/goods';
 import type { Rule } from './questions/rule';
@@ -23,15 +23,10 @@ const hasOtherTopic = ({ facts, party }: Reading) =>
       (/[가-힣][은는]$|^그러/.test(span.text) || (!party.name && /[가-힣][이가]$/.test(span.text))),
   );
 
-const OF_OTHERS = intent(
-  'none',
-  {},
+const OF_OTHERS = sayOnly(
   '💬 다른 곳의 금액으로 들려 아무것도 적지 않았습니다. 우리 거래면 "[거래처명] 간판 300만원"처럼 거래처와 금액만 말씀해 주세요.',
 );
-
-const NOT_SETTLED = intent(
-  'none',
-  {},
+const NOT_SETTLED = sayOnly(
   '💬 아직 정해진 금액이 아니라 아무것도 적지 않았습니다. 정해지면 "[거래처명] 간판 300만원"처럼 말씀해 주세요.',
 );
 

@@ -3,7 +3,7 @@
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
 import { isSupply } from '../../korean/trade-words';
-import { intent, type ParsedIntent } from '../intent';
+import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { YES_WORD } from './approval';
 import { CORRECTS } from './corrections';
@@ -90,7 +90,7 @@ function askedOfParty(reading: Reading): ParsedIntent | undefined {
 
 function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
-  if (isSmallTalk(text)) return intent('none', {}, SMALL_TALK_REPLY);
+  if (isSmallTalk(text)) return sayOnly(SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   const other = seesMoney === false ? undefined : askedOfParty(reading);
   if (other) return other;

@@ -4,9 +4,9 @@ import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
-import { isPredicate, type VerbSpan } from '../../korean/verbs';
+import { isOfMoney, isPredicate } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
-import { type Facts, isWord, readFacts, type Sense } from './facts';
+import { type Facts, isVerb, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
 import { withSpaces } from './spacing';
 
@@ -219,10 +219,9 @@ export const saysHowPaid = ({ facts: { spans } }: Reading, isJob: boolean): bool
   spans.some((span) => !isFiller(span)) &&
   spans.every((span) => {
     if (isWord(span)) return OF_PAYMENT.includes(span.sense) || (isJob && span.text === '아직');
-    if (span.kind !== 'verb') return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
-    const { verb, mood, isNegated } = span as VerbSpan;
-    const isOfMoney = verb === 'receive' || verb === 'pay';
-    if (!isJob) return isOfMoney && mood === 'done' && !isNegated;
-    return (isOfMoney || verb === 'add' || verb === 'work') && (mood === 'done' || mood === 'coming');
+    if (!isVerb(span)) return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
+    const { verb, mood, isNegated } = span;
+    if (!isJob) return isOfMoney(span) && mood === 'done' && !isNegated;
+    return (isOfMoney(span) || verb === 'add' || verb === 'work') && (mood === 'done' || mood === 'coming');
   });
 const isFiller = (span: Span) => isWord(span) && span.sense === 'filler';

@@ -1,14 +1,14 @@
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../intent';
+import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
 import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, bankBalance, screen, shareCentre } from './questions/answers';
+import { askedByName, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
 import { askedDays, isChange, isTask, type Rule } from './questions/rule';
@@ -29,9 +29,7 @@ const firstOf =
 
 // ---- screens
 
-const HOW_TO_SEND = intent(
-  'none',
-  {},
+const HOW_TO_SEND = sayOnly(
   '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
 );
 const messenger: Rule = (reading) => {
@@ -50,14 +48,7 @@ const shareSchedule: Rule = (reading) => {
   return days && !reading.party.name && SHARES_DAYS.test(reading.text) && intent('copy_schedule', days);
 };
 
-// ---- memory, briefing, mail, post-its
-
-const listMemories: Rule = ({ text }) =>
-  /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/.test(text) &&
-  intent('list_memories', {});
-
-const brief: Rule = ({ text }) =>
-  /브리핑(?!\s*메일)|챙길\s*[일거것]|요약\s*보고/.test(text) && intent('boss_briefing', {});
+// ---- mail, post-its
 
 const scheduleMail: Rule = ({ text, party: { name } }) =>
   // 스카이차 예약해줘 orders a lift.
@@ -92,16 +83,31 @@ const memos: Rule = ({ text, facts }) => {
   );
 };
 
-// ---- how things are done
+// ---- what a word alone asks for
 
-const tips: Rule = ({ text }) => {
-  if (/숨기|보안(?!문)|잠금(?!장치)/.test(text) && /직원|매출|견적|단가/.test(text))
-    return intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
-  return (
-    /앱\s*비밀번호|네이버\s*메일|smtp/i.test(text) &&
-    intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' })
-  );
-};
+const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
+  [
+    /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/,
+    intent('list_memories', {}),
+  ],
+  [
+    /^(?=.*(?:직원|매출|견적|단가)).*(?:숨기|보안(?!문)|잠금(?!장치))/,
+    intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' }),
+  ],
+  [
+    /앱\s*비밀번호|네이버\s*메일|smtp/i,
+    intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' }),
+  ],
+  [/브리핑(?!\s*메일)|챙길\s*[일거것]|요약\s*보고/, intent('boss_briefing', {})],
+  // 통장 잔액 얼마야, 시재 얼마 있어
+  [
+    /(?:통장|은행|계좌|현금|회사)\S*\s(?:잔[고액]|돈|얼마나?\s(?:있|남)|내역)|(?<![가-힣])(?:시재|잔고)/,
+    sayOnly(
+      '🏦 통장 잔액은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
+    ),
+  ],
+];
+const byWord: Rule = ({ text }) => BY_WORD.find(([words]) => words.test(text))?.[1];
 
 /** Screens by what names them among other words. */
 const SCREENS: readonly (readonly [ScreenKey, RegExp])[] = [
@@ -130,16 +136,7 @@ const screens: Rule = (reading) => {
   return key !== undefined && !reading.facts.amounts.length && screen(key)(reading);
 };
 
-const QUESTIONS: readonly Rule[] = [
-  tips,
-  brief,
-  bankBalance,
-  figuresOfOther,
-  contact,
-  items,
-  askedByName,
-  schedule,
-];
+const QUESTIONS: readonly Rule[] = [byWord, figuresOfOther, contact, items, askedByName, schedule];
 /** 외상값 200 이체 */
 const SHORT_SUM = new RegExp(String.raw` \d{2,4} ${wordsFor('receive', 'pay', 'credit')}`);
 /** Nothing is asked by an order, or by what is still to be done: 하늘카페 견적서 보내기. */
@@ -155,12 +152,11 @@ const asked: Rule = (reading) => {
 
 const RULES = firstOf([
   hearsay,
-  listMemories,
   readCorrectedPrice,
   readLedgerOrder,
   readSettledParty,
-  readDeleteOrder,
   readCompleteOrder,
+  readDeleteOrder,
   readMoveOrder,
   readNewEvent,
   shareSchedule,

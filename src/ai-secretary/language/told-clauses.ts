@@ -1,12 +1,11 @@
 /** What is told in several clauses. */
 
-import type { VerbSpan } from '../../korean/verbs';
+import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { TOOK_HERE } from './ledger/kinds';
 import { type Reading, readSentence, type Surroundings } from './reading';
 
 const MOVES = new RegExp(wordsFor('transfer'));
-const isMoney = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'pay';
 
 /** 간판 120만원 반은 받았고 나머지는 다음달에 준대: whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
@@ -17,8 +16,10 @@ export function readTold(said: string, surroundings: Surroundings): Reading {
   const isDue = facts.days.some((day) => isAfter(day) && day.to > reading.today);
   const isToCome =
     (isDue && MOVES.test(text.slice(told.length))) ||
-    facts.verbs.some((verb) => isAfter(verb) && isMoney(verb) && (verb.isNegated || verb.mood === 'coming'));
-  const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isMoney(verb));
+    facts.verbs.some(
+      (verb) => isAfter(verb) && isOfMoney(verb) && (verb.isNegated || verb.mood === 'coming'),
+    );
+  const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isOfMoney(verb));
   return hasMoved && isToCome && facts.amounts.length > 0 && !facts.amounts.some(isAfter)
     ? readSentence(told.replace(/(?:고|는데|지만)$/, '어'), surroundings)
     : reading;

@@ -7,6 +7,7 @@ import type { DaySpan } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
 import { isNobody } from '../../korean/trade-words';
+import { isOfMoney } from '../../korean/verbs';
 import { findCalendarEventsForAiAction } from '../actions/events/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
@@ -16,6 +17,7 @@ import {
   type MemoryToSave,
   type ParsedIntent,
   readModelIntent,
+  sayOnly,
   type WantedEvent,
 } from '../intent';
 import { newEventOf } from '../language/events/new-event';
@@ -137,7 +139,7 @@ function withEntry(
     return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
   const { senses, verbs } = reading.facts;
   // 외상값 털었어 may be said by either side.
-  const isMoved = tellsOfMoney(reading) || verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  const isMoved = tellsOfMoney(reading) || verbs.some(isOfMoney);
   const told = isMoved && readEntry(reading, vendorName)?.entry.entryType;
   const isOtherSum = own !== undefined && own.amount !== entry.amount;
   // 50만원인데 반만 받았대: the model may have worked it out.
@@ -227,8 +229,7 @@ function asksToRemember({ text, facts }: Reading): boolean {
 }
 
 /** Something that the words don't name was to be done: they may be enough for a card of their own. */
-const byOwnWords = (reading: Reading): ParsedIntent =>
-  readWithoutModel(reading) ?? intent('none', {}, HOW_TO_ORDER);
+const byOwnWords = (reading: Reading): ParsedIntent => readWithoutModel(reading) ?? sayOnly(HOW_TO_ORDER);
 
 /** The event of another client than the one who was named isn't meant. */
 function ofNamedParty<Wanted extends WantedEvent>(reading: Reading, wanted: Wanted): Wanted {

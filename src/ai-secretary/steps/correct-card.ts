@@ -5,7 +5,7 @@ import { isNoParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { hasSum } from '../../korean/money/amounts';
 import { withNewName } from '../../korean/names/parties';
-import { findVerbs, type Verb } from '../../korean/verbs';
+import { findVerbs, isOfMoney, type Verb } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { proposeAgain } from '../actions/events/new-event';
 import { askWhatMoney, choicesFor, dropWaitingEntry, withCorrection } from '../actions/ledger/entry-card';
@@ -63,7 +63,7 @@ function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): r
 
 /** 미소치과 완납, but not 미소치과가 입금한 거야 */
 const tellsOfMoney = (text: string) =>
-  findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'modifier');
+  findVerbs(text).some((verb) => isOfMoney(verb) && verb.mood !== 'modifier');
 
 /** 한솥도시락, said at the card of a cost that has no shop yet. */
 function newNameIn(text: string, known: Surroundings): string {

@@ -5,7 +5,7 @@ import { liveEngine } from '../../ai-engine/screens/status';
 import { cardOf } from '../actions/ledger/entry-card';
 import { conversation, conversationId, findMessage, say } from '../conversation';
 import { tellNoCredit } from '../credit';
-import { intent, type ParsedIntent } from '../intent';
+import { type ParsedIntent, sayOnly } from '../intent';
 import { readWithoutModel } from '../language/last-resort';
 import { readSentence, type Surroundings } from '../language/reading';
 import { readTold } from '../language/told-clauses';
@@ -96,7 +96,7 @@ export async function askModel(
   // Beside a card, words that a model only talked about correct it and are no note: 부가세는 빼야지.
   const isNoAnswer = mended.action === 'create_memo' || mended.reply === HOW_TO_ORDER;
   const isAboutCard = cards.isHeld && result.data.action === 'none' && isNoAnswer;
-  const order = isAboutCard ? intent('none', {}, '💬 그 말씀은 카드에 넣지 못했습니다.') : mended;
+  const order = isAboutCard ? sayOnly('💬 그 말씀은 카드에 넣지 못했습니다.') : mended;
   const answer = cards.isLate() ? asProposal(order) : order;
   await cards.answerWith(() => carryOut(text, answer), answer);
   if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);

@@ -161,15 +161,7 @@ function indexOf(names: PartyNames): Index {
   }, true);
   add((name) => otherOrders(withoutLegalForm(name).trim()).map(keyOf));
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
-  const residents = new Map<string, Set<string>>();
-  for (const name of names)
-    for (const said of Object.values(residentOf(name) ?? {}))
-      residents.set(said, (residents.get(said) ?? new Set()).add(name));
-  add((name) =>
-    Object.values(residentOf(name) ?? {})
-      .filter((said) => residents.get(said)!.size === 1)
-      .map(keyOf),
-  );
+  add((name) => Object.values(residentOf(name) ?? {}).map(keyOf));
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const beginning = key.slice(0, 2);
@@ -184,7 +176,6 @@ function indexOf(names: PartyNames): Index {
       // "분당 김영희", where 김영희 was said to be 김영희(수원)
       (isCalledLikePerson(spelling) &&
         names.some((other) => other !== name && other.endsWith(` ${spelling}`))) ||
-      (residents.get(spelling)?.size ?? 0) > 1 ||
       byKey.get(key)?.others.length ||
       byBeginning
         .get(key.slice(0, 2))

@@ -5,7 +5,7 @@ import { type DaySpan, readLength } from '../../../korean/days';
 import type { Span } from '../../../korean/span';
 import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../../intent';
+import { intent, type ParsedIntent, sayOnly } from '../../intent';
 import type { Facts } from '../facts';
 import { isAboutLedger, isInstead } from '../ledger/refusals';
 import { type Reading, readSentence } from '../reading';
@@ -54,8 +54,6 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
   // 55만원 카드 취소했어 is about a payment.
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
-  // 완료 취소 takes back a mark, and deletes no job.
-  if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const [sum] = facts.amounts;
   const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
   const { date, keyword, isLastCreated } = target;
@@ -174,9 +172,7 @@ export function readCorrectedPrice(said: Reading): ParsedIntent | undefined {
     : undefined;
 }
 
-const ASKS_WHERE_TO = intent(
-  'none',
-  {},
+const ASKS_WHERE_TO = sayOnly(
   '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
 );
 /** 끝나는 날만 하루 미뤄줘: the job itself stays where it is. */

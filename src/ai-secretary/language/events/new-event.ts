@@ -10,7 +10,7 @@ import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
-import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
+import { type Facts, hasSense, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
 import {
   isAsking,
@@ -22,7 +22,7 @@ import {
   readSentence,
 } from '../reading';
 import { asWork, lookingOf } from '../work-done';
-import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
+import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
 /** With the days of the calendar. */
 function factsOfJob(reading: Reading): Facts {
@@ -33,15 +33,13 @@ function factsOfJob(reading: Reading): Facts {
   return { ...facts, times };
 }
 
-function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
+function isNewEvent(reading: Reading, facts: Facts): boolean {
   const { text } = reading;
+  const { senses, verbs, days, times, spans } = facts;
   if (OPENS_WINDOW.test(text)) return false;
   if (isCalendarOrder(reading.facts)) return true;
   if (reading.isQuoteDraftRequest) return false;
-  if (
-    ['sale', 'purchase', 'credit', 'order', 'book', 'offCalendar'].some((sense) => senses.has(sense as Sense))
-  )
-    return false;
+  if (hasSense(facts, 'sale', 'purchase', 'credit', 'order', 'book', 'offCalendar')) return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
   // 하늘카페 지난달 미수금 80만원 등록해줘: a debt belongs into the books.
@@ -217,25 +215,24 @@ export const TELLS = new RegExp(
 );
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
-const isPlan = ({ today, text }: Reading, { senses, verbs, days, amounts }: Facts): boolean =>
-  days.some(({ from, isRough }) => from > today && !isRough) &&
+const isPlan = ({ today, text }: Reading, facts: Facts): boolean =>
+  facts.days.some(({ from, isRough }) => from > today && !isRough) &&
   // 금요일 중도금 200만원 받기 is one, and 금요일 간판 200만원 a price.
-  (!amounts.length || /기[.!~]*$/.test(text)) &&
-  !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
-  verbs.every(({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood));
+  (!facts.amounts.length || /기[.!~]*$/.test(text)) &&
+  !hasSense(facts, 'question', 'order', 'instead', 'mistake') &&
+  facts.verbs.every(
+    ({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood),
+  );
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);
-  const { senses, verbs, days, times, spans } = facts;
+  const { verbs, days, times, spans } = facts;
   // "아니 4시로" and "그중에 10만원은 미소치과꺼" are about what was said before.
   if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
   const title = titleOf(reading, facts, []);
   const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
-  if (
-    !isPlan(reading, facts) &&
-    (isOther || reading.isAnalyticalOrCreative || NO_JOB.some((sense) => senses.has(sense)))
-  )
+  if (!isPlan(reading, facts) && (isOther || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB)))
     return undefined;
   const hasGoods = spans.some(
     (span) => isVerb(span) || (isWord(span) && !span.sense && !/^(?:더|또|다시|추가로)$/.test(span.text)),

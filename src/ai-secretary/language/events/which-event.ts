@@ -1,12 +1,10 @@
 /** Which event of the calendar an order is about. */
 
 import type { Span } from '../../../korean/span';
-import type { VerbSpan } from '../../../korean/verbs';
-import { intent, type WantedEvent } from '../../intent';
-import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
+import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
+import { sayOnly, type WantedEvent } from '../../intent';
+import { type Facts, hasSense, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import type { Reading } from '../reading';
-
-export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
 export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
@@ -15,16 +13,13 @@ export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move'
 /** Whether another order follows: 취소하고 …, but not 수정해서 …, which only says how. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
   mood === 'link' && text.slice(start, end).endsWith('고');
-export const ONE_EVENT_AT_A_TIME = intent(
-  'none',
-  {},
+export const ONE_EVENT_AT_A_TIME = sayOnly(
   '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
 );
 
 export const isWork = ({ verb }: VerbSpan) => verb === 'work';
 
-export const movesMoney = ({ verbs, senses }: Facts) =>
-  !senses.has('calendar') && verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+export const movesMoney = ({ verbs, senses }: Facts) => !senses.has('calendar') && verbs.some(isOfMoney);
 
 /** Words that say how to find an event, but are no part of its name. */
 const NO_NAME: readonly (Sense | undefined)[] = [
@@ -77,17 +72,16 @@ export function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
 }
 
 /** Whether the sentence can be about an event that stands in the calendar. */
-export function isAboutEvent({ text, party }: Reading, { senses, verbs, days, times }: Facts): boolean {
-  const names = (...wanted: readonly Sense[]) => wanted.some((sense) => senses.has(sense));
-  if (names(...OF_BOOKS, 'offCalendar', 'order', 'instead')) return false;
+export function isAboutEvent({ text, party }: Reading, facts: Facts): boolean {
+  if (hasSense(facts, ...OF_BOOKS, 'offCalendar', 'order', 'instead')) return false;
   // Notes, memories and scheduled mails are no events: 메모 전부 지워줘.
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
-  const isOfDay = days.length > 0 || times.length > 0;
   return (
-    isOfDay ||
-    verbs.some(isWork) ||
-    names('calendar', 'all', 'just') ||
-    (party.name !== '' && !names('paper'))
+    facts.days.length > 0 ||
+    facts.times.length > 0 ||
+    facts.verbs.some(isWork) ||
+    hasSense(facts, 'calendar', 'all', 'just') ||
+    (party.name !== '' && !facts.senses.has('paper'))
   );
 }
 

@@ -7,10 +7,10 @@ import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
-import type { VerbSpan } from '../../../korean/verbs';
+import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
-import { type Facts, isWord } from '../facts';
+import { type Facts, isVerb, isWord } from '../facts';
 import type { Reading } from '../reading';
 import { asWork } from '../work-done';
 import { goodsOf, isSomebody, isThing } from './goods';
@@ -90,7 +90,7 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
 
 /** 장부에, 등록해줘: the order to write it down, which no title has. */
 const isOrderToBook = (span: Span) =>
-  (span.kind === 'verb' && ['add', 'handle'].includes((span as VerbSpan).verb)) ||
+  (isVerb(span) && (span.verb === 'add' || span.verb === 'handle')) ||
   (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
 
 /** The sentence as a title of the job form, whose reader tells what the money may be. */
@@ -178,7 +178,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const { senses, verbs, vat, spans } = facts;
   const sum = sumIn(text, facts);
   if (!sum) return undefined;
-  const isMoved = verbs.some(({ verb, isNegated }) => !isNegated && (verb === 'pay' || verb === 'receive'));
+  const isMoved = verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
   // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && isMoved && !/에\s?$/.test(text.slice(start, end + 1));

@@ -12,11 +12,8 @@ import {
   isSupply,
   PERSON,
 } from '../../../korean/trade-words';
-import type { Verb, VerbSpan } from '../../../korean/verbs';
 import { isWordFor, wordsFor } from '../../../korean/vocabulary';
-import { type Facts, isWord } from '../facts';
-
-// ---- what for
+import { type Facts, isVerb, isWord } from '../facts';
 
 /** The particle of whoever was paid or has paid: 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum. */
 export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
@@ -46,7 +43,6 @@ export function isThing(word: string): boolean {
   return isProductWord(priced) || isSupply(priced) || !/(?:[값비대금분치거꺼것]|^\d\S*|^)$/.test(word);
 }
 
-const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
   (isWord(span) && !span.sense) ||
@@ -134,7 +130,3 @@ export const isOwnCost = (words: string) =>
       .join(' '),
   ) &&
     (isBill(words) || isUntaxedCost(words) || words.split(/\s+/).some(isForHire)));
-
-// ---- the entry
-
-export const MOVES: readonly Verb[] = ['receive', 'pay', 'sell', 'buy'];

@@ -8,7 +8,7 @@ import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../b
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { wordsLeft } from '../../../korean/text';
-import { isPredicate, type Verb } from '../../../korean/verbs';
+import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
@@ -128,9 +128,9 @@ const PLEADS = /부탁|바[라랍람]|요망|요청드|주[세시십]/;
 function readPlea(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, isOwed, hasOpenSale } = reading;
   const { name: vendorName } = party;
-  const { verb, mood, start = 0, end } = facts.verbs.at(-1) ?? {};
-  const isOfMoney = verb === 'receive' || verb === 'pay';
-  if (!isOfMoney || mood !== 'coming' || !PLEADS.test(text.slice(start, end))) return undefined;
+  const last = facts.verbs.at(-1);
+  const isPlea = last?.mood === 'coming' && isOfMoney(last) && PLEADS.test(text.slice(last.start, last.end));
+  if (!isPlea) return undefined;
   const isDue = isOwed?.(vendorName) || hasOpenSale?.(vendorName);
   const isPayable = text.includes('납부');
   return (
@@ -237,7 +237,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
   const vendorName = party.name;
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
-  const isMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  const isMoved = facts.verbs.some(isOfMoney);
   const question = vendorName && isMoved && reading.newName && whichOf(vendorName, said.parties);
   if (question) return missing('party', '', question);
   if (!facts.amounts.length) {
@@ -270,8 +270,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
 export function openMoney(reading: Reading, vendorName = reading.party.name): ParsedIntent | undefined {
   const { facts, seesMoney } = reading;
-  const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  return seesMoney !== false && (facts.amounts.length > 0 || hasMoved) && !isAsking(reading)
+  return seesMoney !== false && (facts.amounts[0] || facts.verbs.some(isOfMoney)) && !isAsking(reading)
     ? openCard(reading, optionsFor(reading, vendorName))
     : undefined;
 }

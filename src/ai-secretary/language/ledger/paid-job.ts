@@ -7,10 +7,11 @@ import { hasProduct } from '../../../books/titles/priced-parts';
 import { isOwed } from '../../../books/titles/settled-debt';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
 import { wordsLeft } from '../../../korean/text';
+import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { IntentOf, ParsedIntent } from '../../intent';
 import { newEventOf } from '../events/new-event';
-import type { Sense } from '../facts';
+import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { lookingOf } from '../work-done';
 import { paymentOf } from './kinds';
@@ -55,7 +56,6 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
 
 /** A price that is said to be open: 간판 20만원 미수. */
 const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$`);
-const OTHERWISE: readonly Sense[] = ['sale', 'purchase', 'book', 'calendar', 'order'];
 
 /**
  * "하늘카페 간판 100만원 절반 받음", "현수막 9만원 설치 후 입금": the whole price is billed, and only what has come in is
@@ -63,9 +63,10 @@ const OTHERWISE: readonly Sense[] = ['sale', 'purchase', 'book', 'calendar', 'or
  */
 export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, today } = reading;
-  const { verbs, senses, parties } = facts;
+  const { verbs, parties } = facts;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
-  const isOther = isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense));
+  const isOther =
+    isOrder || isAsking(reading) || hasSense(facts, 'sale', 'purchase', 'book', 'calendar', 'order');
   if (isOther || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;
   const { price: read } = readMoney(text, party.name);
   if (!read) return undefined;
@@ -74,8 +75,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     payment.receipt !== undefined ||
     read.isPart ||
     (party.name !== '' &&
-      (IS_OWED.test(text) ||
-        verbs.some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'done')));
+      (IS_OWED.test(text) || verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'done')));
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;

@@ -1,13 +1,13 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { settlesContract } from '../../../books/titles/smart-title';
-import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { isOfMoney, type Verb, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../../intent';
+import { intent, type ParsedIntent, sayOnly } from '../../intent';
 import { isBareApproval } from '../approval';
-import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
+import { type Facts, hasSense, isWord, OF_BOOKS } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
-import { isTradeWord, MOVES } from './goods';
+import { isTradeWord } from './goods';
 import { tellsOfMoney } from './kinds';
 
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
@@ -56,14 +56,16 @@ export const isMoneyAlone = (reading: Reading) => {
     // 등록했어 tells of an entry that stands in the books, and 통장에 넣었어 of money,
     (verb === 'add' && mood === 'done' && end === lastEnd && !tellsOfMoney(reading)) ||
     // and 시안 보내줘 asks for no money.
-    (mood === 'order' && MOVES.includes(verb) && !MOVES_MONEY.test(text.slice(start, end)));
+    (mood === 'order' &&
+      ['receive', 'pay', 'sell', 'buy'].includes(verb) &&
+      !MOVES_MONEY.test(text.slice(start, end)));
   return (
     !isAsking(reading) &&
     !MAY_ASK.test(text) &&
     !IS_TO_DO.test(text) &&
     !SENDS_WORDS.test(text) &&
     !LENDS.test(text) &&
-    !['calendar', 'order', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
+    !hasSense(facts, 'calendar', 'order', 'instead') &&
     // 자재 200만원 계산서 받고 외상으로 들여왔어, but not 세금계산서 50만원 발행했어
     !(facts.senses.has('paper') && !facts.senses.has('credit')) &&
     !facts.verbs.some((said) => isOther(said) || said.mood === 'coming')
@@ -96,9 +98,7 @@ export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
   /^(?:이|가)?\s?(?:아니라|아니고|아니|말고)\s?$/.test(text.slice(one.end, other.start));
 /** 공사 중단돼서 700만원에 정산하기로 했어: the contract is in the books with its first price. */
 const changesContract = ({ text, facts, party, hasOpenSale }: Reading) =>
-  settlesContract(text) &&
-  facts.verbs.every(({ verb }) => verb !== 'receive' && verb !== 'pay') &&
-  hasOpenSale?.(party.name) === true;
+  settlesContract(text) && !facts.verbs.some(isOfMoney) && hasOpenSale?.(party.name) === true;
 
 interface Refusal {
   when: (reading: Reading) => boolean;
@@ -108,21 +108,14 @@ const says =
   (isMeant: (verb: VerbSpan) => boolean) =>
   ({ facts }: Reading) =>
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
-const isMoney = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'pay';
+const isCorrected = (reading: Reading) =>
+  reading.facts.senses.has('mistake') ||
+  isInstead(reading.text, reading.facts.amounts) ||
+  changesContract(reading);
 
-const CORRECTION: Refusal = {
-  when: (reading) =>
-    reading.facts.senses.has('mistake') ||
-    isInstead(reading.text, reading.facts.amounts) ||
-    changesContract(reading) ||
-    says(({ verb, isNegated }) => ['correct', 'move', 'cancel'].includes(verb) && !isNegated)(reading),
-  reply:
-    '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
-};
 export const STILL_TO_COME: Refusal = {
   when: says(
-    ({ mood, verb, isNegated }) =>
-      mood === 'coming' || mood === 'condition' || (isNegated && isMoney({ verb } as VerbSpan)),
+    (verb) => verb.mood === 'coming' || verb.mood === 'condition' || (verb.isNegated && isOfMoney(verb)),
   ),
   reply:
     '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명] 공사비 90만원 외상"처럼, 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
@@ -143,7 +136,13 @@ const REFUSALS: readonly Refusal[] = [
     reply:
       '📒 돌려준 돈은 매입 원장의 [지급 등록], 돌려받은 돈은 매출 원장의 [수금 등록]에 적고 "환불"을 골라 주세요. 반품·할인은 거래처 원장에서 원래 전표의 금액을 고쳐야 잔액이 맞습니다.',
   },
-  CORRECTION,
+  {
+    when: (reading) =>
+      isCorrected(reading) ||
+      says(({ verb, isNegated }) => ['correct', 'move', 'cancel'].includes(verb) && !isNegated)(reading),
+    reply:
+      '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
+  },
   STILL_TO_COME,
   REFRAINED,
 ];
@@ -151,21 +150,16 @@ const REFUSALS: readonly Refusal[] = [
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  const isOther = facts.senses.has('calendar') || facts.senses.has('order');
-  const isMeant =
-    isAboutLedger(facts) ||
-    facts.senses.has('mistake') ||
-    isInstead(text, facts.amounts) ||
-    changesContract(reading);
-  if (!SET_OFF.test(text) && (!isMeant || isOther)) return undefined;
+  const isMeant = (isAboutLedger(facts) || isCorrected(reading)) && !hasSense(facts, 'calendar', 'order');
+  if (!SET_OFF.test(text) && !isMeant) return undefined;
   if (isAsking(reading)) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
     return undefined;
   const found = REFUSALS.find(({ when }) => when(reading));
   if (!found) return undefined;
-  if (found === REFRAINED) return intent('none', {}, found.reply);
-  const isPurchase = facts.senses.has('purchase') || facts.senses.has('advanceOut');
+  if (found === REFRAINED) return sayOnly(found.reply);
+  const isPurchase = hasSense(facts, 'purchase', 'advanceOut');
   return intent('explain_ledger', { vendorName: party.name, isPurchase }, found.reply);
 }
 
@@ -174,9 +168,7 @@ const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
 const FOR_SEVERAL = new RegExp(
   `(?<![가-힣])${WORKER}(?:(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})|\\s+${WORKER}\\s.*(?:씩|각각|각자))`,
 );
-export const ONE_BY_ONE = intent(
-  'none',
-  {},
+export const ONE_BY_ONE = sayOnly(
   '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
 );
 /** 하늘카페랑 미소치과, 하늘카페 미소치과 5만원씩: one card can't hold what is told of several parties. */

@@ -2,8 +2,9 @@
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Span } from '../../../korean/span';
 import { isProductOrSpecWord, isSupply } from '../../../korean/trade-words';
+import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../../intent';
+import { intent, type ParsedIntent, sayOnly } from '../../intent';
 import type { DocType, ScreenKey } from '../../types';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
@@ -43,17 +44,6 @@ const sumsOfFirm: Answer = (reading) =>
   VAT.test(reading.text) || reading.facts.spans.some(isOneThing)
     ? undefined
     : intent('query_monthly_summary', askedPeriod(reading) ?? monthAround(reading.today));
-
-/** 통장 잔액 얼마야, 시재 얼마 있어 */
-export const bankBalance: Rule = ({ text }) =>
-  /(?:통장|은행|계좌|현금|회사)\S*\s(?:잔[고액]|돈|얼마나?\s(?:있|남)|내역)|(?<![가-힣])(?:시재|잔고)/.test(
-    text,
-  ) &&
-  intent(
-    'none',
-    {},
-    '🏦 통장 잔액은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
-  );
 
 // ---- windows and papers
 
@@ -148,7 +138,7 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   profit: standingOr(
     (reading) =>
       sumsOfFirm(reading) ??
-      intent('none', {}, '💎 어느 현장의 이익인가요? "하늘카페 이익 얼마야"처럼 이름과 함께 말씀해 주세요.'),
+      sayOnly('💎 어느 현장의 이익인가요? "하늘카페 이익 얼마야"처럼 이름과 함께 말씀해 주세요.'),
   ),
   message: shareCentre,
   statement: paper('consolidated_statement'),
@@ -172,11 +162,11 @@ export const askedByName: Rule = (reading) => {
   if (!found || reading.isAnalyticalOrCreative) return undefined;
   // 하늘카페 매출, 12월 매출, where 하늘카페 입금 and "12월에 외상값 30 들어왔어" tell of money.
   const last = facts.verbs.at(-1);
-  const isOfMoney = party.name !== '' && last?.mood === 'noun' && ['receive', 'pay'].includes(last.verb);
+  const namesPayment = party.name !== '' && last?.mood === 'noun' && isOfMoney(last);
   const isTold =
     last?.end === text.length &&
     !last.isNegated &&
-    (isOfMoney || last.mood === 'done' || last.mood === 'coming');
+    (namesPayment || last.mood === 'done' || last.mood === 'coming');
   const isTopic =
     found.isAlone ||
     found.thing === 'quotes' ||

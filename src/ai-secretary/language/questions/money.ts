@@ -5,7 +5,7 @@ import { isBill } from '../../../books/titles/priced-parts';
 import { isFullName } from '../../../korean/names/residents';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent } from '../../intent';
+import { intent, sayOnly } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
 import { isWord } from '../facts';
 import { whichOf } from '../which-party';
@@ -95,7 +95,7 @@ export const figuresOfOther: Rule = (reading) => {
   if (party.name || isAnalyticalOrCreative || seesMoney === false) return undefined;
   if (!wantsAnswer(reading) || !MONEY.test(asked) || VAT.test(text)) return undefined;
   const question = first.length > 2 && whichOf(first, parties);
-  if (question) return intent('none', {}, question);
+  if (question) return sayOnly(question);
   const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서?|[은는이가])$/, '').replace(/[님씨]$/, '');
   const span = facts.spans.find((each) => each !== day);
   const isUnknown = span !== undefined && isWord(span) && !span.sense;
@@ -107,6 +107,6 @@ export const figuresOfOther: Rule = (reading) => {
   if (client) return intent('query_vendor', { vendorName: client, others, place: name });
   return (
     (isCalledSo(name) || JOB.test(asked)) &&
-    intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
+    sayOnly(`🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
   );
 };
