@@ -87,7 +87,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
 }
 
 const SPOKEN =
-  /(?:(?:[해세어아여까나데구고네예이게]|으로|까지|부터)요|[되하맞]죠|[습합입됩]니다)[.,!?~^ㅎㅋㅠ]*$/;
+  /^(?:[네넵예]|이?요)[.,!~]*$|(?:(?:[해세어아여까나데구고네예이게]|으로|까지|부터)요|[되하맞]죠|[습합입됩]니다)[.,!?~^ㅎㅋㅠ]*$/;
 const ADDRESSED = /^[가-힣]{1,3}(?:사장|대표|이사|부장|차장|과장|대리|실장|소장|팀장)님\s+/;
 const LEADS_TO_VERB = /(?:\s(?:좀|꼭|더|빨리|새로|다시|한번))+$/;
 /** "박과장님 현수막 급해요!! 오늘중으로요" tells of 현수막: what was said beside the goods stands on no paper. */

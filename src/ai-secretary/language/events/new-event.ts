@@ -5,6 +5,7 @@ import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
+import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
@@ -90,7 +91,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 메뉴판 하나 더 해달래.
     .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라])\S*(?:\s[했함됐하정확]\S*)?$/, '')
     .trim();
-  return title || (party.name ? `${party.name} 업무` : '새 일정');
+  return withoutTalk(title) || (party.name ? `${party.name} 업무` : '새 일정');
 }
 
 /** The day, or where only a week or a month is named the first one that can be meant. */
