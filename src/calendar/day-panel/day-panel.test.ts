@@ -294,8 +294,11 @@ test('countdown, route and briefing each order the day in their own way', async 
   await page.waitForSelector('#next-event-countdown:has-text("🚨 지금 진행 중 (08:30~10:00)")');
 
   await page.click('#btn-open-route-modal');
-  const stops = await page.locator('#route-list-container li').allTextContents();
-  expect(stops.map((text) => /· (..)/.exec(text)?.[1])).toEqual(['종일', '아침', '오후', '매주']);
+  const readStops = () => page.locator('#route-list-container li').allTextContents();
+  await expect
+    .poll(async () => (await readStops()).map((text) => /· (..)/.exec(text)?.[1]))
+    .toEqual(['종일', '아침', '오후', '매주']);
+  const stops = await readStops();
   expect(stops.map((text) => /이전 장소\((.*)\)/.exec(text)?.[1])).toEqual([
     undefined,
     undefined,
