@@ -817,7 +817,7 @@ test('money from one of two clients of the same name waits until the place is to
   booksOf(...clients.map(({ client_name }) => aDocument('sales', 300_000, { party: client_name! })));
   announceAllRows();
   await handleUserCommand('김영수 30만원 받았어');
-  expect(lastText()).toContain('거래처가 2곳입니다');
+  expect(lastText()).toContain('어느 거래처인가요');
   for (const said of ['신내동 김영수', '반영해']) await handleUserCommand(said);
   expect(clients.map(({ client_name }) => computePartySignedBalance(client_name!, true))).toEqual([
     0, 300_000,

@@ -73,22 +73,7 @@ export function mayNameMaker(word: string): boolean {
 export const FIRM_KIND = wordsFor('firm');
 export const isFirmKind = isWordFor('firm');
 /** A word of the books or of money: nobody is called so. */
-export const isBookWord = isWordFor(
-  'office',
-  'deposit',
-  'advanceIn',
-  'advanceOut',
-  'stage',
-  'rest',
-  'owed',
-  'credit',
-  'owedByUs',
-  'materialCost',
-  'outsourced',
-  'receive',
-  'pay',
-  'buy',
-);
+export const isBookWord = isWordFor('office');
 
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>

@@ -268,11 +268,9 @@ const MOST_REMEMBERED = 300;
 
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
 export function findVerbs(text: string): readonly VerbSpan[] {
-  const known = lastFound.get(text);
-  if (known) return known;
-  const found = searchVerbs(text);
+  const found = lastFound.get(text) ?? searchVerbs(text);
+  if (lastFound.size > MOST_REMEMBERED) lastFound.clear();
   lastFound.set(text, found);
-  if (lastFound.size > MOST_REMEMBERED) lastFound.delete(lastFound.keys().next().value!);
   return found;
 }
 

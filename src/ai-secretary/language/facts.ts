@@ -99,6 +99,9 @@ export interface Word extends Span<'word'> {
   sense?: Sense | undefined;
 }
 export const isWord = (span: Span): span is Word => span.kind === 'word';
+/** A word that no reader and no table knows: goods, somebody new, or anything else. */
+export const isUnread = (span: Span | undefined): span is Word =>
+  span !== undefined && isWord(span) && !span.sense;
 export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
 export interface Facts {

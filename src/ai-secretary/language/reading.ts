@@ -6,7 +6,7 @@ import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { isOfMoney, isPredicate } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
-import { type Facts, isVerb, isWord, readFacts, type Sense } from './facts';
+import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
 import { withSpaces } from './spacing';
 
@@ -201,8 +201,7 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
   // Nothing but a known name: 래미안 101동 1203호.
   const isParty = parties.length === 1 && parties[0]!.isCertain && spans.every((span) => span === parties[0]);
   // A name that the books don't know, or know in part: 365마트, 하늘카페 2호점.
-  const isOfName = (span: Span) =>
-    span.kind === 'party' || span.kind === 'code' || (isWord(span) && !span.sense);
+  const isOfName = (span: Span) => span.kind === 'party' || span.kind === 'code' || isUnread(span);
   return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);
 }
 /** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */

@@ -59,23 +59,16 @@ export const isSumLabel = (name: string) =>
   ENDS_IN_SUM.test(name) ||
   SUM_LABEL.test(name.replace(/\s/g, '').replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, ''));
 
-const ROLES_BEFORE = ROLES.map(
-  ([role, words]) =>
-    [
-      role,
-      new RegExp(
-        String.raw`(?:(?<![가-힣A-Za-z])|(?<=\d[백천만]?원?))${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*|\d{1,2}\s?%(?:\s+|\s?\())?[:：]?\s*$`,
-        'i',
-      ),
-    ] as const,
+const CALLED = ROLES.map(([role, words]) => `(?<${role}>${oneOf(words)})`).join('|');
+const LABEL = new RegExp(
+  String.raw`(?:(?<![가-힣A-Za-z])|(?<=\d[백천만]?원?))(?:${CALLED})(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*|\d{1,2}\s?%(?:\s+|\s?\())?[:：]?\s*$`,
+  'i',
 );
 /** What the words before a sum call it, and where they begin. */
 function labelBefore(text: string): { role: AmountRole; start: number } | undefined {
-  for (const [role, pattern] of ROLES_BEFORE) {
-    const label = pattern.exec(text);
-    if (label) return { role, start: label.index };
-  }
-  return undefined;
+  const { index: start = 0, groups = {} } = LABEL.exec(text) ?? {};
+  const role = ROLES.find(([name]) => groups[name])?.[0];
+  return role && { role, start };
 }
 
 /** 150만원 선금 50만원, 백오십만원 선금 오십만원: the label belongs to the sum behind it. */

@@ -44,8 +44,6 @@ export interface Restored {
   lost: { sum: string; line: string }[];
 }
 
-const countIn = (text: string) => text.split(HIDDEN).length - 1;
-
 /** Puts the sums back into an edited text that `hideSums` has made of `original`. */
 export function restoreSums(original: string, edited: string): Restored {
   const shown = hideSums(original);
@@ -59,7 +57,7 @@ export function restoreSums(original: string, edited: string): Restored {
   // What was deleted lies between the unchanged beginning and the unchanged end.
   let same = 0;
   while (same < edited.length && edited[same] === shown[same]) same++;
-  const first = Math.min(kept, countIn(edited.slice(0, same)));
+  const first = Math.min(kept, edited.slice(0, same).split(HIDDEN).length - 1);
   const from = sums.length - (kept - first);
   const inPlace = [...sums.slice(0, first), ...sums.slice(from)];
   return {

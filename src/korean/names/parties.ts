@@ -54,10 +54,8 @@ const WRITTEN_OUT: Readonly<Record<string, string>> = {
 /** The same for (주)대명, 대명㈜ and 주식회사 대명, but another one for 대명 and for 재단법인 대명. */
 const nameWithForm = (name: string): string =>
   keyOf(
-    [
-      withoutLegalForm(name),
-      ...(name.match(LEGAL_FORMS) ?? []).map((form) => WRITTEN_OUT[form] ?? form),
-    ].join(''),
+    withoutLegalForm(name) +
+      (name.match(LEGAL_FORMS) ?? []).map((form) => WRITTEN_OUT[form] ?? form).join(''),
   );
 /** 대명 and (주)대명 may be one firm in two spellings. (주)대명 and 재단법인 대명 are two. */
 export const mayBeOneFirm = (a: string, b: string): boolean =>

@@ -11,7 +11,7 @@ import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
-import { type Facts, hasSense, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
+import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
 import {
   isAsking,
@@ -236,7 +236,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (!isPlan(reading, facts) && (isOther || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB)))
     return undefined;
   const hasGoods = spans.some(
-    (span) => isVerb(span) || (isWord(span) && !span.sense && !/^(?:더|또|다시|추가로)$/.test(span.text)),
+    (span) => isVerb(span) || (isUnread(span) && !/^(?:더|또|다시|추가로)$/.test(span.text)),
   );
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;

@@ -2,7 +2,7 @@
 
 import type { Span } from '../../../korean/span';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
-import { sayOnly, type WantedEvent } from '../../intent';
+import { sayOnly } from '../../intent';
 import { type Facts, hasSense, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import type { Reading } from '../reading';
 
@@ -52,22 +52,22 @@ export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: Ve
 export const enteredIn = ({ verbs }: Facts) =>
   verbs.find(({ verb, mood }) => verb === 'add' && mood === 'modifier');
 
-/** 오전 일정, 오후 거: of a day's jobs only these. */
-function partOfDay({ times }: Facts): Pick<WantedEvent, 'partOfDay'> {
-  const part = times.find(({ isRough }) => isRough);
-  return part ? { partOfDay: part.from < '12:00' ? 'morning' : 'afternoon' } : {};
-}
-
 export function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
   const keyword = keywordOf(reading, facts, order);
+  const [day] = facts.days;
+  const isAll = facts.senses.has('all');
+  const part = keyword ? undefined : facts.times.find(({ isRough }) => isRough);
   return {
-    ...(!keyword && partOfDay(facts)),
-    date: dateOf(facts),
+    // 오전 일정, 오후 거: of a day's jobs only these.
+    ...(part && { partOfDay: part.from < '12:00' ? ('morning' as const) : ('afternoon' as const) }),
+    date: day && day.from === day.to ? day.from : '',
     keyword,
     vendorName: reading.party.name,
     isLastCreated: facts.senses.has('just'),
     isOnCalendar: facts.senses.has('calendar'),
-    ...daysOfAll(facts, keyword, reading.today),
+    // 이번주 일정 모두; without a day, those of today.
+    ...(isAll && { isAll, ...(!day && !keyword && { date: reading.today }) }),
+    ...(isAll && day && { date: day.from, endDate: day.to }),
   };
 }
 
@@ -84,11 +84,3 @@ export function isAboutEvent({ text, party }: Reading, facts: Facts): boolean {
     (party.name !== '' && !facts.senses.has('paper'))
   );
 }
-
-const dateOf = ({ days: [day] }: Facts) => (day && day.from === day.to ? day.from : '');
-/** 이번주 일정 모두; without a day, those of today. */
-const daysOfAll = ({ days: [day], senses }: Facts, keyword: string, today: string) => {
-  if (!senses.has('all')) return {};
-  if (day) return { isAll: true, date: day.from, endDate: day.to };
-  return { isAll: true, ...(!keyword && { date: today }) };
-};

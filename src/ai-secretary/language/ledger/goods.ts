@@ -13,7 +13,7 @@ import {
   PERSON,
 } from '../../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../../korean/vocabulary';
-import { type Facts, isVerb, isWord } from '../facts';
+import { type Facts, isUnread, isVerb, isWord } from '../facts';
 
 /** The particle of whoever was paid or has paid: 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum. */
 export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
@@ -28,8 +28,7 @@ export const isWorkerName = (said: string) => {
 const NOT_OF_PARTY = /^(?:(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]|\S*스카이)$/;
 /** 간호사가, 김과장이; 오셔서, 주고 가셨어: nobody speaks like that of himself. */
 export const isSomebody = (span: Span) =>
-  isWord(span) &&
-  !span.sense &&
+  isUnread(span) &&
   (/[가-힣](?:셔서|셨\S*|시고|시면서)$/.test(span.text) ||
     (/[가-힣][이가]$/.test(span.text) &&
       !NOT_OF_PARTY.test(span.text) &&
@@ -45,7 +44,7 @@ export function isThing(word: string): boolean {
 
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
-  (isWord(span) && !span.sense) ||
+  isUnread(span) ||
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
@@ -71,18 +70,11 @@ export interface Goods {
 /** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
 export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Goods {
   const isLabel = (span: Span, next?: Span) =>
-    next !== undefined &&
-    isWord(next) &&
-    !next.sense &&
-    days.some((day) => day === span && (day.isNamed || day.from !== day.to));
-  const runs: Span[][] = [];
-  let isOpen = false;
+    isUnread(next) && days.some((day) => day === span && (day.isNamed || day.from !== day.to));
+  const runs: Span[][] = [[]];
   spans.forEach((span, index) => {
-    const next = spans[index + 1];
-    const belongs = isGoods(span) || isLabel(span, next);
-    if (belongs && isOpen) runs.at(-1)!.push(span);
-    else if (belongs) runs.push([span]);
-    isOpen = belongs;
+    if (isGoods(span) || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
+    else runs.push([]);
   });
   const slice = ({ start, end }: Span) => text.slice(start, end);
   const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
@@ -118,15 +110,10 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
 }
 
 const isForHire = isWordFor('hired', 'rent');
+const withoutBill = (words: string) => words.replace(billIn(words), '').split(/\s+/);
 /** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
 export const isOwnCost = (words: string) =>
   // 철거 인부 2명 일당 18만원: whoever is paid by the day works for the firm.
   isWages(words) ||
-  (!hasProduct(
-    words
-      .replace(billIn(words), '')
-      .split(/\s+/)
-      .filter((word) => !isForHire(word))
-      .join(' '),
-  ) &&
-    (isBill(words) || isUntaxedCost(words) || words.split(/\s+/).some(isForHire)));
+  ((isBill(words) || isUntaxedCost(words) || words.split(/\s+/).some(isForHire)) &&
+    !withoutBill(words).some((word) => hasProduct(word) && !isForHire(word)));

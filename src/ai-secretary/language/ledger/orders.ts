@@ -13,7 +13,6 @@ import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
 import { isAsking, type Reading, readSentence } from '../reading';
-import { whichOf } from '../which-party';
 import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, withSite } from './entry';
 import { goodsOf, isTradeWord } from './goods';
 import { DEFAULT_ITEMS, isOurCost } from './kinds';
@@ -202,9 +201,8 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const { amounts } = facts;
   if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
-  if (job) return job;
-  const plea = readPlea(reading);
-  if (plea) return plea;
+  const known = job ?? readPlea(reading);
+  if (known) return known;
   const refusal = ledgerRefusal(reading);
   if (refusal)
     return offersCalendar(refusal) ? (beforeWhatIsToCome(reading, party.name) ?? refusal) : refusal;
@@ -236,10 +234,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const { text, facts, party, seesMoney, today } = reading;
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
   const vendorName = party.name;
-  // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const isMoved = facts.verbs.some(isOfMoney);
-  const question = vendorName && isMoved && reading.newName && whichOf(vendorName, said.parties);
-  if (question) return missing('party', '', question);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
     const found = /\d/.test(text) ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
@@ -268,9 +263,9 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
 }
 
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
-export function openMoney(reading: Reading, vendorName = reading.party.name): ParsedIntent | undefined {
-  const { facts, seesMoney } = reading;
+export function openMoney(reading: Reading): ParsedIntent | undefined {
+  const { facts, party, seesMoney } = reading;
   return seesMoney !== false && (facts.amounts[0] || facts.verbs.some(isOfMoney)) && !isAsking(reading)
-    ? openCard(reading, optionsFor(reading, vendorName))
+    ? openCard(reading, optionsFor(reading, party.name))
     : undefined;
 }

@@ -11,7 +11,7 @@ import { wordsLeft } from '../../../korean/text';
 import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop, PERSON } from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
-import { type Facts, isWord, type Word } from '../facts';
+import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
 import { goodsOf, isOwnCost, isTradeWord, isWorkerName, SAID_AT_PARTY } from './goods';
@@ -42,7 +42,7 @@ const isNoName = (word: string) =>
 
 /** The word where a party stands: 대한아크릴에서, 대한아크릴한테. */
 const unknownParty = ({ spans }: Facts): string =>
-  spans.filter(isWord).find(({ sense, text }) => !sense && SAID_AT_PARTY.test(text))?.text ?? '';
+  spans.filter(isUnread).find(({ text }) => SAID_AT_PARTY.test(text))?.text ?? '';
 
 /** 1203호 잔금: whoever lives there, and not the last party. */
 export const namesDoor = ({ spans }: Facts): boolean =>

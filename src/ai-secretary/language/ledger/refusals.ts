@@ -1,11 +1,11 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { settlesContract } from '../../../books/titles/smart-title';
-import { isOfMoney, type Verb, type VerbSpan } from '../../../korean/verbs';
+import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
 import { isBareApproval } from '../approval';
-import { type Facts, hasSense, isWord, OF_BOOKS } from '../facts';
+import { type Facts, hasSense, isUnread, isWord, OF_BOOKS } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { isTradeWord } from './goods';
 import { tellsOfMoney } from './kinds';
@@ -14,7 +14,6 @@ import { tellsOfMoney } from './kinds';
 export const withoutShortSum = (text: string) =>
   text.replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
 
-const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
 export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`);
 /** 금요일 중도금 받기: still to be done. */
 const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
@@ -24,14 +23,13 @@ const SENDS_WORDS =
 /** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
 const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
 /** 외상으로 했어, 주고 가셨어, 줄 돈 있어, 자재 가져왔어: what was done stands before it. */
-const SAYS_NO_MORE = /^(?:했|하셨|있|남|(?:[가-힣]{1,3})?[왔갔옴감]|[가오]셨)(?!다)/;
+const SAYS_NO_MORE = /^(?!빼)(?:했|하셨|있|남|(?:[가-힣]{1,3})?[왔갔옴감]|[가오]셨)(?!다)/;
 /** 들어왔다가 다시 빼갔어, 중도금 30만원 청구: what was done in the end isn't known, whatever else is. */
 export const endsUnread = ({ spans }: Facts) => {
   const last = spans.at(-1);
-  const isUnread = last !== undefined && isWord(last) && !last.sense && !isTradeWord(last.text);
   // What was agreed isn't done yet: 30만원에 해주기로 했어.
   const isPromised = spans.some((span) => isWord(span) && span.text.endsWith('기로'));
-  return isUnread && (isPromised || /^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
+  return isUnread(last) && !isTradeWord(last.text) && (isPromised || !SAYS_NO_MORE.test(last.text));
 };
 
 export const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
@@ -178,8 +176,7 @@ export function isOfSeveral({ text, facts }: Reading): boolean {
   return (
     FOR_SEVERAL.test(text) ||
     // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
-    (facts.verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb)) &&
-      facts.verbs.at(-1)!.verb === 'show') ||
+    (facts.verbs.some(({ mood }) => mood === 'link') && facts.verbs.at(-1)!.verb === 'show') ||
     (between !== undefined &&
       (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other!.start)) ||
         (!between.trim() && /씩(?![가-힣])/.test(text))))

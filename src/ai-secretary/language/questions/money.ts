@@ -7,8 +7,7 @@ import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, sayOnly } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
-import { isWord } from '../facts';
-import { whichOf } from '../which-party';
+import { isUnread } from '../facts';
 import { VAT } from './answers';
 import { askedPeriod, monthAround, type Rule, wantsAnswer } from './rule';
 import { MONEY } from './things';
@@ -59,8 +58,8 @@ export const items: Rule = (reading) => {
   if (party.name) return undefined;
   const isSales = !isBought && ((SOLD.test(rest) && rest.includes('얼마')) || /뭐\S*\s*팔았/.test(rest));
   const words = facts.spans
-    .filter(isWord)
-    .filter(({ sense, text: word }) => !sense && !NO_THING.test(word) && !/^(?:카드|현금)/.test(word));
+    .filter(isUnread)
+    .filter(({ text: word }) => !NO_THING.test(word) && !/^(?:카드|현금)/.test(word));
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
   // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
   const other = words.find((word) => HOW_MUCH.test(text.slice(word.end)) && !JOB.test(word.text));
@@ -84,6 +83,17 @@ export const items: Rule = (reading) => {
 const isCalledSo = (name: string) =>
   PERSON.test(name) || isShop(name) || isFullName(name) || /^\d+(?:단지|동|호)$/.test(name);
 
+const MOST = 8;
+/** Asks which department or branch is meant, of whom only the common beginning was said. */
+function whichOf(said: string, parties: readonly string[]): string | undefined {
+  const names = parties.filter((name) => name.startsWith(said));
+  if (names.length < 2) return undefined;
+  const list = names.slice(0, MOST).map((name) => `• ${name}`);
+  const more = names.length > MOST ? [`… 외 ${names.length - MOST}곳`] : [];
+  const question = `🏢 [${said}] 거래처가 ${names.length}곳입니다. 어느 곳인지 이름을 끝까지 말씀해 주세요.`;
+  return [question, ...list, ...more].join('\n');
+}
+
 /** 마포구청 미수금, 래미안 공사비 얼마 받았지, 새봄분식 얼마 남았어: the figures of the whole firm are no answer. */
 export const figuresOfOther: Rule = (reading) => {
   const { party, facts, parties, partiesAt, seesMoney, isAnalyticalOrCreative } = reading;
@@ -97,9 +107,8 @@ export const figuresOfOther: Rule = (reading) => {
   const question = first.length > 2 && whichOf(first, parties);
   if (question) return sayOnly(question);
   const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서?|[은는이가])$/, '').replace(/[님씨]$/, '');
-  const span = facts.spans.find((each) => each !== day);
-  const isUnknown = span !== undefined && isWord(span) && !span.sense;
-  if (!isUnknown || isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
+  if (!isUnread(facts.spans.find((each) => each !== day))) return undefined;
+  if (isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
   // A job is called by its place, which is no party's name.
   const [client, ...others] = partiesAt?.(name) ?? [];
   if (client && !others.length && SPENT.test(asked))
