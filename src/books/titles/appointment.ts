@@ -9,7 +9,7 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
-import { namesThing } from './priced-parts';
+import { isBill, namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
 
@@ -55,9 +55,11 @@ const PART_OF_NAME = /^24시|의$/;
 const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
 );
-/** "간판 80만 잔금 40만 12/10": done today and paid then. */
+/** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { start, end }: Span) =>
-  IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim();
+  !isBill(title) &&
+  ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
+    (IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim()));
 
 /** What happens on a day besides the work: "간판 20일 오픈", "배너 15만원 금요일 준대" */
 const OF_OTHERS = new RegExp(

@@ -124,6 +124,13 @@ function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
 /** "간판 수리 미수", "배너 (완납) 계산서 발행": the customer's papers must not call that work. */
 export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNotesIn(work, [])));
 
+const PAYMENT = new RegExp(String.raw`(?:${PRICE_PART}\s*)?$`);
+/** "어닝 80만원 12/28 선금 30만원 입금 잔금 1/5": a day behind the price is one of its payments. */
+const findPaydays = (title: string, price: Span): Span[] =>
+  findDays(title, { today: today() })
+    .filter(({ start }) => start >= price.end)
+    .map((day) => ({ ...day, start: PAYMENT.exec(title.slice(0, day.start))!.index }));
+
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
   const order = orderInMessage(titleWithoutTag(typed), partyNames());
@@ -132,8 +139,7 @@ export function workInTitle(typed: string): string {
   const spans = readText(nameless);
   const price = spans.find(({ kind }) => kind === 'amount');
   const notes = price ? moneyNotesIn(nameless, spans) : [];
-  // "어닝 80만원 12/28 선금 30만원 입금": a day behind the price is one of its payments.
-  const paydays = findDays(nameless, { today: today() }).filter(({ start }) => price && start >= price.end);
+  const paydays = price ? findPaydays(nameless, price) : [];
   const others = [...besidesItems(spans), ...notes, ...paydays, ...ownCostsIn(title)];
   return withoutTalk(withoutSums(others.length ? tidy(wordsLeft(title, others)) : title));
 }
