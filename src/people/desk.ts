@@ -154,6 +154,20 @@ function openAgain({ windows }: Pick<Desk, 'windows'>): void {
   announceRights();
 }
 
+async function bringBackStoredOf(owner: string): Promise<void> {
+  const isFree = () =>
+    presentOwner() === owner && !isLoggedOut() && !hasOwnWork() && !desks.get(owner)?.length;
+  const key = isFree() && (await findStoredDesk(owner));
+  if (!key || !isFree()) return;
+  const stored = (await takeStoredDesk(key)) as StoredDesk | undefined;
+  if (!stored) return;
+  // Somebody else has logged in, or typed, within these milliseconds.
+  if (!isFree()) return void (await returnStoredDesk(key, stored));
+  bringStoredBack(stored.values);
+  tellRenamesSince(stored.partyNames);
+  openAgain(stored);
+}
+
 let isLooking = false;
 
 /** What the user left half-typed before the program ended, while somebody else worked here. */
@@ -161,20 +175,11 @@ export async function bringStoredDeskBack(): Promise<void> {
   if (isLooking || isLoggedOut()) return;
   isLooking = true;
   const owner = presentOwner();
-  const isFree = () =>
-    presentOwner() === owner && !isLoggedOut() && !hasOwnWork() && !desks.get(owner)?.length;
   try {
-    const key = isFree() && (await findStoredDesk(owner));
-    if (!key || !isFree()) return;
-    const stored = (await takeStoredDesk(key)) as StoredDesk | undefined;
-    if (!stored) return;
-    // Somebody else has logged in, or typed, within these milliseconds.
-    if (!isFree()) return void (await returnStoredDesk(key, stored));
-    bringStoredBack(stored.values);
-    tellRenamesSince(stored.partyNames);
-    openAgain(stored);
+    await bringBackStoredOf(owner);
   } finally {
     isLooking = false;
   }
+  // Whoever has logged in meanwhile has theirs brought back, too.
   if (presentOwner() !== owner) await bringStoredDeskBack();
 }

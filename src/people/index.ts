@@ -27,6 +27,7 @@ import { moveRowsOfRenamedMembers } from './renames';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
 import { showLockOverlay } from './screen-lock/overlay';
 import { QuickSetUpModal, ScreenLockCard, screenLockButton } from './screen-lock/set-up';
+import { desksAreWritable } from './stored-desks';
 import { UserModal } from './user-modal';
 import { usersTab } from './users-tab';
 
@@ -57,10 +58,12 @@ function askForNewPin(user: WorkspaceUser): void {
   showToast(`🔑 ${user.name}님의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요.`, 'warn');
 }
 
-function followStoredDesks(): void {
+/** Nobody types before the page could keep it: its start waits for this step. */
+async function followStoredDesks(): Promise<void> {
   void bringStoredDeskBack();
   // Work with money in it waits until its owner may see money here.
   userChanged.on(() => void bringStoredDeskBack());
+  await desksAreWritable();
 }
 
 /** Only after the first connection: until then an invitation may still bring the user. */

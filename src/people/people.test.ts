@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, aUser, TODAY, USERS, WORKSPACE } from '../../test/fixtures';
 import { reload } from '../../test/loading';
@@ -426,8 +426,23 @@ test('a forgotten PIN is replaced after a day on the founder’s device, unless 
   await staffDevice.getByText('회사 캘린더를 처음 만든 기기에서').waitFor();
 });
 
+/** At the first start, the database for half-typed work opens late, as on a busy phone. */
+const slowStorage = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    if (
+      performance.getEntriesByType('navigation').some((start) => 'type' in start && start.type === 'reload')
+    )
+      return;
+    Object.defineProperty(IDBOpenDBRequest.prototype, 'onsuccess', {
+      set(this: IDBOpenDBRequest, opened: (event: Event) => void) {
+        const late = () => (this.result.name === 'zodaz_desks' ? 2000 : 0);
+        this.addEventListener('success', (event) => setTimeout(() => opened.call(this, event), late()));
+      },
+    });
+  });
+
 test('a job that is half filled in outlives the page, for the same person', async () => {
-  const page = await openPage({ users, role: 'staff', phone: true });
+  const page = await openPage({ users, role: 'staff', phone: true, setUp: slowStorage });
   const title = () => page.locator('#evt-title:visible');
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '어닝 교체');

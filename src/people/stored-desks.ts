@@ -18,6 +18,16 @@ const PLACES = ['desks', 'stores'] as const;
 const keysFrom = async (prefix: string) =>
   (await Promise.all(PLACES.map((place) => listKeys(place, prefix)))).flat();
 
+/**
+ * Resolves when the database is open and has answered what it was asked before. A page that is left can write to it only
+ * then: a write that still has to wait is lost with the page.
+ */
+export const desksAreWritable = () =>
+  listKeys('desks', '').then(
+    () => {},
+    (error) => console.warn('[desk]', error),
+  );
+
 /** Whoever saw money has written of it. */
 const WITH_MONEY = 'money';
 
