@@ -24,7 +24,7 @@ import { isOfOpenJob } from './open-job';
 import { type PricedTitle, parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './smart-title';
 import { namesItsCost } from './spending';
 import { knownClientIn, withoutClient } from './title-client';
-import { tidy, withoutProgress } from './title-items';
+import { tidy, withoutProgress, workOr } from './title-items';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -70,9 +70,7 @@ function wholeWork(
   const work = workInTitle(typed);
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
   const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
-  const name = withoutProgress(tidy(unpriced));
-  // "김밥나라 견적 51만원 확정!" says nothing of the goods.
-  return /^(?:(?:견적|계약|주문)\s?)?(?:확정|완료)?[!.\s]*$/.test(name) ? '매출 내역' : name;
+  return workOr(withoutProgress(tidy(unpriced)), '매출 내역');
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

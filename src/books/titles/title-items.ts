@@ -51,6 +51,10 @@ const HAPPENS = new RegExp(
 );
 export const withoutProgress = (work: string) => work.replace(PROGRESS, '').replace(HAPPENS, '');
 
+/** "김밥나라 견적 51만원 확정!", "다온약국 계약 1800만": that it was agreed on says nothing of the goods. */
+export const workOr = (name: string, neutral: string) =>
+  /^(?:(?:견적|계약|주문)건?\s?)?(?:확정|완료)?[!.\s]*$/.test(name) ? neutral : name;
+
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
   return isProductOrSpecWord(word) || isPlace(word) || isSupply(word) || isWorkWord(word);
@@ -166,7 +170,7 @@ export function itemOf(
   const unit = counted ? counted.unit || '개' : '식';
   const specs = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
   const spec = specs.join(' · ');
-  const line = { name: name || specs.join(' ') || '매출 내역', note: '' };
+  const line = { name: workOr(name, specs.join(' ') || '매출 내역'), note: '' };
   const { value } = price;
   if (price.per || qty === 1) {
     const lineSupply = Math.round(value * qty);

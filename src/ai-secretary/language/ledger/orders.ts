@@ -7,6 +7,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
+import { workOr } from '../../../books/titles/title-items';
 import { wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -85,12 +86,10 @@ function openCard(
   const { text, facts, today } = reading;
   const { name, unread } = goodsOf(text, facts);
   const paymentMethod = methodOf(text, facts);
+  const sums = options.map(({ sum }) => sum);
   const ledgerEntry = {
     date: facts.days.find((day) => day.to <= today)?.to ?? today,
-    itemName: withoutSum(
-      name || unread.join(' '),
-      options.map(({ sum }) => sum),
-    ),
+    itemName: workOr(withoutSum(name || unread.join(' '), sums), ''),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
