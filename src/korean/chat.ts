@@ -1,5 +1,7 @@
+import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { PERSON } from './trade-words';
+import { COUNTER } from './units';
 
 /** One message of a chat, as a PC copies it and as phones export it. */
 export interface ChatMessage {
@@ -88,10 +90,15 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
 
 const SPOKEN =
   /^(?:[네넵예]|이?요)[.,!~]*$|(?:(?:[해세어아여까나데구고네예이게]|으로|까지|부터)요|[되하맞]죠|[습합입됩]니다)[.,!?~^ㅎㅋㅠ]*$/;
+/** 두개요, 두 장이요, and "현수막 5m 하나", which is called so without the 하나, too */
+const COUNTED = new RegExp(
+  `(?<=(?:\\d|(?<![가-힣])(?:${COUNT}))\\s?${COUNTER})이?요[.!~]*$|(?<=[^\\s,/+])(?<!(?:하나|[둘셋넷개장])[\\s,].*) 하나(?:만|요)?[.!~]*$`,
+);
 const ADDRESSED = /^[가-힣]{1,3}(?:사장|대표|이사|부장|차장|과장|대리|실장|소장|팀장)님\s+/;
 const LEADS_TO_VERB = /(?:\s(?:좀|꼭|더|빨리|새로|다시|한번))+$/;
 /** "박과장님 현수막 급해요!! 오늘중으로요" tells of 현수막: what was said beside the goods stands on no paper. */
-export function withoutTalk(work: string): string {
+export function withoutTalk(typed: string): string {
+  const work = typed.replace(COUNTED, '');
   const words = work.split(' ');
   const at = words.findIndex((word) => SPOKEN.test(word));
   if (at < 0) return work;
