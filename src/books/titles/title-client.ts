@@ -77,6 +77,8 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
       ? more(other, where.length + other.length)
       : more(`${text.slice(start, end)}${where}${next}`, where.length + next.length);
   }
+  // "정우건설 시청 현장" is where the firm builds, while 강남점 tells another client.
+  if (/^ \S*[^점사\s] 현장/.test(behind)) return party;
   const said = text.slice(start, end).trimEnd();
   const whole = guessNewClient(collapseSpaces(text.slice(start)));
   // 대한아크릴에서 하늘카페 간판: so the name ends.
