@@ -153,6 +153,7 @@ test.each([
   ['저번달 매출 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['상계동 아파트 이익 얼마야', 'none', {}],
   ['우리 회사 이익 얼마야', 'query_monthly_summary', {}],
+  ['대출 얼마 남았어', 'none', {}],
   ['지난 분기 매입 얼마야', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
   ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
   ['4분기 매출', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
