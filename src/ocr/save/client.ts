@@ -1,8 +1,14 @@
 /** Keeping a document's party up to date in the client records. */
 import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
-import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
-import { type PartyRole, readMemoTags, withoutMemoTags, writeMemoTags } from '../../books/party/memo-tags';
+import { findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
+import {
+  DEFAULT_CATEGORY,
+  type PartyRole,
+  readMemoTags,
+  withoutMemoTags,
+  writeMemoTags,
+} from '../../books/party/memo-tags';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import type { ClientRecord } from '../../core/types';
