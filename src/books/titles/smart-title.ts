@@ -104,11 +104,8 @@ const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
 
 /** What a title says besides its items. */
 const besidesItems = (spans: readonly Found[]) =>
-  spans.filter(
-    (span) =>
-      span.kind === 'amount' ||
-      span.kind === 'vat' ||
-      (span.kind === 'code' && PRIVATE_CODES.includes(span.code)),
+  spans.filter((span) =>
+    span.kind === 'code' ? PRIVATE_CODES.includes(span.code) : ['amount', 'vat'].includes(span.kind),
   );
 
 /** How and when the price is paid, and what of it isn't. */

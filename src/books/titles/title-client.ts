@@ -198,12 +198,10 @@ function openNameIn(title: string): Whose | undefined {
     if (written) return openBetween(written, [party.name, ...(party.others ?? [])]);
   }
   const namesakes = namesakesIn(title);
+  const names = namesakes.map(({ name }) => name);
   const [first = ''] = titleWithoutTag(title).split(' ');
   return (
-    openBetween(
-      namesakes[0]?.part ?? '',
-      namesakes.map((party) => party.name),
-    ) ??
+    openBetween(namesakes[0]?.part ?? '', names) ??
     // "래미안 추가공사 16만원" sounds like a thing that is worked on.
     (guessNewClient(titleWithoutTag(title)) ? undefined : openAtSite(first))
   );

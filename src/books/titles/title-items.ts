@@ -55,10 +55,8 @@ export const withoutProgress = (work: string) => work.replace(PROGRESS, '').repl
 export const workOr = (name: string, neutral: string) =>
   /^(?:(?:견적|계약|주문)건?\s?)?(?:확정|완료)?[!.\s]*$/.test(name) ? neutral : name;
 
-function isOfTrade(typed: string): boolean {
-  const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
-  return isProductOrSpecWord(word) || isPlace(word) || isSupply(word) || isWorkWord(word);
-}
+const isOfTrade = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '')) =>
+  [isProductOrSpecWord, isPlace, isSupply, isWorkWord].some((isKind) => isKind(word));
 
 /** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
 const isWork = (phrase: string) =>
@@ -172,13 +170,10 @@ export function itemOf(
   const spec = specs.join(' · ');
   const line = { name: workOr(name, specs.join(' ') || '매출 내역'), note: '' };
   const { value } = price;
-  if (price.per || qty === 1) {
-    const lineSupply = Math.round(value * qty);
-    return { ...line, spec: spec || `1${unit}`, qty, unitPrice: value, lineSupply };
-  }
-  if (value % qty === 0) {
+  if (price.per || qty === 1)
+    return { ...line, spec: spec || `1${unit}`, qty, unitPrice: value, lineSupply: Math.round(value * qty) };
+  if (value % qty === 0)
     return { ...line, spec: spec || unit, qty, unitPrice: value / qty, lineSupply: value };
-  }
   // "현수막 3장 10만원": a rounded unit price would change the total, so the lot becomes one line.
   const lot = [...specs, `${qty}${unit}`].join(' · ');
   return { ...line, spec: lot, qty: 1, unitPrice: value, lineSupply: value };
