@@ -201,6 +201,8 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   }
   const close = async () => {
     if (!reused) return context.close();
+    // It would run on until the next test takes its context, and sync and count beside that. A page may also be gone.
+    await page.goto('about:blank').catch(() => {});
     await browser._disconnectFromReusedContext('The test has ended');
     running.isReusedOpen = false;
   };

@@ -11,8 +11,9 @@ export async function openPage(options?: PageOptions): Promise<Page> {
   const { page, errors, close } = await launchPage(options, true);
   errorsOf.set(page, errors);
   onTestFinished(async () => {
+    const found = [...errors];
     await close();
-    expect(errors, 'errors on the page').toEqual([]);
+    expect(found, 'errors on the page').toEqual([]);
   });
   return page;
 }
