@@ -50,7 +50,9 @@ test('a browser that has lost localStorage finds its firm, with the rights, the 
   // The test's rows come from localStorage, and IndexedDB has them after the first save.
   await run(page, 'saveStoreLocally', true);
   for (const start of [() => page.goto(page.url()), () => page.reload()]) {
-    await page.evaluate(() => localStorage.clear());
+    // The page is still open, and goes on saving its settings.
+    await page.evaluate('localStorage.clear(); applyFontScale(110)');
+    await run(page, 'saveStoreLocally', true);
     await start();
     await pageIsReady(page);
     await page.locator('.event-pill', { hasText: '하늘카페 간판' }).waitFor();

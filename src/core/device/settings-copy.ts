@@ -56,6 +56,8 @@ export async function areRestoredLate(): Promise<boolean> {
 async function writeCopy(): Promise<void> {
   if (known?.count !== readLocal(COUNT)) known = undefined;
   const before = known?.texts ?? (await readCopy());
+  // The browser has lost localStorage under the open page: the copy is the good one, for the next start.
+  if (before.size && readLocal(COUNT) === null) return;
   const texts = new Map(settingKeys().map((key) => [key, readLocal(key) ?? '']));
   const changes = new Map<string, string | undefined>();
   for (const key of before.keys()) if (!texts.has(key)) changes.set(PREFIX + key, undefined);
