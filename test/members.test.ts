@@ -16,6 +16,7 @@ import {
   userOn,
 } from './firm-devices';
 import { USERS } from './fixtures';
+import { reload } from './loading';
 import { rowsOn, run, says, toastsOn } from './page';
 
 beforeAll(startFirmCloud);
@@ -139,7 +140,7 @@ test('who scans the standard QR code says who they are: two phones are two peopl
   await second.getByText('다른 이름 입력').click();
   await answer(second, '최기사');
   await shows(second, '최기사', 'STAFF');
-  await second.reload();
+  await reload(second);
   await shows(second, '최기사', 'STAFF');
   await expect
     .poll(async () => (await rowsOn(owner, 'users')).map(({ name }) => name))
@@ -235,7 +236,7 @@ test('an admin link makes an owner only with an administrator’s own PIN', asyn
   await device.fill('#finance-pin-input', '1111');
   await device.keyboard.press('Enter');
   await shows(device, '김대표', 'ADMIN');
-  await device.reload();
+  await reload(device);
   await device.waitForSelector('#sync-badge.online');
   await shows(device, '김대표', 'ADMIN');
   expect(await stored(device, 'zodaz_member_role')).toBe('boss');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { reload } from '../loading';
 import { openPage, run, says } from '../page';
 import { buildSample } from './build';
 
@@ -36,7 +37,7 @@ test('a floating panel is moved, resized and enlarged, and keeps its place for t
   expect(await boxOf(page)).toEqual(narrowed);
   expect(await stored(page, 'sample_chat_rect')).toEqual({ w: 290, h: 476, left: 366, top: 300 });
 
-  await page.reload();
+  await reload(page);
   await page.click('#sample-fab');
   expect(await boxOf(page)).toEqual(narrowed);
   await page.setViewportSize({ width: 800, height: 360 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { reload } from '../loading';
 import { openPage, run, takeErrors, toastsOn } from '../page';
 import { buildSample } from './build';
 
@@ -74,7 +75,7 @@ test('a box is moved, resized and maximised; only its size outlives the page', a
   await page.getByText('🗗 복원').click();
   expect(await boxOf(page)).toEqual(moved);
 
-  await page.reload();
+  await reload(page);
   await page.waitForSelector('#sample-form', { state: 'attached' });
   await run(page, 'openModal', 'sample-form');
   expect(await boxOf(page)).toMatchObject({ x: first.x - 50, width: first.width + 100 });

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says } from '../../../test/page';
 
 const eventOn = async (page: Page, id: string) =>
@@ -191,7 +192,7 @@ test('overdue jobs of the last 45 days are carried over with their length, and b
   await page.click('text=모두 완료');
   await page.waitForSelector('text=완료 1건 되돌리기');
   expect((await eventOn(page, events[4]!.id))?.is_done).toBe(true);
-  await page.reload();
+  await reload(page);
   await page.click('text=완료 1건 되돌리기');
   await page.click('text=이월 2건 되돌리기');
   await page.click('text=이월 1건 되돌리기');

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, WORKSPACE } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says } from '../../../test/page';
 import { readInvitation } from '../invitation';
 import { connectLink, installerGuide, shareGuide } from './invitations';
@@ -79,9 +80,9 @@ test('the browser’s offer to install is held back for the button, and used onc
 test('the web app starts without a network', async () => {
   const page = await openPage({ serviceWorker: true });
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
-  await page.reload();
+  await reload(page);
   await page.context().setOffline(true);
-  await page.reload();
+  await reload(page);
   await page.getByText('김대표 (시공팀)').waitFor();
 });
 
