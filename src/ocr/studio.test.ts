@@ -61,10 +61,9 @@ test('without a name the books are asked, too: for the same purchase, and for wh
   await page.fill('#ocr-raw-text', message);
   await page.getByText('위 텍스트로 항목 다시 추출').click();
   await press('#btn-ocr-save-standalone');
-  expect(await page.locator('#app-choice option').allTextContents()).toEqual([
-    '하늘카페 · 받을 돈 330,000원',
-    '새 매출로 등록',
-  ]);
+  await expect
+    .poll(() => page.locator('#app-choice option').allTextContents())
+    .toEqual(['하늘카페 · 받을 돈 330,000원', '새 매출로 등록']);
   await press('#app-choice-ok');
   await says(page, '[하늘카페] 수금 330,000원을 장부에 적었습니다. 남은 받을 돈 0원');
   const sums = async () => (await rowsOn(page, 'events')).map(({ amount }) => amount).filter(Boolean);
@@ -75,7 +74,8 @@ test('without a name the books are asked, too: for the same purchase, and for wh
   await run(page, 'openEventModal', null, TODAY);
   await run(page, 'openOcrReceiptModal', { source: 'event' });
   await readText(page, message);
-  await press('#btn-ocr-apply-full');
+  // Until the footer is drawn anew, this button is the one for a purchase.
+  await page.getByRole('button', { name: '전체 적용' }).click();
   await page.getByText('장부에 [하늘카페] 2026-03-10 수금 330,000원이 있습니다').waitFor();
   await press('#app-confirm-cancel');
   expect(await sums()).toEqual([330_000]);

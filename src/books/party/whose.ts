@@ -11,7 +11,7 @@ import { findParties, homeIn, partiesAlike, whoShare } from '../../korean/names/
 import { isCalledLikePerson } from '../../korean/names/residents';
 import { isOfTrade } from '../../korean/trade-words';
 import { lastDayOfWork } from '../recurrence';
-import { ledgerSideOf } from '../rules/classify';
+import { isSettlementVoucher, ledgerSideOf } from '../rules/classify';
 import { DAYS_AROUND, wordsOfWork } from '../rules/job-costs';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
@@ -44,8 +44,10 @@ function sitesOf({ title }: CalendarEvent): string[] {
   );
   return [homeIn(title), ...names.map(compactName)].filter(Boolean);
 }
+/** A payment is no work: its title names who sent the money. */
+const isWork = (event: CalendarEvent) => ledgerSideOf(event) !== 'purchase' && !isSettlementVoucher(event);
 const jobsAt = eventsBy((event) =>
-  event.client_name && !event.is_deleted && ledgerSideOf(event) !== 'purchase' ? sitesOf(event) : undefined,
+  event.client_name && !event.is_deleted && isWork(event) ? sitesOf(event) : undefined,
 );
 const isGoingOn = (job: CalendarEvent): boolean =>
   ['unpaid', 'partial', 'billed'].includes(job.payment_status ?? '') ||
