@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { connect } from '../../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
-import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says } from '../../test/page';
 
 let cloud: Cloud;
@@ -79,7 +78,7 @@ test('a note to one firm is shown there once, is answered, and reaches no other;
     .eq('target_type', 'admin_note_reply');
   expect(data).toMatchObject([{ after_data: { text: '몇 시인가요?' } }]);
 
-  await reload(hanbit);
+  await hanbit.reload();
   await hanbit.getByText('쪽지(2)').waitFor();
   expect(await popup(hanbit).count()).toBe(0);
 });
@@ -194,7 +193,7 @@ test('the minutes of use are one row of the firm and no entry of its history', a
   const rows = async () =>
     (await maker.from('tq_audit_logs').select('target_id, after_data').eq('target_id', 'ws:nv-usage')).data;
   await expect.poll(rows).toMatchObject([{ after_data: { today_minutes: 1 } }]);
-  await reload(page);
+  await page.reload();
   await expect.poll(rows).toMatchObject([{ after_data: { today_minutes: 2, active_days_count: 1 } }]);
   const history = await rowsOn(page, 'auditLogs');
   expect(history.map(({ target_type }) => target_type)).toEqual(['system']);
