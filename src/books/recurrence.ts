@@ -1,6 +1,5 @@
 /** On which days an event falls, at what time, and in which order a day lists its events. */
 import { command } from '../core/command';
-import { getEventQuoteData } from '../core/data/quote-data';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, parseDay } from '../core/values/dates';
 
@@ -182,15 +181,6 @@ export const timeSpanOf = (event: CalendarEvent, separator = '~') =>
     ? '종일'
     : [event.start_time, event.end_time].filter(Boolean).join(separator);
 
-/** When a job for which nobody has chosen a time begins. */
-const USUAL_START = '09:00';
-/** Whoever has moved the job to another time since has chosen that. */
-export const isTimeOpen = (event: CalendarEvent): boolean =>
-  event.start_time === USUAL_START && Boolean(getEventQuoteData(event).isTimeOpen);
-
 /** A missing list means half an hour; an empty one means no alert. */
-export function alertMinutesOf(event: CalendarEvent): number[] {
-  const { alert_minutes_before: minutes } = event;
-  if (isTimeOpen(event)) return [];
-  return Array.isArray(minutes) ? minutes.map(Number) : [30];
-}
+export const alertMinutesOf = ({ alert_minutes_before: minutes }: CalendarEvent): number[] =>
+  Array.isArray(minutes) ? minutes.map(Number) : [30];

@@ -94,8 +94,6 @@ export interface QuoteData {
   isMoneyElsewhere?: boolean;
   /** Which of the event's pictures are cards of design proofs, by `pictureKey`. */
   proofCards?: readonly string[];
-  /** Nobody has chosen the job's time: it has the form's usual one, of which no alert tells. */
-  isTimeOpen?: boolean;
   /** A stage or follow-up of another job: a price in the title that it inherited is booked there. */
   isFollowOn?: boolean;
   supplyAmount?: number;

@@ -28,18 +28,3 @@ test('nobody is reminded of what was bought and paid', () => {
   const due = findDueAlerts(new Date(`${TODAY}T09:30:00`));
   expect(due.map(({ event }) => event.paid_amount)).toEqual([0]);
 });
-
-test('a time that nobody has chosen rings on no device', () => {
-  const isTimeOpen = { quote_data: { items: [], files: [], memo: '', isTimeOpen: true } };
-  const job = { all_day: false, start_time: '09:00' };
-  state.events = [
-    anEvent({ ...job, ...isTimeOpen, title: '열림' }),
-    anEvent({ ...job, title: '9시' }),
-    // Somebody has moved it there since.
-    anEvent({ ...job, ...isTimeOpen, start_time: '09:30', title: '옮김' }),
-  ];
-  announceAllRows();
-  const due = (time: string) =>
-    findDueAlerts(new Date(`${TODAY}T${time}:00`)).map(({ event }) => event.title);
-  expect([due('08:30'), due('09:00')]).toEqual([['9시'], ['옮김']]);
-});

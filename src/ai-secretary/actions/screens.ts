@@ -100,7 +100,7 @@ export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Pro
   const { startTime, endTime } = job;
   eventDraft.set({
     ...job,
-    ...(startTime && { allDay: false, isTimeOpen: false, endTime: endTime ?? endOf(startTime) }),
+    ...(startTime && { allDay: false, endTime: endTime ?? endOf(startTime) }),
   });
 }
 

@@ -17,7 +17,7 @@ import { choices, FILLED, type Given, noteTyped, PICKED, readOnce, withWork } fr
 import { recognized } from './title-reading';
 
 const FIELDS = [
-  ...(['category', 'color', 'startTime', 'endTime', 'allDay', 'isTimeOpen', 'phone', 'client'] as const),
+  ...(['category', 'color', 'startTime', 'endTime', 'allDay', 'phone', 'client'] as const),
   ...(['vatMode', 'vatModeBeforeTick', 'userManualVat'] as const),
   ...(['quoteItems', 'amount', 'expenseAmount', 'paidAmount', 'paymentStatus'] as const),
   ...(['paymentMethod', 'taxInvoiceStatus'] as const),

@@ -48,13 +48,6 @@ eventDraft.on(({ keys }) => {
   updateEventLedgerSummaryUI();
 });
 
-/** Who chooses an alert means the time that the form shows. */
-const CHOOSES_TIME: readonly (keyof EventForm)[] = ['startTime', 'endTime', 'allDay', 'alertMinutes'];
-eventDraft.on(({ origin, keys }) => {
-  const isChosen = origin === 'user' && keys.some((key) => CHOOSES_TIME.includes(key));
-  if (isChosen && eventDraft.get().isTimeOpen) eventDraft.set({ isTimeOpen: false });
-});
-
 const paidByVouchers = (id: string) => findLedgerRow(id)?._allocatedByVoucher ?? 0;
 
 /** Rows with prices that nobody has paid anything of may still be a quote. */

@@ -258,20 +258,6 @@ test('the end follows the start, and a step needs no Enter', async () => {
   await says(page, '반복 종료일은 시작일보다 빠를 수 없습니다.');
 });
 
-test('nine o’clock is a job’s time once the title names it or the user has set it', async () => {
-  const page = await openPage();
-  const isOpenAfter = async (title: string, ...times: string[]) => {
-    await run(page, 'openEventModal');
-    await page.fill('#evt-title', title);
-    for (const time of times) await page.fill('#evt-start-time', time);
-    const job = (await save(page)).find((event) => event.title === title)!;
-    return [job.start_time, (job.quote_data as QuoteData).isTimeOpen ?? false];
-  };
-  expect(await isOpenAfter('실측')).toEqual(['09:00', true]);
-  expect(await isOpenAfter('9시 미팅')).toEqual(['09:00', false]);
-  expect(await isOpenAfter('현장 확인', '14:00', '09:00')).toEqual(['09:00', false]);
-});
-
 test('a price in the title is sold once, also when a stage or a follow-up is saved later', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');

@@ -8,7 +8,6 @@ import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { ownQuoteNumber } from '../../books/quotes/numbers';
 import { toEditableItems } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
-import { isTimeOpen } from '../../books/recurrence';
 import { isOffer } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import type { Appointment } from '../../books/titles/appointment';
@@ -47,8 +46,6 @@ export interface EventForm extends LedgerFields, PartyDetails {
   startTime: string;
   endTime: string;
   allDay: boolean;
-  /** Nobody has chosen the time yet. */
-  isTimeOpen: boolean;
   recurrence: string;
   recurrenceUntil: string;
   recurrenceDays: number[];
@@ -123,7 +120,6 @@ export function formOf(event: CalendarEvent): EventForm {
     startTime: event.start_time || '09:00',
     endTime: event.end_time || '10:00',
     allDay: Boolean(event.all_day),
-    isTimeOpen: event.id ? isTimeOpen(event) : !event.start_time,
     recurrence: event.recurrence_type || 'none',
     recurrenceUntil: event.recurrence_until ?? '',
     recurrenceDays: event.recurrence_days?.map(Number) ?? [],
@@ -224,12 +220,11 @@ export const SCHEDULE = ['startDate', 'endDate', 'startTime', 'endTime', 'allDay
 export function scheduleOf(
   { day, time }: Appointment,
   form: EventForm,
-): Pick<EventForm, (typeof SCHEDULE)[number] | 'isTimeOpen'> {
+): Pick<EventForm, (typeof SCHEDULE)[number]> {
   return {
     startDate: day?.from ?? form.startDate,
     endDate: day?.to ?? form.endDate,
     allDay: time ? false : form.allDay,
-    isTimeOpen: !time && form.isTimeOpen,
     startTime: time?.from ?? form.startTime,
     endTime: time?.to ?? form.endTime,
   };

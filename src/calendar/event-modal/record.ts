@@ -44,7 +44,6 @@ const openQuoteData = (form: EventForm) => ({
   permitAsTrack: form.permitAsTrack || undefined,
   otherClient: form.otherClient || undefined,
   isMoneyElsewhere: form.isMoneyElsewhere || undefined,
-  isTimeOpen: (form.isTimeOpen && !form.allDay) || undefined,
 });
 
 const MONEY_COLUMNS = [

@@ -156,13 +156,13 @@ export function AlertFields() {
   useRows('cal_users');
   const attendees = activeUsers().filter(({ id }) => form.attendees.includes(id));
   const alerts = ALERT_MINUTES.filter((minutes) => form.alertMinutes.includes(minutes));
-  const isSilent = form.isTimeOpen && !form.allDay;
-  const alertNames = isSilent ? ['시간 미정'] : alerts.map((minutes) => ALERT_LABELS[minutes]);
   return (
     <Fold
       id="evt-alert-fold"
-      title={`⏰ 알림 ${isSilent ? 0 : alerts.length}개 · 참석 ${attendees.length}명`}
-      summary={[...alertNames, ...attendees.map(({ name }) => name)].join(' · ')}
+      title={`⏰ 알림 ${alerts.length}개 · 참석 ${attendees.length}명`}
+      summary={[...alerts.map((minutes) => ALERT_LABELS[minutes]), ...attendees.map(({ name }) => name)].join(
+        ' · ',
+      )}
       fields={['attendees', 'alertMinutes', 'emailAlert', 'pcAlert']}
     >
       <fieldset>
@@ -202,11 +202,6 @@ export function AlertFields() {
             </Checkbox>
           ))}
         </div>
-        {isSilent && (
-          <Hint>
-            시작 시간이나 알림을 직접 고르시면 알려 드립니다. 시간을 정하지 않은 일정은 알리지 않습니다.
-          </Hint>
-        )}
       </fieldset>
       <div class="evt-checks">
         <span class="evt-label">수신 채널</span>

@@ -125,7 +125,6 @@ function openFullForm() {
     startDate: read.start_date,
     endDate: read.end_date,
     allDay: read.all_day,
-    isTimeOpen: false,
     startTime: read.start_time,
     endTime: read.end_time,
     category: read.category,
