@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CalendarEvent } from '../core/types';
-import { byDisplayOrder, datesFrom, fallsOn, getRecurrenceLabel, nextOccurrence } from './recurrence';
+import { datesFrom, fallsOn, getRecurrenceLabel, nextOccurrence } from './recurrence';
 import { doesEventOccurOnDate } from './visibility';
 
 const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
@@ -100,9 +100,4 @@ test.each([
     recurrence_until: '2026-12-31',
   });
   expect(nextOccurrence(weekly, from)).toBe(day);
-});
-
-test('a job of the whole day stands before those with a time', () => {
-  const [late, allDay] = [{ start_time: '08:00' }, { start_time: '09:00', all_day: true }].map(job);
-  expect(byDisplayOrder(allDay!, late!)).toBe(-1);
 });

@@ -159,12 +159,10 @@ export const getRecurrenceLabel = command('getRecurrenceLabel', (event: Calendar
   }
 });
 
-/** By start time; an all-day event may still have one, and counts as starting at `missing`. */
+/** By start time; an event without one counts as starting at `missing`. */
 export function byStartTime(a: CalendarEvent, b: CalendarEvent, missing = '00:00'): number {
-  const [timeA, timeB] = [a, b].map((event) => (event.all_day ? '' : event.start_time) || missing) as [
-    string,
-    string,
-  ];
+  const timeA = a.start_time || missing;
+  const timeB = b.start_time || missing;
   if (timeA === timeB) return 0;
   return timeA < timeB ? -1 : 1;
 }

@@ -279,7 +279,6 @@ test('countdown, route and briefing each order the day in their own way', async 
     anEvent({
       title: '매주',
       start_time: '15:00',
-      all_day: false,
       start_date: '2026-03-03',
       recurrence_type: 'weekly',
       location: '중구',
