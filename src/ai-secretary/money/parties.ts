@@ -1,9 +1,10 @@
 import { clientNameOf } from '../../books/party/client-record';
-import { isNoParty, partyCards, partyNames } from '../../books/party/vendors';
+import { isNoParty, partyNames } from '../../books/party/vendors';
 import { keepSpelling, whoseName } from '../../books/party/whose';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { derived } from '../../core/data/derived';
 import { eventsBy } from '../../core/data/event-views';
+import { state } from '../../core/state';
 import type { PartyNames } from '../../korean/names/parties';
 import { conversation } from '../conversation';
 
@@ -20,10 +21,13 @@ const answeredNames = () => conversation.get().names;
  * Everybody the firm deals with, the longest names first, with what the user has answered about names in this conversation.
  * The same list until a name comes or goes.
  */
-export const getKnownVendorList = derived([partyCards, () => eventsOfParty.all(), answeredNames], () => {
+export const getKnownVendorList = derived(['cal_clients', () => eventsOfParty.all(), answeredNames], () => {
   const names = new Set<string>();
   for (const { written, party } of answeredNames()) if (written === party) names.add(written);
-  for (const name of partyCards().map(clientNameOf)) if (isParty(name)) names.add(name);
+  for (const client of state.clients) {
+    const name = clientNameOf(client);
+    if (!client.is_deleted && isParty(name)) names.add(name);
+  }
   for (const name of eventsOfParty.all().keys()) names.add(name);
   const spellings = new Map(partyNames().spellings);
   for (const { written, party } of answeredNames()) if (written !== party) spellings.set(written, party);

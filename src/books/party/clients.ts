@@ -5,10 +5,10 @@ import { state } from '../../core/state';
 import type { ClientColumn, ClientRecord } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { isBlankCard, memoOfNewParty } from './blank-card';
+import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
-import { findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
-import { memoTagsOf, withoutMemoTags } from './memo-tags';
+import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
+import { memoTagsOf, ROLE_MARKERS, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
 import { isNoParty } from './vendors';
 
@@ -60,6 +60,25 @@ export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOu
 /** Every live record of that name: devices that were offline may each have made one. */
 export const clientRecordsNamed = (name: string) =>
   state.clients.filter((record) => !record.is_deleted && clientNameOf(record) === name.trim());
+
+const memoOfNewParty = (isSales: boolean, code?: string) =>
+  isSales
+    ? writeMemoTags({ code }, 'sales')
+    : writeMemoTags({ code, category: DEFAULT_CATEGORY }, 'purchase');
+
+/** Without the party's number, and the usual book that a job's form writes. */
+const withoutUsualTags = (memo: string) =>
+  [true, false].reduce(
+    (left, isSales) => left.replace(`[결제장부:${creditBook(isSales)}]`, ''),
+    memo.replace(/\[장부번호:[^\]]*\]/, ''),
+  );
+
+/** It says no more than the record that a party's first document or job makes. */
+export function isBlankCard(record: ClientRecord): boolean {
+  const { name: _name, grade: _grade, memo, ...details } = readClient(record);
+  const blank = [memoOfNewParty(true), memoOfNewParty(false), ROLE_MARKERS.purchase];
+  return blank.includes(withoutUsualTags(memo).trim()) && !Object.values(details).some(Boolean);
+}
 
 export const isNewParty = (name: string) => !isNoParty(name) && !getPartyMasterConfig(name).exists;
 

@@ -9,9 +9,8 @@ import { NO_MARKS } from '../../core/sync/merge/merge';
 import type { ClientRecord, Memo } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { isBlankCard } from './blank-card';
 import { type ClientProfile, clientNameOf, readClient } from './client-record';
-import { clientRecordsNamed, saveClient } from './clients';
+import { clientRecordsNamed, isBlankCard, saveClient } from './clients';
 
 export const DELETED_CARD_SCOPE = 'client_card';
 

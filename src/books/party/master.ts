@@ -12,14 +12,7 @@ import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
 import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, clientNameOf, readClient } from './client-record';
-import {
-  DEFAULT_CATEGORY,
-  type PartyRole,
-  ROLE_MARKERS,
-  readMemoTags,
-  TAGGED_SETTINGS,
-  withoutMemoTags,
-} from './memo-tags';
+import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
 import { isTaxedClient, vatUsages } from './usual-vat';
 import { getVendorMetaMap, type PartySettings } from './vendor-meta';
 import { resolveParty } from './vendors';
@@ -56,6 +49,7 @@ export interface PartyMasterConfig {
   memo: string;
 }
 
+export const DEFAULT_CATEGORY = '자재/도매';
 export const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
 
 /** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */

@@ -26,9 +26,6 @@ export const ROLE_MARKERS: Record<PartyRole, string> = {
   other: '',
 };
 
-/** Of a party that the firm buys from, until somebody says more. */
-export const DEFAULT_CATEGORY = '자재/도매';
-
 const TAG = new RegExp(
   `\\[(?:(${Object.values(TAG_LABELS).join('|')}):([^\\]]*)|매출거래처|매입거래처)\\]\\s*`,
   'g',

@@ -6,7 +6,6 @@ import { eventsBy } from '../../core/data/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
 import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/names/parties';
-import { isBlankCard } from './blank-card';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { listSpellings, readMemoTags } from './memo-tags';
@@ -24,19 +23,9 @@ const eventsOfName = eventsBy((event) => {
   return !name || event.is_deleted || isNoParty(name) ? undefined : name;
 });
 
-/**
- * The client records that name a party. What a misread title has made names nobody any more once its jobs are deleted,
- * unless somebody has added to it.
- */
-export const partyCards = derived(['cal_clients', eventsOfName.keys], () =>
-  state.clients.filter(
-    (client) => !client.is_deleted && (eventsOfName(clientNameOf(client)).length > 0 || !isBlankCard(client)),
-  ),
-);
-
 /** The party's name by each vendor key: client records come before events, then settings, then book names. */
 export const knownVendors = derived(
-  [partyCards, eventsOfName.keys],
+  ['cal_clients', eventsOfName.keys],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map<string, string>();
     const add = (typed: string | undefined, name = typed) => {
@@ -44,7 +33,7 @@ export const knownVendors = derived(
       const key = compactName(typed);
       if (!byKey.has(key)) byKey.set(key, name.trim());
     };
-    for (const client of partyCards()) add(clientNameOf(client));
+    for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
     for (const name of eventsOfName.keys()) add(name);
     const settings = Object.entries(getVendorMetaMap());
     for (const [name] of settings) add(name);

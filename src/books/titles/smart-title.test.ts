@@ -388,21 +388,6 @@ test('what a vendor is paid is no sale, and work beside his name may be his own'
   expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
 });
 
-test('what a misread title has made a client is a word again once its job is deleted', () => {
-  const memo = '[매출거래처] [장부번호:1001] [결제장부:외상매출]';
-  state.clients = [aClient({ client_name: '하늘카페' }), aClient({ id: 'slip', client_name: '명품', memo })];
-  const clientIn = (is_deleted: boolean) => {
-    state.events = [anEvent({ client_name: '명품', is_deleted })];
-    announceAllRows();
-    const parse = parseScheduleSmartTitle('하늘카페 명품 간판 50만원');
-    return parse.hasPrice && parse.vendorName;
-  };
-  expect([clientIn(false), clientIn(true)]).toEqual([false, '하늘카페']);
-  // Somebody has added to it.
-  state.clients[1]!.contact_phone = '010-1';
-  expect(clientIn(true)).toBe(false);
-});
-
 test('the client field can be disregarded', () => {
   expect(read('하늘카페 현수막 3만원', '다온상사', { ignoreExplicitClient: true }).vendorName).toBe(
     '하늘카페',

@@ -4,6 +4,7 @@ import { readClient } from '../../books/party/client-record';
 import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
 import {
+  DEFAULT_CATEGORY,
   DEFAULT_SALES_CATEGORY,
   findClient,
   getNextErpPartyCode,
@@ -12,7 +13,7 @@ import {
   type PartyMasterConfig,
   realBizType,
 } from '../../books/party/master';
-import { DEFAULT_CATEGORY, joinSpellings, listSpellings, writeMemoTags } from '../../books/party/memo-tags';
+import { joinSpellings, listSpellings, writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { isSameParty, resolveParty } from '../../books/party/vendors';

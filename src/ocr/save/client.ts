@@ -1,14 +1,8 @@
 /** Keeping a document's party up to date in the client records. */
 import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
-import { findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
-import {
-  DEFAULT_CATEGORY,
-  type PartyRole,
-  readMemoTags,
-  withoutMemoTags,
-  writeMemoTags,
-} from '../../books/party/memo-tags';
+import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
+import { type PartyRole, readMemoTags, withoutMemoTags, writeMemoTags } from '../../books/party/memo-tags';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import type { ClientRecord } from '../../core/types';
