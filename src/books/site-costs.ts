@@ -233,23 +233,25 @@ const costsOfJob = (job: CalendarEvent) =>
 const isOnlyCost = (event: CalendarEvent) =>
   !toWon(event.amount) && toWon(event.expense_amount) > 0 && !isBookEntry(event);
 /** By the ledger, which stays the same as long as none of its rows changes. */
-const noted = new WeakMap<object, ReadonlyMap<string, number>>();
+const noted = new WeakMap<object, Map<string, number>>();
 /** "다온약국 철거 김반장 60만원" is an entry of its own: what it says to have cost counts with the client's job of that time. */
 function notedForJob({ id, client_name }: CalendarEvent): number {
   const client = client_name ?? '';
   const ledger = getPartyLedger(client, true);
-  const known = noted.get(ledger)?.get(id);
-  if (known !== undefined || noted.has(ledger)) return known ?? 0;
-  const [sums, jobs] = [new Map<string, number>(), jobsOf(client)];
-  for (const { rawEvent } of ledger.filter((row) => isOnlyCost(row.rawEvent))) {
-    const job = likelyJobs(rawEvent, jobs)[0]?.job.id ?? '';
-    sums.set(job, (sums.get(job) ?? 0) + toWon(rawEvent.expense_amount));
+  let sums = noted.get(ledger);
+  if (!sums) {
+    sums = new Map();
+    noted.set(ledger, sums);
+    const jobs = jobsOf(client);
+    for (const { rawEvent } of ledger.filter((row) => isOnlyCost(row.rawEvent))) {
+      const job = likelyJobs(rawEvent, jobs)[0]?.job.id ?? '';
+      sums.set(job, (sums.get(job) ?? 0) + toWon(rawEvent.expense_amount));
+    }
   }
-  noted.set(ledger, sums);
   return sums.get(id) ?? 0;
 }
 
-/** The same for one job, with the costs that were noted beside it. */
+/** What was bought for one job, and noted as its cost in an entry of its own. */
 export const boughtForJob = (job: CalendarEvent): number => total(costsOfJob(job)) + notedForJob(job);
 
 /** What was typed on a job as its cost, and bought for it. */

@@ -2,6 +2,7 @@
  * IndexedDB: pictures and files by their content hash (`media`), rows and backups as texts (`stores`), and the half-typed
  * work of whoever isn't at it (`desks`). Where the browser offers none, reads find nothing and writes fail.
  */
+
 /**
  * A write waits until others to the same database are done, and a page that ends takes with it what waits. So what is
  * written at that moment, `desks`, has a database of its own.
