@@ -18,7 +18,11 @@ import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { isShop } from './new-client';
 import { unpaidNotesIn } from './payment-note';
-import type { PricedPart } from './title-items';
+
+/** A piece of a title that has one price. */
+export interface PricedPart extends Span {
+  price: Amount;
+}
 
 /** "베란다 확장 추가 350만원", "설계비 150만원 별도": not in what was agreed before. But 추가입금 is more money for it. */
 export const IS_NEW_WORK = /추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;

@@ -21,7 +21,15 @@ import { unreadBehind } from './behind-price';
 import { orderOf } from './message-order';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ISSUER, notesOn, paymentNotesIn, portionsIn, unpaidNotesIn, withPaidSums } from './payment-note';
-import { changesOrder, hasProduct, isBill, namesThing, ownCostsIn, pricedParts } from './priced-parts';
+import {
+  changesOrder,
+  hasProduct,
+  isBill,
+  namesThing,
+  ownCostsIn,
+  type PricedPart,
+  pricedParts,
+} from './priced-parts';
 import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
@@ -33,7 +41,7 @@ import {
   withoutClient,
   withoutNames,
 } from './title-client';
-import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
+import { itemOf, type SmartTitleItem, tidy } from './title-items';
 
 /** A part of the whole price with its VAT, or a sum. */
 export type Receipt = { share: number } | { sum: number };

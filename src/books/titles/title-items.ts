@@ -9,6 +9,7 @@ import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean
 import { type Measure, UNIT } from '../../korean/units';
 import { wordsFor } from '../../korean/vocabulary';
 import { daysOfWork } from './appointment';
+import type { PricedPart } from './priced-parts';
 
 export interface SmartTitleItem {
   name: string;
@@ -18,11 +19,6 @@ export interface SmartTitleItem {
   /** The line's amount as typed, before any VAT mode is applied. */
   lineSupply: number;
   note: string;
-}
-
-/** A piece of a title that has one price. */
-export interface PricedPart extends Span {
-  price: Amount;
 }
 
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
@@ -55,12 +51,13 @@ export const withoutProgress = (work: string) => work.replace(PROGRESS, '').repl
 export const workOr = (name: string, neutral: string) =>
   /^(?:(?:견적|계약|주문)건?\s?)?(?:확정|완료)?[!.\s]*$/.test(name) ? neutral : name;
 
-const isOfTrade = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '')) =>
+/** What may stand on a customer's paper. Other words of the trade are the firm's own: 긴급, 확인, 추후. */
+const describesWork = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '')) =>
   [isProductOrSpecWord, isPlace, isSupply, isWorkWord].some((isKind) => isKind(word));
 
 /** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
 const isWork = (phrase: string) =>
-  phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
+  phrase.split(/\s+/).every((word) => describesWork(word) || /^(?:\d+|포함|별도)$/.test(word));
 
 /** "간판 교체 (급함, 소장 까다로움)"; "(2층)" and "(전면 채널)" say what the work is. */
 export const withoutRemark = (work: string) =>
