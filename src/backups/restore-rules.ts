@@ -7,7 +7,7 @@ import { _fnv1aHex } from '../core/sync/merge/image-sources';
 import { NO_MARKS } from '../core/sync/merge/merge';
 import { _mergeMemoReadByCrdt } from '../core/sync/merge/readers';
 import { sameValue } from '../core/sync/merge/values';
-import type { CalendarEvent, EmailLog, Memo, Row, WorkspaceUser } from '../core/types';
+import type { CalendarEvent, EmailLog, Memo, Row } from '../core/types';
 import { instant } from '../core/values/dates';
 import { isValidUuidStr } from '../core/values/ids';
 
@@ -85,33 +85,6 @@ export function laterCopies<T extends Row>(copies: readonly T[], present: readon
   return copies.filter((copy) => {
     const own = here.get(copy.id);
     return !own || instant(copy.updated_at) > instant(own.updated_at);
-  });
-}
-
-const accessOf = ({ pin_code, role, can_view_finance, is_active }: WorkspaceUser) => ({
-  pin_code,
-  role,
-  can_view_finance,
-  is_active,
-});
-
-/**
- * The members as the backup has them, with their present PINs and roles. A backup lets nobody in who was removed
- * since. Only a list that has been begun anew, on a new PC, gets its members from there.
- */
-export function restoreMembers(
-  copies: readonly WorkspaceUser[],
-  present: readonly WorkspaceUser[],
-): WorkspaceUser[] {
-  const members = new Map(present.filter((user) => !user._isSeed).map((user) => [user.id, user]));
-  const isSameList = copies.some(({ id }) => members.has(id));
-  const namesOfOthers = (id: string) =>
-    [...members.values()].filter((user) => user.id !== id).map(({ name }) => name);
-  return copies.flatMap((copy) => {
-    const member = members.get(copy.id);
-    if (!member) return isSameList ? [] : [copy];
-    const name = namesOfOthers(copy.id).includes(copy.name) ? member.name : copy.name;
-    return [{ ...copy, name, ...accessOf(member) }];
   });
 }
 

@@ -4,6 +4,7 @@ import { getLedgerData } from '../books/rules/classify';
 import { settleVouchersAgain } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/data/derived';
+import { renameWhatCame } from '../core/data/former-names';
 import { renderAll } from '../core/data/redraw';
 import { withSoundFields } from '../core/data/row-shapes';
 import { commitRows } from '../core/data/rows';
@@ -17,9 +18,11 @@ import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from 
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
+import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed } from './members';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
-import { openSpellings, otherSpellings, withNamesOfHere } from './party-names';
-import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
+import { openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
+import { restoreProfile, withoutProfile } from './profile';
+import { laterCopies, moveToWorkspace, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
   type BackupSnapshot,
@@ -65,11 +68,12 @@ function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
 }
 
-function followCurrentUser(before: WorkspaceUser | null): void {
+function followCurrentUser(before: WorkspaceUser | null, successor?: Successor): void {
   if (!before) return;
   const { users } = state;
   const user =
     users.find((each) => each.id === before.id) ??
+    users.find((each) => each.id === successor?.user.id) ??
     users.find((each) => each.name === before.name) ??
     users.find((each) => each.role === 'admin');
   if (user) setCurrentUser(user);
@@ -83,6 +87,7 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
   const at = now();
   const before = state.currentUser;
   const members = lists.users && restoreMembers(lists.users, state.users);
+  const successor = members && successorOfSeed(members, state.users);
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
   for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, SyncedTable][]) {
     const copies = ({ ...lists, users: members }[name] as readonly Row[] | undefined)?.map((row) =>
@@ -92,14 +97,24 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
     if (!copies || (name === 'users' && !copies.length)) continue;
     const present = state[name] as Row[];
     const taken = way === 'merge' ? laterCopies(copies, present) : copies;
+    const welcomes = new Set(copies.map((copy) => (copy as Partial<CalendarEvent>).title));
     // What was deleted elsewhere goes with the next answer of the cloud.
-    const stays = (row: Row) => way === 'merge' || isPending(row) || !row._isSeed;
+    const stays = (row: Row) => {
+      if (isPending(row) || !row._isSeed) return true;
+      if (name === 'users') return row !== successor?.seed;
+      return way === 'merge' && !welcomes.has((row as Partial<CalendarEvent>).title);
+    };
     const { rows, changed } = restoreList(taken, present, { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
   }
   if (lists.emailLogs) state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
-  followCurrentUser(before);
+  followCurrentUser(before, successor);
+  if (successor) {
+    const events = rowsOfSuccessor(state.events, successor);
+    const memos = rowsOfSuccessor(state.memos, successor);
+    if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
+  }
   return sending;
 }
 
@@ -174,7 +189,10 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
     return '';
   }
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
-  const copies = listsForHere(snapshot);
+  const all = listsForHere(snapshot);
+  const copies = withoutProfile(way === 'restore' ? withLaterNames(all) : all);
+  const isOwnFirm = (workspaceOfBackup(snapshot) ?? workspaceOfLists()) === workspaceOfLists();
+  const isNewCalendar = state.users.every(({ _isSeed }) => _isSeed);
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const open = openSpellings(copies);
@@ -183,6 +201,8 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
     way === 'merge' && lists.events ? { ...lists, events: withMoneyOfBoth(lists.events, events) } : lists;
   const sending = replaceLists(taken, snapshot.lightweight === true, way);
   restoreVendorMeta(snapshot.vendorMeta, way, spellings);
+  restoreProfile(all.memos ?? [], { isOwnFirm, isNewCalendar, isMerge: way === 'merge' });
+  renameWhatCame();
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();
   await saveStoreLocally(true).catch(() => {
@@ -221,4 +241,4 @@ export function compareBackup(snapshot: unknown) {
 
 /** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
 export const lossesByBackup = (snapshot: Partial<BackupSnapshot>): string =>
-  lossesOfRestore(state, listsForHere(snapshot), snapshot.lightweight === true);
+  lossesOfRestore(state, withLaterNames(listsForHere(snapshot)), snapshot.lightweight === true);

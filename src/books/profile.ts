@@ -109,20 +109,22 @@ export function writeLocalProfile(profile: SupplierConfig): boolean {
 export const memoTime = (memo: Memo) => memo.updated_at || memo.created_at || '';
 
 /** The profile's memo rows, newest first, deleted ones included. */
-export const supplierMemos = () =>
-  state.memos
+export const supplierMemos = (memos: readonly Memo[] = state.memos) =>
+  memos
     .filter((memo) => memo.scope === SUPPLIER_MEMO_SCOPE)
     .sort((a, b) => instant(memoTime(b)) - instant(memoTime(a)));
 
-export const getCloudSupplierConfigFromMemos = command(
-  'getCloudSupplierConfigFromMemos',
-  (): { cfg: SupplierConfig; memo: Memo } | null => {
-    for (const memo of supplierMemos()) {
-      const cfg = memo.is_deleted ? undefined : parseProfile(memo.content);
-      if (cfg) return { cfg: { ...cfg, updatedAt: cfg.updatedAt || memoTime(memo) }, memo };
-    }
-    return null;
-  },
+/** The profile that these memos hold. */
+export function profileIn(memos: readonly Memo[]): { cfg: SupplierConfig; memo: Memo } | null {
+  for (const memo of supplierMemos(memos)) {
+    const cfg = memo.is_deleted ? undefined : parseProfile(memo.content);
+    if (cfg) return { cfg: { ...cfg, updatedAt: cfg.updatedAt || memoTime(memo) }, memo };
+  }
+  return null;
+}
+
+export const getCloudSupplierConfigFromMemos = command('getCloudSupplierConfigFromMemos', () =>
+  profileIn(state.memos),
 );
 
 /** The current profile with its defaults filled in. A device without one takes the workspace's. */

@@ -76,3 +76,9 @@ export function withSpelling(memo: string, name: string): string {
   const tag = `[${TAG_LABELS.spellings}: ${tagValue(joinSpellings([...listSpellings(spellings), name]))}]`;
   return `${tag} ${memo.replace(new RegExp(`\\[${TAG_LABELS.spellings}:[^\\]]*\\]\\s*`, 'g'), '')}`.trim();
 }
+
+/** A party's book is called as the party, unless somebody has named it otherwise. */
+export const withBookName = (memo: string, former: string, name: string): string =>
+  memo.replace(new RegExp(`\\[${TAG_LABELS.bookName}:([^\\]]*)\\]`, 'g'), (tag, book: string) =>
+    book.trim() === tagValue(former) ? `[${TAG_LABELS.bookName}: ${tagValue(name)}]` : tag,
+  );

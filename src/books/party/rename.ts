@@ -103,8 +103,12 @@ function withRenamedInvoice(event: CalendarEvent, former: string, name: string):
 }
 
 /** Events in the trash are renamed too: restored, they must find their party. */
-export const renamedEvents = (former: string, name: string): CalendarEvent[] =>
-  state.events.flatMap((stored) => {
+export const renamedEvents = (
+  former: string,
+  name: string,
+  events: readonly CalendarEvent[] = state.events,
+): CalendarEvent[] =>
+  events.flatMap((stored) => {
     const event = withRenamedInvoice(stored, former, name);
     if (event.client_name?.trim() === former || isVendor(event, former))
       return renamedEvent(event, former, name);

@@ -3,9 +3,16 @@
  * behind, as if it belonged to somebody else.
  */
 import { cloudReloaded } from '../app-events';
+import { emitter } from '../emitter';
 import { onWorkspaceSwitch } from '../user/workspace-switch';
 
-/** Tell `note` of each renaming. `move` renames what is left under a former name, after each reload. */
+/** Rows of other origin have come: from the cloud, or out of a backup. */
+const rowsCame = emitter();
+cloudReloaded.on(() => rowsCame.emit());
+/** Call it after a restore or a merge, which a device without a cloud has, too. */
+export const renameWhatCame = () => rowsCame.emit();
+
+/** Tell `note` of each renaming. `move` renames what is left under a former name, when other rows have come. */
 export function moveWhatIsLeft(
   isInUse: (name: string) => boolean,
   move: (former: string, name: string) => void,
@@ -18,7 +25,7 @@ export function moveWhatIsLeft(
     return next === undefined ? former : nameNow(next);
   }
 
-  cloudReloaded.on(() => {
+  rowsCame.on(() => {
     for (const former of nextName.keys()) if (!isInUse(former)) move(former, nameNow(former));
   });
   function note(former: string, name: string): void {

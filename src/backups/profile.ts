@@ -1,0 +1,51 @@
+/** The firm's profile in a backup: papers name its account, and bear its seal and logo. */
+
+import {
+  getQuoteSupplierConfig,
+  hasQuoteSupplierMeaningfulData as isMeaningful,
+  profileIn,
+  SUPPLIER_MEMO_SCOPE,
+  type SupplierConfig,
+} from '../books/profile';
+import { showToast } from '../core/toast';
+import type { Memo } from '../core/types';
+import { instant } from '../core/values/dates';
+import { saveQuoteSupplierConfig } from '../profile/sync';
+
+/** The others of the lists; the profile goes its own way. */
+export const withoutProfile = <T extends { memos?: Memo[] }>(lists: T): T =>
+  lists.memos ? { ...lists, memos: lists.memos.filter(({ scope }) => scope !== SUPPLIER_MEMO_SCOPE) } : lists;
+
+const isSameProfile = (a: SupplierConfig, b: SupplierConfig) =>
+  (Object.keys(a) as (keyof SupplierConfig)[]).every(
+    (key) => key === 'updatedAt' || (a[key] ?? '') === (b[key] ?? ''),
+  );
+
+const isEarlier = (a: SupplierConfig, b: SupplierConfig) => instant(a.updatedAt) < instant(b.updatedAt);
+
+/** What the later of the two says, and what only the other one does. */
+function combined(own: SupplierConfig, copy: SupplierConfig): SupplierConfig {
+  const [former, later] = isEarlier(copy, own) ? [copy, own] : [own, copy];
+  return { ...former, ...Object.fromEntries(Object.entries(later).filter(([, value]) => value)) };
+}
+
+/**
+ * Of the same firm's backup a restore brings the profile back as it was then, and a merge only adds to it. Another
+ * firm's comes in where there is nothing yet.
+ */
+export function restoreProfile(
+  memos: readonly Memo[],
+  from: { isOwnFirm: boolean; isNewCalendar: boolean; isMerge: boolean },
+): void {
+  const copy = profileIn(memos)?.cfg;
+  const own = getQuoteSupplierConfig();
+  if (!copy || !isMeaningful(copy) || isSameProfile(copy, own)) return;
+  const isForHere = from.isOwnFirm || (!isMeaningful(own) && (from.isNewCalendar || !from.isMerge));
+  if (!isForHere) {
+    const name = copy.companyName ? `'${copy.companyName}'의 ` : '';
+    showToast(`백업에 있는 ${name}업체정보·계좌·도장은 가져오지 않았습니다.`, 'info');
+    return;
+  }
+  const profile = from.isMerge ? combined(own, copy) : copy;
+  if (!isSameProfile(profile, own)) saveQuoteSupplierConfig(profile);
+}

@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { aClient, anEvent, aUser } from '../../test/fixtures';
+import { aDocument, booksOf } from '../../test/ledger';
+import { openPage, rowsOn, run, says } from '../../test/page';
+import type { ClientDirectoryEntry } from '../books/party/directory';
+import type { SupplierConfig } from '../books/profile';
+import type { BackupSnapshot } from './snapshot';
+
+type Page = Awaited<ReturnType<typeof openPage>>;
+
+const backUp = (page: Page) => run<BackupSnapshot>(page, 'buildFullBackupSnapshotPayload');
+const restore = (page: Page, backup: object, way = 'restore') =>
+  run(page, 'applyRestoredSnapshotData', backup, 'test', way);
+const members = async (page: Page) =>
+  (await rowsOn(page, 'users')).map(({ name, role }) => `${name} ${role}`).sort();
+
+test('whoever restores stays, though nobody has named that account yet', async () => {
+  const owner = { ...aUser({ name: '관리자', role: 'admin' }), _isSeed: true as const };
+  const page = await openPage({ users: [owner, aUser({ name: '박기사' })], events: [anEvent()] });
+  await run(page, 'switchTab', 'audit');
+  await page.click('#btn-create-backup');
+  await page.locator('#backup-tbody tr', { hasText: '수동백업_' }).getByText('복원').click();
+  await page.click('#app-confirm-ok');
+  await says(page, '복원되었습니다');
+  expect(await members(page)).toEqual(['관리자 admin', '박기사 staff']);
+  await restore(page, { workspaceId: 'other', users: [aUser({ name: '이사장', role: 'admin' })] });
+  expect(await members(page)).toEqual(['관리자 admin', '박기사 staff', '이사장 admin']);
+  expect(await page.evaluate('state.currentUser.name')).toBe('관리자');
+});
+
+const PROFILE = {
+  companyName: '한빛광고기획',
+  bankAccount: '국민 111',
+  stampDataUrl: 'data:image/png;base64,AA',
+};
+const profileOn = async (page: Page) => {
+  const { companyName, bankAccount, stampDataUrl } = await run<SupplierConfig>(
+    page,
+    'getQuoteSupplierConfig',
+  );
+  return { companyName, bankAccount, stampDataUrl };
+};
+
+test.each(['restore', 'merge'])(
+  'in a new calendar, %s brings the firm and leaves nothing twice',
+  async (way) => {
+    const former = await openPage({ users: [], storage: { zodaz_workspace_id: 'nv-former' } });
+    await run(former, 'saveQuoteSupplierConfig', PROFILE);
+    const backup = await backUp(former);
+    const page = await openPage({ users: [], storage: { zodaz_workspace_id: 'nv-new' } });
+    const [seed] = await rowsOn(page, 'users');
+    await run(page, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '간판', owner_id: seed!.id })]);
+    await restore(page, backup, way);
+    expect(await members(page)).toEqual(['관리자 admin']);
+    const [owner] = await rowsOn(page, 'users');
+    const events = await rowsOn(page, 'events');
+    expect(events.map(({ title }) => title.slice(0, 7)).sort()).toEqual(['[실측/견적]', '간판']);
+    expect(new Set(events.map(({ owner_id }) => owner_id))).toEqual(new Set([owner!.id]));
+    expect((await rowsOn(page, 'memos')).filter(({ scope }) => scope === 'work')).toHaveLength(1);
+    expect(await profileOn(page)).toEqual(PROFILE);
+  },
+);
+
+test('a restore brings the account and the seal back, a merge only adds to them, and another firm’s stay away', async () => {
+  const page = await openPage({ events: [anEvent()] });
+  await run(page, 'saveQuoteSupplierConfig', PROFILE);
+  const backup = await backUp(page);
+  const changed = (workspaceId: string, fields: Partial<SupplierConfig>) => ({
+    ...backup,
+    workspaceId,
+    memos: backup.memos.map((memo) => {
+      const content = { ...JSON.parse(memo.content ?? ''), ...fields, updatedAt: '2030-01-01T00:00:00.000Z' };
+      return {
+        ...memo,
+        workspace_id: workspaceId,
+        updated_at: content.updatedAt,
+        content: JSON.stringify(content),
+      };
+    }),
+  });
+  await run(page, 'saveQuoteSupplierConfig', { ...PROFILE, bankAccount: '신한 222', stampDataUrl: '' });
+  await restore(page, backup);
+  expect(await profileOn(page)).toEqual(PROFILE);
+  await restore(
+    page,
+    changed(backup.workspaceId, { companyName: '한빛', bankAccount: '', stampDataUrl: '' }),
+    'merge',
+  );
+  const merged = { ...PROFILE, companyName: '한빛' };
+  expect(await profileOn(page)).toEqual(merged);
+  for (const way of ['merge', 'restore']) {
+    await restore(page, changed('other', { companyName: '남의 회사', bankAccount: '남의 계좌' }), way);
+    await says(page, "'남의 회사'의 업체정보·계좌·도장은 가져오지 않았습니다.");
+    expect(await profileOn(page)).toEqual(merged);
+  }
+});
+
+test.each(['restore', 'merge'])(
+  'after a %s of what is older, renamed and merged clients are what they are now',
+  async (way) => {
+    const clients = ['하늘카페', '구름카페'].map((client_name) => aClient({ client_name }));
+    const sales = ['하늘카페', '구름카페'].map((party) => aDocument('sales', 500_000, { party }));
+    const page = await openPage({ events: booksOf(...sales), clients });
+    const backup = await backUp(page);
+    const rename = async (former: string, name: string, isMerge = false) => {
+      await run(page, 'openErpPartyModal', former);
+      await page.fill('#erp-p-name', name);
+      await page.click('#erp-party-modal .btn-primary');
+      if (isMerge) await page.click('#app-confirm-ok');
+      await says(page, `→ [${name}] 거래처명 수정 완료`);
+    };
+    const unpaid = async () => {
+      const found = await page.evaluate('[...getClientDirectoryMap().values()]');
+      return (found as ClientDirectoryEntry[])
+        .map(({ name, totalUnpaid }) => `${name} ${totalUnpaid}`)
+        .sort();
+    };
+    await rename('하늘카페', '바다카페');
+    const paid = booksOf(
+      ...(await rowsOn(page, 'events')),
+      aDocument('collection', 500_000, { party: '바다카페' }),
+    );
+    await run(page, 'batchUpsertToCloud', 'cal_events', paid);
+    await restore(page, backup, way);
+    expect(await unpaid()).toEqual(['구름카페 500000', '바다카페 0']);
+    await rename('바다카페', '구름카페', true);
+    await restore(page, backup, way);
+    expect(await unpaid()).toEqual(['구름카페 500000']);
+  },
+);
