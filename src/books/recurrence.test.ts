@@ -28,7 +28,19 @@ test.each<[string, Partial<CalendarEvent>, string[], string[]]>([
     ['12-08'],
   ],
   ['weekly but once', { recurrence_type: 'weekly', excluded_dates: ['2026-12-14'] }, ['12-21'], ['12-14']],
-  ['monthly', { recurrence_type: 'monthly', end_date: '2026-12-09' }, ['12-07'], ['12-08', '12-17']],
+  ['monthly', { recurrence_type: 'monthly' }, ['12-07'], ['12-08', '12-17']],
+  [
+    'of three days each week',
+    { recurrence_type: 'weekly', end_date: '2026-12-09', excluded_dates: ['2026-12-14', '2026-12-22'] },
+    ['12-07', '12-08', '12-09', '12-21', '12-23'],
+    ['12-10', '12-14', '12-15', '12-16', '12-22'],
+  ],
+  [
+    'whose end date was meant as the last visit',
+    { recurrence_type: 'weekly', recurrence_days: [1, 3], end_date: '2026-12-30' },
+    ['12-07', '12-09', '12-14'],
+    ['12-08', '12-10'],
+  ],
   ['of an unknown kind', { recurrence_type: 'hourly' }, [], ['12-07']],
 ])('a job %s', (_, fields, on, off) => {
   const event = job(fields);

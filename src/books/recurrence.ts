@@ -76,29 +76,75 @@ function recursOn(event: CalendarEvent, date: string): boolean {
   }
 }
 
-/** By its dates alone, whoever may see it. */
-export function fallsOn(event: CalendarEvent, date: string): boolean {
-  if (!event.start_date || date < event.start_date) return false;
-  if (!isRecurring(event)) {
-    return date <= (event.end_date || event.start_date) && !event.excluded_dates?.includes(date);
-  }
-  if (event.recurrence_until && date > event.recurrence_until) return false;
-  return recursOn(event, date) && !event.excluded_dates?.includes(date);
+/** The fewest days from one visit of a series to the next. */
+function leastGap(event: Schedule): number {
+  if (event.recurrence_type !== 'weekly') return LEAST_GAPS[event.recurrence_type ?? ''] ?? 1;
+  const days = [...new Set(event.recurrence_days?.map(Number))].sort();
+  return Math.min(...days.map((day, at) => (days[at + 1] ?? days[0]! + 7) - day), 7);
+}
+const LEAST_GAPS: Record<string, number> = { monthly: 28, yearly: 365 };
+
+/**
+ * How many days each visit of a series takes. Where the next one would begin before the end, the end date was meant as the
+ * series' own, and each visit is a single day.
+ */
+function daysOfVisit(event: Schedule): number {
+  const { start_date: start, end_date: end } = event;
+  if (!end || end <= start) return 1;
+  const days = daysBetween(start, end) + 1;
+  return days <= leastGap(event) ? days : 1;
 }
 
-/** A repeating event as it takes place on one of its days, each of which is a single day; any other event as it is. */
-export const occurrenceOn = (event: CalendarEvent, date: string): CalendarEvent =>
-  isRecurring(event) && date ? { ...event, start_date: date, end_date: date } : event;
+/** The first day of the visit that takes place on this day. Without that day, the whole visit is left out. */
+function visitStart(event: CalendarEvent, date: string): string | undefined {
+  const { start_date: start, recurrence_until: until, excluded_dates: excluded } = event;
+  const days = daysOfVisit(event);
+  for (let back = 0; back < days; back++) {
+    const first = back ? addDays(date, -back) : date;
+    const isFirst = first >= start && !(until && first > until) && recursOn(event, first);
+    if (isFirst) return excluded?.includes(first) ? undefined : first;
+  }
+  return undefined;
+}
 
-/** What repeats is booked once, on its first day: on the others it is neither owed nor paid. */
+/** By its dates alone, whoever may see it. */
+export function fallsOn(event: CalendarEvent, date: string): boolean {
+  if (!event.start_date || date < event.start_date || event.excluded_dates?.includes(date)) return false;
+  return isRecurring(event)
+    ? visitStart(event, date) !== undefined
+    : date <= (event.end_date || event.start_date);
+}
+
+/** Work over several days begins once, on the first of them, and again where it goes on after a pause. */
+export function beginsOn(event: CalendarEvent, date: string): boolean {
+  if (!fallsOn(event, date)) return false;
+  if (isRecurring(event)) return visitStart(event, date) === date;
+  return date === event.start_date || pausesIn(event).includes(addDays(date, -1));
+}
+
+/** A repeating event as it takes place on one of its days; any other event as it is. */
+export function occurrenceOn(event: CalendarEvent, date: string): CalendarEvent {
+  if (!isRecurring(event) || !date) return event;
+  const start_date = visitStart(event, date) ?? date;
+  return { ...event, start_date, end_date: addDays(start_date, daysOfVisit(event) - 1) };
+}
+
+/** Work that went on through the night stands on the day on which it has ended, too. */
+export function isOverBy(event: CalendarEvent, date: string, time: string): boolean {
+  const { start_date: start, end_date: end, end_time, all_day } = occurrenceOn(event, date);
+  return start < date && end === date && !all_day && Boolean(end_time) && end_time! <= time;
+}
+
+/** What repeats is booked once, with its first visit: on the other days it is neither owed nor paid. */
 export const isBookedOn = (event: CalendarEvent, date: string) =>
-  !isRecurring(event) || date === event.start_date;
+  !isRecurring(event) || (date >= event.start_date && date < addDays(event.start_date, daysOfVisit(event)));
 
 /** No series pauses for longer: one on 29 February comes every fourth year. */
 const LONGEST_PAUSE = 4 * 366;
 
 export function nextOccurrence(event: CalendarEvent, from: string): string | undefined {
-  if (event.recurrence_until && event.recurrence_until < from) return undefined;
+  const { recurrence_until: until } = event;
+  if (until && addDays(until, daysOfVisit(event)) <= from) return undefined;
   const first = event.start_date > from ? event.start_date : from;
   for (let days = 0, day = first; days <= LONGEST_PAUSE; days++, day = addDays(first, days))
     if (fallsOn(event, day)) return day;

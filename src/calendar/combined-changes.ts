@@ -81,6 +81,12 @@ export function tellOfOverwrittenCard(
   );
 }
 
+/** A visit of a series becomes an event of its own where it is moved: here and on the other device to different days. */
+function tellOfMovedTwice({ own, theirs, merged }: Omit<Combined, 'before'>): void {
+  if (instant(own.created_at) === instant(theirs.created_at) || merged.is_deleted) return;
+  tellOfOverwritten({ own, theirs, before: { ...merged, start_date: '', end_date: '' }, merged });
+}
+
 /** What one has written into a job that the other has deleted is in the trash with it. */
 function tellOfDeleted({ own, theirs, before, merged }: Combined): void {
   const who = own.is_deleted
@@ -161,7 +167,10 @@ export function tellOfCombinedChanges(): void {
   const formerClients = new Map<string, string>();
   const paidTooMuch = new Map<string, Kinds['surplus']>();
   changesCombined.on(({ table, own, theirs, merged }) => {
-    if (!own._base) return;
+    if (!own._base) {
+      if (table === 'cal_events') tellOfMovedTwice({ own, theirs, merged } as Omit<Combined, 'before'>);
+      return;
+    }
     if (table === 'cal_clients') {
       const versions = [own, theirs, own._base, merged] as ClientRecord[];
       const [, , , card] = versions;

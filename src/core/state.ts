@@ -26,7 +26,6 @@ export interface State extends StoreLists, CalendarView {
   theme: string;
   memoScope: string;
   backups: unknown[];
-  pcNotifiedKeys: Set<string>;
   lastAutoBackupDate: string;
   pendingDeletes: PendingDelete[];
   selectedPostitColor?: string;
@@ -66,7 +65,6 @@ export const state = {
   emailLogs: [],
   auditLogs: [],
   backups: [],
-  pcNotifiedKeys: new Set(),
   lastAutoBackupDate: '',
   pendingDeletes: [],
 } as unknown as State;

@@ -6,7 +6,8 @@ import { playAlertChime } from '../calendar/actions/alert-chime';
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { findRow } from '../core/data/rows';
 import { hostBridge } from '../core/host';
-import { state } from '../core/state';
+import { cloud } from '../core/sync';
+import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { activeUsers } from '../core/user/roles';
@@ -14,18 +15,18 @@ import { isKeyUsed } from '../mail/used-keys';
 import { isPageCovered } from '../people/page-cover';
 import { buildPreAlertHtml, mailedTo } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue';
-import { alertRecipientsOf, type DueAlert, leadTime, startTimeOf, timeRangeOf } from './rules';
+import { alertRecipientsOf, type DueAlert, isTold, leadTime, startTimeOf, timeRangeOf } from './rules';
+import { isShownHere, lastMailed, rememberShown } from './told';
 
-export async function showAlertNotice({ event, day, minutes }: DueAlert): Promise<void> {
-  // A start that was moved after its alert is told of again.
-  const key = `PC_${event.id}_${day}_${startTimeOf(event)}_${minutes}`;
-  if (event.pc_alert_enabled === false || state.pcNotifiedKeys.has(key) || !canViewEvent(event)) return;
-  state.pcNotifiedKeys.add(key);
+export async function showAlertNotice(alert: DueAlert): Promise<void> {
+  const { event } = alert;
+  if (event.pc_alert_enabled === false || !canViewEvent(event) || isShownHere(alert)) return;
+  rememberShown(alert);
   playAlertChime();
   const { title } = readable(event);
-  showToast(`⏰ [${leadTime(minutes)} 전 알림] ${title} (${startTimeOf(event)})`, 'info');
+  showToast(`⏰ [${leadTime(alert)} 전 알림] ${title} (${startTimeOf(event)})`, 'info');
   await hostBridge()?.notifyNative?.({
-    title: `⏰ 일정 ${leadTime(minutes)} 전 알림`,
+    title: `⏰ 일정 ${leadTime(alert)} 전 알림`,
     // A locked screen keeps the words to itself.
     body: isPageCovered() ? timeRangeOf(event) : `${title} (${timeRangeOf(event)})`,
     eventId: event.id,
@@ -42,27 +43,41 @@ export function followAlertClicks(): void {
 
 interface AlertMail extends DueAlert {
   user: WorkspaceUser;
+  dedupeKey: string;
 }
 
-/** Holds no time: an event whose start is moved doesn't alert again on that day. */
-const alertKey = ({ event, day, minutes, user }: AlertMail) =>
-  `PRE_${event.id}_${day}_${minutes}M_${user.id}`;
+/** All devices find the same key, so that one of them sends the mail. */
+function alertKey(alert: DueAlert, { id }: WorkspaceUser): string | undefined {
+  const { event, day, minutes } = alert;
+  const first = `PRE_${event.id}_${day}_${minutes}M_${id}`;
+  const last = lastMailed(alert, id);
+  if (isTold(last, alert)) return undefined;
+  if (!isKeyUsed(first)) return first;
+  // The row of an earlier mail has left the log, which keeps the newest.
+  if (!last) return undefined;
+  let count = 2;
+  while (isKeyUsed(`${first}_${count}`)) count++;
+  return `${first}_${count}`;
+}
 
 export function alertMailsOf(alert: DueAlert): AlertMail[] {
-  if (alert.event.email_alert_enabled === false) return [];
-  return alertRecipientsOf(alert.event, activeUsers())
-    .map((user) => ({ ...alert, user }))
-    .filter((mail) => !isKeyUsed(alertKey(mail)));
+  const { event } = alert;
+  // A time that the others don't know yet would be told in turns with theirs.
+  if (event.email_alert_enabled === false || (cloud.scoped && isPending(event))) return [];
+  return alertRecipientsOf(event, activeUsers()).flatMap((user) => {
+    const dedupeKey = alertKey(alert, user);
+    return dedupeKey ? { ...alert, user, dedupeKey } : [];
+  });
 }
 
 export function sendAlertMail(mail: AlertMail) {
-  const { event, day, minutes, user } = mail;
+  const { event, day, user, dedupeKey } = mail;
   return enqueueAndDispatchEmail({
-    dedupeKey: alertKey(mail),
+    dedupeKey,
     mailType: 'pre_event_alert',
     user,
-    subject: `⏰ [일정 ${leadTime(minutes)} 전 알림] ${mailedTo(user, event).title} (${startTimeOf(event)})`,
-    html: buildPreAlertHtml(user, event, day, minutes),
+    subject: `⏰ [일정 ${leadTime(mail)} 전 알림] ${mailedTo(user, event).title} (${startTimeOf(event)})`,
+    html: buildPreAlertHtml(user, mail),
     eventId: event.id,
     targetDate: day,
   });

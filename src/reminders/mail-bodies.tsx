@@ -6,7 +6,7 @@ import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { hasOfficeRights } from '../core/user/rights';
 import { departmentOf } from '../core/user/roles';
 import { formatDateTimeKR, now } from '../core/values/dates';
-import { leadTime, morningTimeOf, timeRangeOf } from './rules';
+import { type DueAlert, leadTime, morningTimeOf, timeRangeOf } from './rules';
 
 const LINE = '1px solid #e2e8f0';
 const GREY = '#64748b';
@@ -126,7 +126,8 @@ export const buildMorningBriefingHtml = (
     </MailLayout>,
   );
 
-export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day: string, minutes: number) {
+export function buildPreAlertHtml(user: WorkspaceUser, alert: DueAlert) {
+  const { event, day } = alert;
   const { title, description } = mailedTo(user, event);
   const facts = [
     ['일정명:', title],
@@ -135,9 +136,9 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
     ['상세메모:', description || '없음'],
   ];
   return renderToString(
-    <MailLayout width={560} band="#2563eb" heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${title}`}>
+    <MailLayout width={560} band="#2563eb" heading={`⏰ [일정 시작 ${leadTime(alert)} 전 알림] ${title}`}>
       <p>
-        <b>{user.name}</b>님, 예정된 일정이 <b>{leadTime(minutes)} 뒤</b>에 시작됩니다.
+        <b>{user.name}</b>님, 예정된 일정이 <b>{leadTime(alert)} 뒤</b>에 시작됩니다.
       </p>
       <ul style={{ margin: '0', padding: '16px 16px 16px 36px', borderRadius: '8px', background: '#f8fafc' }}>
         {facts.map(([label, value]) => (

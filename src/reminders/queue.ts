@@ -1,4 +1,5 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
+import { beginsOn } from '../books/recurrence';
 import { callCommand, command } from '../core/command';
 import { addRow, findRow } from '../core/data/rows';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
@@ -35,7 +36,8 @@ import {
 } from '../mail/log';
 import { canSendHere, isLeftToPc, isWaitingForSender, transmit, waitingText } from '../mail/transport';
 import { isKeyUsed } from '../mail/used-keys';
-import { minutesUntilStart, visibleSubject } from './rules';
+import { minutesUntilStart, startTimeOf, visibleSubject } from './rules';
+import { timeInSubject } from './told';
 
 export interface SendResult {
   ok: boolean;
@@ -207,11 +209,19 @@ function isDueForRetry(mail: EmailLog): boolean {
 }
 
 /** A PC that is switched on on Monday doesn't send the weekend's briefings and alerts. */
-export function isOutdated({ mail_type, target_date, event_id }: EmailLog): boolean {
+export function isOutdated(mail: EmailLog): boolean {
+  const { mail_type, target_date, event_id } = mail;
   if (!target_date) return false;
   const event = mail_type === 'pre_event_alert' && findRow('cal_events', event_id);
   if (!event) return target_date < today();
-  return Boolean(event.is_deleted) || minutesUntilStart(event, target_date, new Date()) < -LATE_ALERT_MINUTES;
+  const time = timeInSubject(mail);
+  // Another mail tells the new time.
+  const isMoved = !beginsOn(event, target_date) || (time !== undefined && time !== startTimeOf(event));
+  return (
+    Boolean(event.is_deleted) ||
+    isMoved ||
+    minutesUntilStart(event, target_date, new Date()) < -LATE_ALERT_MINUTES
+  );
 }
 
 export const dueMails = () => (canSendHere() ? state.emailLogs.filter(isDueForRetry) : []);

@@ -137,7 +137,7 @@ test('the morning’s mails are told of once, and not over a form', async () => 
   expect(await told()).toHaveLength(1);
 });
 
-test('an alert fires once within its window, for those who take part', async () => {
+test('an alert comes once, for those who take part', async () => {
   const page = await openPc({
     role: 'staff',
     users: [quiet(boss), quiet(worker)],
@@ -156,7 +156,7 @@ test('an alert fires once within its window, for those who take part', async () 
       job('알림없음', { alert_minutes_before: [] }),
       job('끝난 일', { is_done: true }),
       job('쉬는날', { start_date: '2026-03-01', recurrence_type: 'daily', excluded_dates: [TODAY] }),
-      job('놓침', { start_time: '08:50' }),
+      job('시작함', { start_time: '08:20' }),
     ],
   });
   await tickAt(page, '08:29:30');
@@ -199,6 +199,35 @@ test('an alert fires once within its window, for those who take part', async () 
   await run(page, 'switchTab', 'email');
   await page.waitForSelector('#email-logs-tbody :text("비공개 일정 알림")');
   expect(await page.textContent('body')).not.toContain('병원');
+});
+
+test('a PC that was off tells of the work ahead once, and again when it is postponed', async () => {
+  const page = await openPc({
+    now: at('08:34:00'),
+    users: [quiet(boss)],
+    events: [job('시공', { start_time: '08:50', alert_minutes_before: [1440, 30] })],
+  });
+  const told = async () => {
+    const { sent, notices } = await hostOf(page);
+    return [...notices.map(({ title, body }) => `${title} ${body}`), ...sent.map(({ subject }) => subject)];
+  };
+  await expect
+    .poll(told)
+    .toEqual(['⏰ 일정 16분 전 알림 시공 (08:50 ~ 10:00)', '⏰ [일정 16분 전 알림] 시공 (08:50)']);
+  await run(page, 'saveStoreLocally', true);
+  await page.reload();
+  await page.waitForSelector('#app-root:not([aria-busy])');
+  await tickAt(page, '08:36:00');
+  expect(await told()).toEqual([]);
+
+  const [event] = await rowsOn(page, 'events');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...event, start_time: '11:00', end_time: '12:00' }]);
+  await tickAt(page, '08:40:00');
+  await tickAt(page, '08:50:00');
+  expect(await told()).toEqual([
+    '⏰ 일정 2시간 20분 전 알림 시공 (11:00 ~ 12:00)',
+    '⏰ [일정 2시간 20분 전 알림] 시공 (11:00)',
+  ]);
 });
 
 test('a refused mail is tried after one and five minutes, and then only by hand', async () => {

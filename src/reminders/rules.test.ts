@@ -13,10 +13,11 @@ test('the morning mail follows the day', () => {
 
 test('a mail tells prices by its recipient’s rights, whoever sends it', () => {
   const event = anEvent({ title: '간판 교체 350만원', description: '잔금 120만 받기' });
+  const alert = { event, day: TODAY, minutes: 30, left: 30 };
   for (const sender of [USERS.admin, USERS.staff]) {
     state.currentUser = sender;
-    expect(buildPreAlertHtml(USERS.admin, event, TODAY, 30)).toMatch(/350만원.*120만/);
-    expect(buildPreAlertHtml(USERS.staff, event, TODAY, 30)).not.toMatch(/350만|120만/);
+    expect(buildPreAlertHtml(USERS.admin, alert)).toMatch(/350만원.*120만/);
+    expect(buildPreAlertHtml(USERS.staff, alert)).not.toMatch(/350만|120만/);
   }
   state.currentUser = null;
 });

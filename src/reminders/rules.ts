@@ -1,17 +1,14 @@
 /** Which events a reminder tells of, when, and to whom. */
 
 import { holdsHiddenSums, readableText } from '../books/readable';
-import { alertMinutesOf, byStartTime } from '../books/recurrence';
+import { alertMinutesOf, beginsOn, byStartTime, isOverBy, isRecurring } from '../books/recurrence';
 import { canUserViewEvent, canViewEvent, isDaysWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/data/row-index';
 import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, EmailLog, WorkspaceUser } from '../core/types';
-import { addDays, daysBetween, formatDateYMD } from '../core/values/dates';
-
-/** An alert stays due for so many minutes after its time, which spans several ticks. */
-const ALERT_WINDOW_MINUTES = 2;
+import { addDays, daysBetween, formatDateYMD, instant } from '../core/values/dates';
 
 export const morningTimeOf = (user: WorkspaceUser) => user.morning_mail_time || '08:30';
 export const startTimeOf = (event: CalendarEvent) => event.start_time || '09:00';
@@ -30,6 +27,7 @@ const mayBeTold = (user: WorkspaceUser, event: CalendarEvent) =>
 export const briefingEventsOf = (user: WorkspaceUser, day: string) =>
   eventsFallingOn(day)
     .filter((event) => isDaysWork(event) && mayBeTold(user, event))
+    .filter((event) => !isOverBy(event, day, morningTimeOf(user)))
     .sort((a, b) => byStartTime(a, b, '') || inStoredOrder(a, b));
 
 export const alertRecipientsOf = (event: CalendarEvent, users: readonly WorkspaceUser[]) =>
@@ -47,18 +45,33 @@ const minutesUntilDay = (day: string, at: Date) =>
 export const minutesUntilStart = (event: CalendarEvent, day: string, at: Date) =>
   minutesUntilDay(day, at) + minutesOfDay(startTimeOf(event));
 
-/** "30분", "1시간" or "하루", as the event's form offers it. */
-export const leadTime = (minutes: number) =>
-  minutes >= 1440 ? '하루' : minutes === 60 ? '1시간' : `${minutes}분`;
-
 export interface DueAlert {
   event: CalendarEvent;
-  /** The day of the occurrence. */
+  /** On which the work begins. */
   day: string;
+  /** How long before the start the alert was wanted. */
   minutes: number;
+  /** How long before the start it is now. */
+  left: number;
 }
 
-/** The alerts of all members' events that are due at this moment. */
+/** An alert that comes at its time says the time that was chosen. */
+const ON_TIME_MINUTES = 2;
+
+/** "30분", "1시간" or "하루", as the event's form offers it. A late alert says what is left: "7시간 30분". */
+export function leadTime({ minutes, left }: Pick<DueAlert, 'minutes' | 'left'>): string {
+  const shown = minutes - left <= ON_TIME_MINUTES ? minutes : left;
+  if (shown >= 1440) return '하루';
+  const parts = [Math.floor(shown / 60), shown % 60].map(
+    (count, at) => count && `${count}${['시간', '분'][at]}`,
+  );
+  return parts.filter(Boolean).join(' ');
+}
+
+/**
+ * The alerts of all members' events whose time has come while the work is still ahead: of several for one start the last.
+ * A PC that was off or asleep at the time finds them later, so whoever tells of one looks up whether it was told already.
+ */
 export function findDueAlerts(at: Date): DueAlert[] {
   const due: DueAlert[] = [];
   const today = formatDateYMD(at);
@@ -67,15 +80,35 @@ export function findDueAlerts(at: Date): DueAlert[] {
     for (const event of eventsFallingOn(day)) {
       if (event.is_deleted || event.is_done || event.all_day) continue;
       const left = Math.round(untilDay + minutesOfDay(startTimeOf(event)));
-      if (left < 0) continue;
-      for (const minutes of alertMinutesOf(event)) {
-        const isDue = left <= minutes && left >= minutes - ALERT_WINDOW_MINUTES;
-        if (isDue && isDaysWork(event)) due.push({ event, day, minutes });
-      }
+      if (left <= 0 || !beginsOn(event, day)) continue;
+      // Nobody has missed an alert from before the event was entered.
+      const known = left + Math.round((at.getTime() - instant(event.created_at)) / 60_000);
+      const passed = alertMinutesOf(event).filter((minutes) => left <= minutes && minutes <= known);
+      if (passed.length && isDaysWork(event)) due.push({ event, day, minutes: Math.min(...passed), left });
     }
   }
   return due;
 }
+
+/** The last alert of a piece of work: for which start, and how long before. */
+export interface ToldAlert {
+  /** "2026-03-10 09:00" */
+  start: string;
+  minutes: number;
+}
+
+export const toldBy = ({ event, day, minutes }: DueAlert): ToldAlert => ({
+  start: `${day} ${startTimeOf(event)}`,
+  minutes,
+});
+
+/** A start that has moved since is told again. */
+export const isTold = (last: ToldAlert | undefined, alert: DueAlert): boolean =>
+  last !== undefined && last.start === toldBy(alert).start && last.minutes <= alert.minutes;
+
+/** Each visit of a series is work of its own. */
+export const workOf = ({ event, day }: Pick<DueAlert, 'event' | 'day'>) =>
+  isRecurring(event) ? `${event.id} ${day}` : event.id;
 
 function eventsToldOf({ mail_type, event_id, recipient_user_id, target_date }: EmailLog): CalendarEvent[] {
   const event = findRow('cal_events', event_id);

@@ -1,5 +1,6 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
+import { isOverBy } from '../../books/recurrence';
 import { awaitedSince, claimOfLedger } from '../../books/rules/claims/claims';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
@@ -7,7 +8,7 @@ import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { isWork } from '../../books/visibility';
 import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, formatTimeHM, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
 import { openBillEvents } from '../money/bills';
@@ -24,7 +25,7 @@ const LONG_OVERDUE_DAYS = 30;
 function todaysEvents(day: string) {
   return collectEventsForDateRange([day])
     .map(({ event }) => event)
-    .filter(isWork);
+    .filter((event) => isWork(event) && !isOverBy(event, day, formatTimeHM(Date.now())));
 }
 
 /** As the calendar's banner counts them: a long job that still goes on isn't late. */

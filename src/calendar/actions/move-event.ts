@@ -1,6 +1,13 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
-import { datesFrom, fallsOn, isRecurring, writtenDays } from '../../books/recurrence';
+import {
+  datesFrom,
+  fallsOn,
+  isRecurring,
+  lastDayOfWork,
+  occurrenceOn,
+  writtenDays,
+} from '../../books/recurrence';
 import { carriesMoney } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { withoutMoney } from '../../books/rules/settlement/booking';
@@ -13,29 +20,42 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, now } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
-import { uuid } from '../../core/values/ids';
+import { sharedId, uuid } from '../../core/values/ids';
 import { withMoneyInPlace } from './month-question';
 
-/** One visit of a series as an event of its own. The price stays with the series, which is sold once. */
-const singleVisit = (series: CalendarEvent, date: string): CalendarEvent =>
-  structuredClone({
-    ...withoutMoney(series),
-    id: uuid(),
+/**
+ * One visit of a series as an event of its own. The price stays with the series, which is sold once. Two devices that move
+ * the same visit, one of them offline, make one event of it.
+ */
+function singleVisit(visit: CalendarEvent, date: string): CalendarEvent {
+  const id = sharedId(`${visit.id} ${visit.start_date}`);
+  return structuredClone({
+    ...withoutMoney(visit),
+    id: findRow('cal_events', id) ? uuid() : id,
     start_date: date,
-    end_date: date,
+    end_date: addDays(date, daysBetween(visit.start_date, lastDayOfWork(visit))),
     recurrence_type: 'none',
     recurrence_days: [],
     recurrence_until: null,
     excluded_dates: [],
     created_at: now(),
   });
+}
 
 async function moveVisit(series: CalendarEvent, from: string, date: string): Promise<boolean> {
-  const excluded_dates = [...(series.excluded_dates ?? []), from].sort();
-  const rows = [{ ...series, excluded_dates }, singleVisit(series, date)];
-  if ((await commitRows({ cal_events: rows }, { audit: series.title })) === 'failed') return false;
+  const visit = occurrenceOn(series, from);
+  const excluded_dates = [...(series.excluded_dates ?? []), visit.start_date].sort();
+  const others = { ...series, excluded_dates };
+  if (fallsOn(others, date)) {
+    showToast(`'${readable(series).title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
+    return false;
+  }
+  state.selectedDate = date;
+  const moved = singleVisit(visit, addDays(visit.start_date, daysBetween(from, date)));
+  if ((await commitRows({ cal_events: [others, moved] }, { audit: series.title })) === 'failed') return false;
+  const what = moved.start_date === moved.end_date ? '하루' : '회차';
   showToast(
-    `🗓️ '${readable(series).title}' 반복 일정 중 ${from} 하루만 ${withToParticle(date)} 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
+    `🗓️ '${readable(series).title}' 반복 일정 중 ${visit.start_date} ${what}만 ${withToParticle(writtenDays(moved))} 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
     'success',
   );
   return true;
@@ -64,14 +84,7 @@ export const moveEventToDate = command(
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
       return false;
     }
-    if (isSeries && fallsOn(event, date)) {
-      showToast(`'${readable(event).title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
-      return false;
-    }
-    if (isSeries) {
-      state.selectedDate = date;
-      return moveVisit(event, before, date);
-    }
+    if (isSeries) return moveVisit(event, before, date);
     const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
     const continued = continuedFrom(event, before, date);
     const isStillToDo = isPutOff(event, continued ? date : start);

@@ -6,5 +6,7 @@ test.each([
   ['2029-05-05', '어린이날'],
   ['2026-06-03', '지방선거일'],
   ['2026-04-01', undefined],
+  ['2025-07-17', undefined],
+  ['2026-07-17', '제헌절'],
   ['', undefined],
 ])('holiday of %s', (day, name) => expect(getKoreanHolidayName(day)).toBe(name));

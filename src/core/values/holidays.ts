@@ -6,6 +6,7 @@ const KOREAN_FIXED_HOLIDAYS: Record<string, string> = {
   '03-01': '삼일절',
   '05-05': '어린이날',
   '06-06': '현충일',
+  '07-17': '제헌절',
   '08-15': '광복절',
   '10-03': '개천절',
   '10-09': '한글날',
@@ -59,8 +60,13 @@ const KOREAN_YEARLY_HOLIDAYS: Record<string, string> = {
   '2028-10-05': '대체공휴일',
 };
 
+/** From 2008 to 2025 people worked on it. */
+const isWorkday = (ymd: string) => ymd.endsWith('-07-17') && ymd >= '2008' && ymd < '2026';
+
 export const getKoreanHolidayName = command(
   'getKoreanHolidayName',
   (ymd: string | undefined): string | undefined =>
-    ymd ? (KOREAN_YEARLY_HOLIDAYS[ymd] ?? KOREAN_FIXED_HOLIDAYS[ymd.slice(5, 10)]) : undefined,
+    !ymd || isWorkday(ymd)
+      ? undefined
+      : (KOREAN_YEARLY_HOLIDAYS[ymd] ?? KOREAN_FIXED_HOLIDAYS[ymd.slice(5, 10)]),
 );

@@ -28,3 +28,12 @@ export const uuidFromText = (text: string, lanes: readonly HashLane[]): string =
     })
     .join('')
     .replace(/(.{8})(.{4}).(.{3}).(.{3})(.{12})/, '$1-$2-4$3-8$4-$5');
+
+/** For a row that two devices may make, neither seeing the other's: both make the same one. */
+export const sharedId = (text: string): string =>
+  uuidFromText(text, [
+    { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
+    { start: 0x2f6e2b1d, offset: 17, factor: 0x85ebca77 },
+    { start: 0x6c8e9cf5, offset: 59, factor: 0xc2b2ae3d },
+    { start: 0x1b873593, offset: 101, factor: 0x27d4eb2f },
+  ]);

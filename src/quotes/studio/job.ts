@@ -18,7 +18,7 @@ import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { newEvent } from '../../core/data/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { uuid, uuidFromText } from '../../core/values/ids';
+import { sharedId, uuid } from '../../core/values/ids';
 import { holdsUnreadNumber } from '../../ui';
 import { JOB_TITLE, quoteFieldsOf, STUDIO_MODAL, type StudioDocument, titleOfItems } from './draft';
 import { findLiveEvent } from './form-of';
@@ -68,14 +68,8 @@ function contentOf(doc: StudioDocument) {
   return content;
 }
 
-/** The same on every device: two that are offline and promote one saved quote make one job of it, billed once. */
-export const firstJobIdOf = (quote: CalendarEvent): string =>
-  uuidFromText(quote.id, [
-    { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
-    { start: 0x2f6e2b1d, offset: 17, factor: 0x85ebca77 },
-    { start: 0x6c8e9cf5, offset: 59, factor: 0xc2b2ae3d },
-    { start: 0x1b873593, offset: 101, factor: 0x27d4eb2f },
-  ]);
+/** Two devices that are offline and promote one saved quote make one job of it, billed once. */
+export const firstJobIdOf = (quote: CalendarEvent): string => sharedId(quote.id);
 
 function newJob(doc: StudioDocument, id: string, received?: number): CalendarEvent {
   const job = newEvent({
