@@ -138,7 +138,8 @@ export function RecurrenceFields() {
       )}
       {form.recurrence === 'yearly' && form.startDate.endsWith('-02-29') && (
         <Hint class="span-full">
-          2월 29일이 없는 해에는 이 일정이 나타나지 않습니다. 해마다 하는 일이면 시작일을 2월 28일로 적어 주세요.
+          2월 29일이 없는 해에는 이 일정이 나타나지 않습니다. 해마다 하는 일이면 시작일을 2월 28일로 적어
+          주세요.
         </Hint>
       )}
       {isRepeated && (
