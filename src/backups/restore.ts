@@ -1,5 +1,7 @@
 /** Puts a backup in the place of what is there now, or adds what is new in it. */
 
+import { clientNameOf } from '../books/party/client-record';
+import { readSettings, withSettings } from '../books/party/vendor-meta';
 import { getLedgerData } from '../books/rules/classify';
 import { settleVouchersAgain } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
@@ -24,14 +26,7 @@ import { openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from '
 import { restoreProfile, withoutProfile } from './profile';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
-import {
-  type BackupSnapshot,
-  buildBackup,
-  vendorMetaReader,
-  vendorMetaWriter,
-  workspaceOfBackup,
-  workspaceOfLists,
-} from './snapshot';
+import { type BackupSnapshot, buildBackup, workspaceOfBackup, workspaceOfLists } from './snapshot';
 
 const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
@@ -65,7 +60,11 @@ function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   const lists = listsIn(snapshot);
   const here = workspaceOfLists();
   const from = workspaceOfBackup(snapshot) ?? here;
-  return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
+  // Earlier versions kept a part of the clients' cards beside the rows.
+  const settings = readSettings(snapshot.vendorMeta);
+  const clients = lists.clients?.map((card) => withSettings(card, settings.get(clientNameOf(card)) ?? {}));
+  const complete = clients ? { ...lists, clients } : lists;
+  return from === here ? complete : (moveToWorkspace(complete as Record<string, Row[]>, from, here) as Lists);
 }
 
 function followCurrentUser(before: WorkspaceUser | null, successor?: Successor): void {
@@ -116,15 +115,6 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
     if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
   }
   return sending;
-}
-
-function restoreVendorMeta(vendorMeta: unknown, way: Way, spellings: ReadonlyMap<string, string>): void {
-  if (!vendorMeta || typeof vendorMeta !== 'object') return;
-  const present = vendorMetaReader();
-  const copies = Object.fromEntries(
-    Object.entries(vendorMeta).map(([name, entry]) => [spellings.get(name) ?? name, entry]),
-  );
-  vendorMetaWriter(way === 'merge' ? { ...copies, ...present } : { ...present, ...copies });
 }
 
 function redraw(): void {
@@ -200,7 +190,6 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   const taken =
     way === 'merge' && lists.events ? { ...lists, events: withMoneyOfBoth(lists.events, events) } : lists;
   const sending = replaceLists(taken, snapshot.lightweight === true, way);
-  restoreVendorMeta(snapshot.vendorMeta, way, spellings);
   restoreProfile(all.memos ?? [], { isOwnFirm, isNewCalendar, isMerge: way === 'merge' });
   renameWhatCame();
   await recordAudit('RESTORE', 'system', 'snapshot', title);

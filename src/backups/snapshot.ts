@@ -1,8 +1,8 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
 
+import { getVendorMetaMap } from '../books/party/vendor-meta';
 import { command } from '../core/command';
 import { readWorkRecords, type WorkRecords } from '../core/device/work-records';
-import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge/merge';
@@ -18,7 +18,8 @@ export interface BackupSnapshot extends StoreLists {
   dateKey: string;
   savedAt: string;
   workspaceId: string;
-  vendorMeta: Record<string, unknown>;
+  /** The clients' cards say the same. Earlier versions kept some of it here alone, and look for it here. */
+  vendorMeta: Readonly<Record<string, unknown>>;
   /** Bills of quantities and what else lies on the device outside the rows. */
   workRecords?: WorkRecords;
   /** Set when the events stand in it without their pictures and files. */
@@ -80,7 +81,7 @@ export const buildFullBackupSnapshotPayload = command(
       events: copiesOf(state.events),
       memos: copiesOf(state.memos),
       clients: copiesOf(state.clients),
-      vendorMeta: vendorMetaReader() ?? {},
+      vendorMeta: getVendorMetaMap(),
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
       // A restore doesn't read it, and each entry would bring the photos of its job twice more.
       auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)).map((entry) => ({
@@ -103,7 +104,3 @@ export async function buildBackup(): Promise<BackupSnapshot> {
     return snapshot;
   }
 }
-
-/** The parties' settings lie on the device, outside the rows; the ledger reads and writes them for a backup. */
-export const vendorMetaReader = slot<() => Record<string, unknown>>('getVendorMetaMap');
-export const vendorMetaWriter = slot<(map: Record<string, unknown>) => unknown>('saveVendorMetaMap');

@@ -1,5 +1,4 @@
-import { vendorMetaReader, vendorMetaWriter } from '../backups/snapshot';
-import { userChanged } from '../core/app-events';
+import { cloudReloaded, userChanged, workspaceChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
@@ -7,7 +6,7 @@ import { PARTY_MODAL } from './party/editor-commands';
 import { PartyModal } from './party/party-modal';
 import './party/removal';
 import { shownSide } from '../books/party/master';
-import { getVendorMetaMap, saveVendorMetaMap } from '../books/party/vendor-meta';
+import { moveSettingsToCards } from '../books/party/vendor-meta';
 import './row-actions';
 import './view-rows';
 import { ledgerView } from './view-state';
@@ -26,9 +25,9 @@ export const ledger: Feature = {
   layers: [VoucherModal, ItemPopup, PartyModal],
   wrap() {
     shownSide.fill(() => ledgerView.get().psmActiveLedgerMode);
-    vendorMetaReader.fill(getVendorMetaMap);
-    vendorMetaWriter.fill(saveVendorMetaMap);
     keepNumbersApart();
     userChanged.on(() => void (hasFinancePermission() || closeForms()));
+    for (const event of [workspaceChanged, cloudReloaded]) event.on(() => void moveSettingsToCards());
   },
+  start: [() => void moveSettingsToCards()],
 };

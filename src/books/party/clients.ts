@@ -8,8 +8,7 @@ import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
 import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
-import { memoTagsOf, ROLE_MARKERS, withoutMemoTags, writeMemoTags } from './memo-tags';
-import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
+import { memoTagsOf, ROLE_MARKERS, writeMemoTags } from './memo-tags';
 import { isNoParty } from './vendors';
 
 /** A field that is left out keeps its stored value; an empty text clears it. */
@@ -47,10 +46,6 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
 export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOutcome> {
   const name = fields.name.trim();
   if (!name) return Promise.resolve('failed');
-  // The device's copy of the memo wins over the record's, so it must not stay behind.
-  if (fields.memo !== undefined && getVendorMetaMap()[name]?.userMemo) {
-    if (!setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) })) warnSettingsNotSaved();
-  }
   const record = buildClientRecord(fields);
   const ids = new Set([findClient(name)?.id ?? newId, ...clientRecordsNamed(name).map(({ id }) => id)]);
   // What was cleared here must not come back from another record of that name.
@@ -99,7 +94,7 @@ export function recordsForNewParty(
  */
 export async function removePartyOfSlip(name: string): Promise<void> {
   const records = clientRecordsNamed(name);
-  const isUsed = getVendorMetaMap()[name] || state.events.some((event) => event.client_name?.trim() === name);
+  const isUsed = state.events.some((event) => event.client_name?.trim() === name);
   if (isUsed || !records.every(isBlankCard)) return;
   await removeRows(
     'cal_clients',

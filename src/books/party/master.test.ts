@@ -14,17 +14,16 @@ import { getClientDirectoryMap } from './directory';
 import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
 import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { renamedEvent, replaceName } from './rename';
-import { saveVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
+import { withSettings } from './vendor-meta';
 
 beforeEach(() => {
   booksOf();
-  saveVendorMetaMap({});
   state.clients = [
     aClient({ memo: '[장부번호: 1005] [세금: no_vat] [매입거래처] 월말 결제 [계좌: 기업 123-456] [중요]' }),
   ];
 });
 
-test("the device's settings beat the memo's tags, and the tags the defaults", () => {
+test("the memo's tags beat the defaults, and a party is found by the name of its book", () => {
   expect(getPartyMasterConfig(PARTY)).toMatchObject({
     role: 'purchase',
     vatCalc: 'none',
@@ -32,27 +31,24 @@ test("the device's settings beat the memo's tags, and the tags the defaults", ()
     memo: '월말 결제 [중요]',
     tradeMethod: '외상거래',
   });
-  setVendorExtraMeta(PARTY, { vatCalc: 'vat_exclusive', role: 'sales', bookName: '본사', bankAccount: '' });
-  expect(getPartyMasterConfig('본사')).toMatchObject({
-    name: PARTY,
-    role: 'sales',
-    vatCalc: 'exclusive',
-    bankAccount: '기업 123-456',
-  });
+  state.clients = [aClient({ memo: '[거래구분: sales] [세금: vat_exclusive] [장부명: 본사]' })];
+  expect(getPartyMasterConfig('본사')).toMatchObject({ name: PARTY, role: 'sales', vatCalc: 'exclusive' });
 });
 
-test('settings that another device changes later replace those that this device saved', () => {
-  const changeRecord = (memo: string, contact_phone: string) => {
-    state.clients = [aClient({ memo, contact_phone })];
-  };
-  changeRecord('[세금: no_vat] [계좌: 기업 1] 월말', '02-1');
-  const saved = { vatCalc: 'no_vat', bankAccount: '기업 1', userMemo: '월말', phone1: '02-1' };
-  setVendorExtraMeta(PARTY, { ...saved, fax: '02-9', ledgerBook: '국민은행' });
-  changeRecord('[세금: vat_exclusive] 10일 결제', '02-2');
-  const changed = { bankAccount: '', memo: '10일 결제', phone1: '02-2', fax: '02-9', ledgerBook: '국민은행' };
-  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'exclusive' });
-  setVendorExtraMeta(PARTY, { vatCalc: 'vat_10' });
-  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'inclusive' });
+test.each([
+  ['what only the device knew', '월말', '월말', '[대표자: 강하늘] [팩스: 02-9] 월말'],
+  [
+    'what was typed on another device since',
+    '[대표자: 이하늘] 월말',
+    '월말',
+    '[팩스: 02-9] [대표자: 이하늘] 월말',
+  ],
+  ['what was taken out on another device since', '월말', '[팩스: 02-9] 월말', '[대표자: 강하늘] 월말'],
+])('a card and the settings that an earlier version kept beside it: %s', (_, memo, recordMemo, expected) => {
+  const settings = { ceo: '강하늘', fax: '02-9', tradeMethod: '외상거래', userMemo: '월말', recordMemo };
+  const card = withSettings(aClient({ memo }), settings);
+  expect(card.memo).toBe(expected);
+  expect(withSettings(card, settings)).toBe(card);
 });
 
 test('two records that offline devices made for one client are one card, in whatever order a device has them', async () => {
@@ -75,25 +71,28 @@ test('two records that offline devices made for one client are one card, in what
 test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {
   expect(getPartyMasterConfig(name, 'sales')).toMatchObject({ exists: false, ledgerBook: '외상매출' });
   expect(getPartyMasterConfig(name, 'purchase').ledgerBook).toBe('외상매입');
-  setVendorExtraMeta(name, { code: '7' });
+  state.clients = [aClient({ client_name: name, memo: '[장부번호: 7]' })];
   expect(getPartyMasterConfig(name)).toMatchObject({ exists: true, code: '7' });
 });
 
 test("a statement never lands in the other side's credit book", () => {
   expect([pickLedgerBook(PARTY, true), pickLedgerBook('모르는 곳', true)]).toEqual(['외상매출', '외상매출']);
-  setVendorExtraMeta(PARTY, { ledgerBook: '국민은행' });
+  state.clients = [aClient({ memo: '[결제장부: 국민은행]' })];
   expect(pickLedgerBook(PARTY, true)).toBe('국민은행');
 });
 
 test('the next code follows the highest numeric one', () => {
   expect(getNextErpPartyCode()).toBe('1006');
-  saveVendorMetaMap({ a: { code: '1010' }, b: { code: 'A9999' } });
+  const numbered = (...codes: string[]) => {
+    state.clients = codes.map((code) => aClient({ client_name: code, memo: `[장부번호: ${code}]` }));
+  };
+  numbered('1010', 'A9999');
   expect(getNextErpPartyCode()).toBe('1011');
   // Another device may be giving 1011 to somebody else.
   showConnection('failed');
   const offline = getNextErpPartyCode();
   expect(offline).toMatch(/^1011-\d{3}$/);
-  saveVendorMetaMap({ a: { code: offline } });
+  numbered(offline);
   showConnection('online');
   expect(getNextErpPartyCode()).toBe('1012');
 });

@@ -1,4 +1,4 @@
-/** One view of a party: this device's settings first, then the tags of its client memo, then the defaults. */
+/** One view of a party: its client record with the tags of its memo, then the defaults. */
 
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
@@ -12,9 +12,15 @@ import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
 import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, clientNameOf, readClient } from './client-record';
-import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
+import {
+  type PartyRole,
+  ROLE_MARKERS,
+  readMemoTags,
+  TAGGED_SETTINGS,
+  type TaggedSettings,
+  withoutMemoTags,
+} from './memo-tags';
 import { isTaxedClient, vatUsages } from './usual-vat';
-import { getVendorMetaMap, type PartySettings } from './vendor-meta';
 import { resolveParty } from './vendors';
 
 export interface PartyMasterConfig {
@@ -50,13 +56,13 @@ export interface PartyMasterConfig {
 }
 
 export const DEFAULT_CATEGORY = '자재/도매';
-export const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
+const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
 
 /** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
 export const realBizType = (text = '') =>
   text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text;
 
-const DEFAULT_SETTINGS: Required<PartySettings> = {
+const DEFAULT_SETTINGS: Required<TaggedSettings> = {
   code: '',
   bookName: '',
   role: '',
@@ -69,33 +75,27 @@ const DEFAULT_SETTINGS: Required<PartySettings> = {
   category: DEFAULT_CATEGORY,
   ceo: '',
   bizItem: '',
-  phone1: '',
   mobile: '',
   fax: '',
-  userMemo: '',
 };
 
 export const findClient = (name: string): ClientRecord | undefined =>
   _getFastClientByNameMap().get(name.trim());
 
-export function getVendorExtraMeta(party: string): Required<PartySettings> & { vatCalc: VatMode } {
-  const entry = getVendorMetaMap()[party.trim()];
+export function getVendorExtraMeta(party: string): Required<TaggedSettings> & { vatCalc: VatMode } {
   const tags = readMemoTags(findClient(party)?.memo ?? '');
-  const settings = { ...DEFAULT_SETTINGS, ...entry };
-  for (const key of TAGGED_SETTINGS) settings[key] = entry?.[key] || tags[key] || DEFAULT_SETTINGS[key];
+  const settings = { ...DEFAULT_SETTINGS };
+  for (const key of TAGGED_SETTINGS) settings[key] = tags[key] || DEFAULT_SETTINGS[key];
   return { ...settings, vatCalc: readVatMode(settings.vatCalc) ?? 'inclusive' };
 }
 
 /** What somebody has set for the party. */
 export const ownVatMode = (party: string): VatMode | undefined =>
-  readVatMode(
-    getVendorMetaMap()[party.trim()]?.vatCalc || readMemoTags(findClient(party)?.memo ?? '').vatCalc,
-  );
+  readVatMode(readMemoTags(findClient(party)?.memo ?? '').vatCalc);
 
 const toRole = (value: string | undefined) =>
   value === 'sales' || value === 'purchase' || value === 'other' ? value : undefined;
 
-/** The role that a record gives itself, whatever this device's settings say. */
 export function roleOfClient({ grade, memo }: ClientProfile): PartyRole {
   const isSupplier = grade === 'partner' || memo.includes(ROLE_MARKERS.purchase);
   return toRole(readMemoTags(memo).role) ?? (isSupplier ? 'purchase' : 'sales');
@@ -138,7 +138,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const settings = getVendorExtraMeta(name);
   const role = toRole(settings.role) ?? (record ? roleOfClient(client) : side);
   const config = {
-    exists: Boolean(record || getVendorMetaMap()[name]),
+    exists: Boolean(record),
     name,
     code: distinctCode(settings.code, record),
     bookName: settings.bookName,
@@ -148,8 +148,8 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     bizType: name && (client.bizType || settings.category),
     bizItem: settings.bizItem,
     address: client.location,
-    phone: client.phone || settings.phone1,
-    phone1: settings.phone1 || client.phone,
+    phone: client.phone,
+    phone1: client.phone,
     mobile: settings.mobile,
     fax: settings.fax,
     manager: client.manager || settings.ceo,
@@ -160,7 +160,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     bankAccount: settings.bankAccount,
     balanceReport: settings.balanceReport,
     spellings: settings.spellings,
-    memo: settings.userMemo || withoutMemoTags(client.memo),
+    memo: withoutMemoTags(client.memo),
   };
   // What is bought costs what the supplier's paper says.
   if (role !== 'purchase' && !ownVatMode(name))
@@ -171,7 +171,6 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
 const cachedConfigs = derived(
   ['cal_clients', vatUsages, firmVatMode],
   () => new Map<string, PartyMasterConfig>(),
-  getVendorMetaMap,
 );
 
 /** The side of the ledger that the user is looking at. */
@@ -200,10 +199,9 @@ export const pickPaymentBook = (party: string) => bookForPayment(getPartyMasterC
 const OFFLINE = /-\d{3}$/;
 
 export function getNextErpPartyCode(): string {
-  const codes = [
-    ...state.clients.map((record) => (record.is_deleted ? '' : readMemoTags(record.memo ?? '').code)),
-    ...Object.values(getVendorMetaMap()).map((entry) => entry?.code?.trim()),
-  ].map((code = '') => code.replace(OFFLINE, ''));
+  const codes = state.clients.map((record) =>
+    record.is_deleted ? '' : (readMemoTags(record.memo ?? '').code ?? '').replace(OFFLINE, ''),
+  );
   const next = codes.reduce(
     (highest, code) => (/^\d+$/.test(code) ? Math.max(highest, Number(code)) : highest),
     1000,

@@ -12,6 +12,10 @@ const TAG_LABELS = {
   balanceReport: '잔액출력',
   category: '분류',
   bankAccount: '계좌',
+  ceo: '대표자',
+  bizItem: '종목',
+  mobile: '핸드폰',
+  fax: '팩스',
   /** What else the party is called, as its users have said; separated by commas. */
   spellings: '다른이름',
 } as const;
@@ -56,10 +60,15 @@ const tagValue = (value = '') =>
     .trim();
 
 export function writeMemoTags(settings: TaggedSettings, role: PartyRole, userMemo = ''): string {
+  return withMemoTags([ROLE_MARKERS[role], userMemo].filter(Boolean).join(' '), settings);
+}
+
+/** The memo with more tags. */
+export function withMemoTags(memo: string, settings: TaggedSettings): string {
   const tags = TAGGED_SETTINGS.map(
     (key) => tagValue(settings[key]) && `[${TAG_LABELS[key]}: ${tagValue(settings[key])}]`,
   );
-  return [...tags, ROLE_MARKERS[role], userMemo].filter(Boolean).join(' ');
+  return [...tags, memo].filter(Boolean).join(' ');
 }
 
 export const listSpellings = (spellings = ''): string[] =>

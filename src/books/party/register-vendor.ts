@@ -6,7 +6,6 @@ import { clientNameOf } from './client-record';
 import { type ClientFields, saveClient } from './clients';
 import { findClient, getNextErpPartyCode } from './master';
 import { writeMemoTags } from './memo-tags';
-import { getVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
 import { isNoParty, resolveParty } from './vendors';
 
 interface VendorDetails extends Pick<ClientFields, 'manager' | 'email' | 'bizType' | 'phone' | 'workFolder'> {
@@ -26,22 +25,12 @@ command(
 
     const { bizNo, address, vatCalc, ...fields } = details;
     const settings = {
-      code: getVendorMetaMap()[name]?.code || getNextErpPartyCode(),
+      code: getNextErpPartyCode(),
       ledgerBook: creditBook(true),
+      ...(vatCalc && { vatCalc: storedVatMode(vatCalc) }),
     };
     const memo = writeMemoTags(settings, 'sales');
     const outcome = await saveClient({ ...fields, name, bizNumber: bizNo, location: address, memo });
-    if (outcome === 'failed') return { name, createdNew: false };
-
-    if (!getVendorMetaMap()[name]) {
-      setVendorExtraMeta(name, {
-        ...settings,
-        bookName: name,
-        role: 'sales',
-        ...(vatCalc && { vatCalc: storedVatMode(vatCalc) }),
-        tradeMethod: '외상거래',
-      });
-    }
-    return { name, createdNew: true };
+    return { name, createdNew: outcome !== 'failed' };
   },
 );

@@ -1,107 +1,115 @@
-/** The parties' ledger settings on this device, per workspace. */
+/**
+ * A party's ledger settings by its name, as backups hold them. They stand in the shared client record. Earlier versions
+ * kept some of them on this device alone: those move there.
+ */
 
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { mayChangeRow } from '../../core/data/editing';
+import { commitRows, type SaveOutcome } from '../../core/data/rows';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
-import { showToast } from '../../core/toast';
+import { currentSession } from '../../core/store';
+import type { ClientRecord } from '../../core/types';
 import { _getFastClientByNameMap } from './client-index';
-import { readClient } from './client-record';
-import { readMemoTags, TAGGED_SETTINGS, type TaggedSetting, withoutMemoTags } from './memo-tags';
+import { clientNameOf, readClient } from './client-record';
+import {
+  readMemoTags,
+  TAGGED_SETTINGS,
+  type TaggedSetting,
+  type TaggedSettings,
+  withMemoTags,
+  withoutMemoTags,
+} from './memo-tags';
 
-type DeviceOnlySetting = 'ceo' | 'bizItem' | 'phone1' | 'mobile' | 'fax' | 'userMemo';
-export type PartySettings = Partial<Record<TaggedSetting | DeviceOnlySetting, string>>;
+interface PartySettings extends TaggedSettings {
+  phone1?: string;
+  userMemo?: string;
+}
 
-interface VendorMetaEntry extends PartySettings {
-  /** The client record's memo and phone when the entry was written. */
+interface StoredSettings extends PartySettings {
+  /** The client record's memo when an earlier version stored the settings beside it. */
   recordMemo?: string;
-  recordPhone?: string;
 }
 
 /** By party name. It goes into backups as JSON, so it is a record; it has no prototype, so any name is a safe key. */
-export type VendorMetaMap = Readonly<Record<string, VendorMetaEntry | undefined>>;
+export type VendorMetaMap = Readonly<Record<string, PartySettings | undefined>>;
 
-let cache: { key: string; map: VendorMetaMap } | undefined;
-
-const storageKey = () => `zodaz_vendor_meta_v1_${state.workspaceId || 'default'}`;
-
-function toMap(value: unknown): VendorMetaMap {
-  const map = Object.create(null);
-  if (!value || typeof value !== 'object' || Array.isArray(value)) return map;
-  for (const [name, entry] of Object.entries(value)) {
-    if (!entry || typeof entry !== 'object') continue;
-    map[name] = Object.fromEntries(Object.entries(entry).map(([key, field]) => [key, String(field ?? '')]));
-  }
-  return map;
-}
-
-// Another window of the browser has saved a party: written from this one's map, its settings would be lost.
-globalThis.addEventListener?.('storage', ({ key }) => {
-  if (key === cache?.key) cache = undefined;
-});
-
-function storedMap(): VendorMetaMap {
-  const key = storageKey();
-  if (cache?.key !== key) cache = { key, map: toMap(readLocalJson(key)) };
-  return cache.map;
-}
-
-/** The part of a party's client record that its entry would hide. */
-function sharedValuesOf(name: string) {
-  const record = _getFastClientByNameMap().get(name);
-  if (!record) return undefined;
-  const { memo, phone } = readClient(record);
-  return { recordMemo: memo, recordPhone: phone };
-}
-
-/** An entry wins over the client record, so it takes over whatever was changed there after it was written. */
-function withRecordChanges(name: string, entry: VendorMetaEntry): VendorMetaEntry {
-  const { recordMemo, recordPhone } = entry;
-  const shared = sharedValuesOf(name);
-  if (!shared || recordMemo === undefined) return entry;
-  if (shared.recordMemo === recordMemo && shared.recordPhone === recordPhone) return entry;
-  const next = { ...entry, ...shared };
-  const [before, after] = [readMemoTags(recordMemo), readMemoTags(shared.recordMemo)];
-  for (const key of TAGGED_SETTINGS) if (before[key] !== after[key]) next[key] = after[key] ?? '';
-  const userMemo = withoutMemoTags(shared.recordMemo);
-  if (userMemo !== withoutMemoTags(recordMemo)) next.userMemo = userMemo;
-  if (shared.recordPhone !== recordPhone) next.phone1 = shared.recordPhone;
-  return next;
-}
-
-function buildCurrentMap(): VendorMetaMap {
-  const map = Object.create(null);
-  for (const [name, entry] of Object.entries(storedMap())) map[name] = withRecordChanges(name, entry!);
-  return map;
-}
-
-/** The same object until the map, a client record or the workspace changes. */
 export const getVendorMetaMap = command(
   'getVendorMetaMap',
-  derived(['cal_clients'], buildCurrentMap, storedMap),
+  derived([_getFastClientByNameMap], (): VendorMetaMap => {
+    const map = Object.create(null);
+    for (const card of _getFastClientByNameMap().values()) {
+      const { name, memo, phone } = readClient(card);
+      map[name] = { ...readMemoTags(memo), phone1: phone, userMemo: withoutMemoTags(memo) };
+    }
+    return map;
+  }),
 );
 
-/** False when localStorage refuses it: the settings then hold only until the page is closed. */
-export const saveVendorMetaMap = command('saveVendorMetaMap', (map: unknown): boolean => {
-  cache = { key: storageKey(), map: toMap(map) };
-  return writeLocal(cache.key, JSON.stringify(cache.map));
-});
+/** What they say of a party that nobody has touched. */
+const DEFAULTS: TaggedSettings = { tradeMethod: '외상거래', balanceReport: 'print' };
+/** The card has these from its first day, or they follow from it. */
+const OF_RECORD = new Set<TaggedSetting>(['code', 'bookName', 'role', 'category']);
 
-/** Lays the fields over the party's entry; save its client record first. False as for `saveVendorMetaMap`. */
-export function setVendorExtraMeta(party: string, fields: PartySettings): boolean {
-  const name = party.trim();
-  const map = getVendorMetaMap();
-  return !name || saveVendorMetaMap({ ...map, [name]: { ...map[name], ...fields, ...sharedValuesOf(name) } });
-}
-
-export function removeVendorMeta(names: readonly string[]): boolean {
-  const map = getVendorMetaMap();
-  if (!names.some((name) => map[name])) return true;
-  return saveVendorMetaMap(Object.fromEntries(Object.entries(map).filter(([name]) => !names.includes(name))));
-}
-
-export const warnSettingsNotSaved = () =>
-  showToast(
-    '⚠️ 이 기기의 저장 공간이 부족해 장부 설정 일부를 저장하지 못했습니다. 공간을 비운 뒤 다시 저장해 주세요.',
-    'warn',
+/** The card with what only the settings say; itself when that is nothing. What the card says has been typed since. */
+export function withSettings(card: ClientRecord, settings: StoredSettings): ClientRecord {
+  const { memo, phone } = readClient(card);
+  const [tags, former] = [readMemoTags(memo), readMemoTags(settings.recordMemo ?? '')];
+  const missing = TAGGED_SETTINGS.filter(
+    (key) =>
+      settings[key] && !tags[key] && !former[key] && !OF_RECORD.has(key) && settings[key] !== DEFAULTS[key],
   );
+  const text = withoutMemoTags(memo);
+  const isTextLost = !text && settings.userMemo && !withoutMemoTags(settings.recordMemo ?? '');
+  if (!missing.length && !isTextLost && (phone || !settings.phone1)) return card;
+  const added = Object.fromEntries(missing.map((key) => [key, settings[key]]));
+  return {
+    ...card,
+    memo: [withMemoTags(memo, added), isTextLost && settings.userMemo].filter(Boolean).join(' '),
+    ...(!phone && settings.phone1 && { contact_phone: settings.phone1 }),
+  };
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  Boolean(value) && typeof value === 'object' && !Array.isArray(value);
+
+/** Outside input: what isn't text is none. */
+export function readSettings(map: unknown): Map<string, StoredSettings> {
+  const entries = isRecord(map) ? Object.entries(map) : [];
+  return new Map(
+    entries.flatMap(([name, entry]) => {
+      if (!isRecord(entry)) return [];
+      const texts = Object.entries(entry).map(([key, value]) => [key, String(value ?? '').trim()]);
+      return [[name.trim(), Object.fromEntries(texts)]];
+    }),
+  );
+}
+
+const cardsWith = (settings: ReadonlyMap<string, StoredSettings>) =>
+  state.clients.flatMap((card) => {
+    const own = card.is_deleted ? undefined : settings.get(clientNameOf(card));
+    const complete = own ? withSettings(card, own) : card;
+    return complete === card ? [] : [complete];
+  });
+
+/** Adds to the clients' cards what only the map says. */
+command(
+  'saveVendorMetaMap',
+  (map: unknown): Promise<SaveOutcome> => commitRows({ cal_clients: cardsWith(readSettings(map)) }),
+);
+
+/** A party without a card is gone, or is called otherwise: its entry waits, should the card come back. */
+export async function moveSettingsToCards(): Promise<void> {
+  const workspaceId = currentSession()?.id;
+  const key = `zodaz_vendor_meta_v1_${workspaceId}`;
+  const settings = readSettings(readLocalJson(key));
+  const moving = [...settings.keys()].filter((name) => _getFastClientByNameMap().has(name));
+  if (!moving.length || workspaceId !== state.workspaceId) return;
+  const cards = cardsWith(settings);
+  if (!cards.every((card) => mayChangeRow('cal_clients', card))) return;
+  if (cards.length && (await commitRows({ cal_clients: cards })) === 'failed') return;
+  for (const name of moving) settings.delete(name);
+  if (settings.size) writeLocal(key, JSON.stringify(Object.fromEntries(settings)));
+  else removeLocal(key);
+}

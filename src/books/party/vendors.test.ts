@@ -23,7 +23,9 @@ test('a typed name gets the first stored spelling, also by the name of its book'
   for (const name of ['주식회사 바다인쇄', '재단법인 하늘', '문닫은집', '미지정 고객', '별빛장부', '']) {
     expect(await resolve(` ${name} `)).toEqual({ name, exists: false });
   }
-  await run(page, 'saveVendorMetaMap', { 별빛상회: { bookName: '별빛 장부' } });
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [
+    aClient({ client_name: '별빛상회', memo: '[장부명: 별빛 장부]' }),
+  ]);
   expect(await resolve('별빛장부')).toEqual({ name: '별빛상회', exists: true });
 });
 

@@ -9,7 +9,6 @@ import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/nam
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { listSpellings, readMemoTags } from './memo-tags';
-import { getVendorMetaMap } from './vendor-meta';
 
 /** Where the books keep the costs of which nobody has said who was paid. */
 export const NO_SUPPLIER = '미지정 매입처';
@@ -23,25 +22,20 @@ const eventsOfName = eventsBy((event) => {
   return !name || event.is_deleted || isNoParty(name) ? undefined : name;
 });
 
-/** The party's name by each vendor key: client records come before events, then settings, then book names. */
-export const knownVendors = derived(
-  ['cal_clients', eventsOfName.keys],
-  (): ReadonlyMap<string, string> => {
-    const byKey = new Map<string, string>();
-    const add = (typed: string | undefined, name = typed) => {
-      if (!typed || !name || isNoParty(typed)) return;
-      const key = compactName(typed);
-      if (!byKey.has(key)) byKey.set(key, name.trim());
-    };
-    for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
-    for (const name of eventsOfName.keys()) add(name);
-    const settings = Object.entries(getVendorMetaMap());
-    for (const [name] of settings) add(name);
-    for (const [name, entry] of settings) add(entry?.bookName, name);
-    return byKey;
-  },
-  getVendorMetaMap,
-);
+/** The party's name by each vendor key: client records come before events, then the names of their books. */
+export const knownVendors = derived(['cal_clients', eventsOfName.keys], (): ReadonlyMap<string, string> => {
+  const byKey = new Map<string, string>();
+  const add = (typed: string | undefined, name = typed) => {
+    if (!typed || !name || isNoParty(typed)) return;
+    const key = compactName(typed);
+    if (!byKey.has(key)) byKey.set(key, name.trim());
+  };
+  for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
+  for (const name of eventsOfName.keys()) add(name);
+  for (const client of state.clients)
+    if (!client.is_deleted) add(readMemoTags(client.memo ?? '').bookName, clientNameOf(client));
+  return byKey;
+});
 
 /** The same for all spellings of a firm: 새벽시장 and 새벽 시장, 하늘카페 and (주)하늘카페. */
 export const firmOf = (name: string) => compactName(withoutLegalForm(name));

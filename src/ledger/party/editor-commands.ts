@@ -3,7 +3,6 @@ import type { PartyDetails } from '../../books/party/client-record';
 import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { namesakeOf } from '../../books/party/namesakes';
 import { followRenames } from '../../books/party/rename';
-import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { firmOf } from '../../books/party/vendors';
 import { whoseName } from '../../books/party/whose';
 import { tellOfOverwrittenCard } from '../../calendar/combined-changes';
@@ -180,7 +179,7 @@ async function save(): Promise<void> {
   if (!form) return;
   const { name, formerName, role } = form;
   const [before, present] = [openedCard, findClient(formerName || name)];
-  const { movedCount, hasSavedSettings, outcomes } = saveParty(form, typedFields());
+  const { movedCount, outcomes } = saveParty(form, typedFields());
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();
   if (returnsToVoucher && isModalOpen(VOUCHER_MODAL)) {
@@ -188,7 +187,6 @@ async function save(): Promise<void> {
     if (formerName && view.psmSelectedVendor === formerName) ledgerView.patch({ psmSelectedVendor: name });
   } else showParty(name, role === 'other' ? view.psmActiveLedgerMode : role);
 
-  if (!hasSavedSettings) return warnSettingsNotSaved();
   const message = isRename(form)
     ? `✏️ [${formerName}] → [${name}] 거래처명 수정 완료! (기존 전표 ${movedCount}건 자동 이전)`
     : `📒 [${name}] 장부 설정 저장 완료 (${SAVED_MODES[form.vatCalc]})`;

@@ -4,18 +4,16 @@ import { readClient } from '../../books/party/client-record';
 import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
 import {
-  DEFAULT_CATEGORY,
-  DEFAULT_SALES_CATEGORY,
   findClient,
   getNextErpPartyCode,
   getPartyMasterConfig,
+  getVendorExtraMeta,
   ownVatMode,
   type PartyMasterConfig,
   realBizType,
 } from '../../books/party/master';
 import { joinSpellings, listSpellings, writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
-import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { storedVatMode } from '../../books/rules/amounts';
 import { bookForStatement } from '../../books/rules/books';
@@ -151,11 +149,15 @@ function withCardOfNamesake(form: PartyForm, typed: TypedFields): PartyForm {
   return { ...form, bookName: form.name, ...Object.fromEntries(held), memo: memos.join(' / ') };
 }
 
+/** The editor shows whom to ask for as the owner, too, as long as nobody has named one. */
+const ownerOf = ({ formerName, name, ceo, manager }: PartyForm, typed: TypedFields): string =>
+  ceo !== manager || typed.has('ceo') || [formerName, name].some((party) => getVendorExtraMeta(party).ceo)
+    ? ceo
+    : '';
+
 export interface SavedParty {
   /** Live events that a rename moved. */
   movedCount: number;
-  /** False when localStorage refused this device's copy of the settings. */
-  hasSavedSettings: boolean;
   outcomes: Promise<SaveOutcome>[];
 }
 
@@ -178,6 +180,7 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
     ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport },
     spellings: spellingsOf(form),
     vatCalc: storedVatMode(vatCalc),
+    ...{ ceo: ownerOf(form, typed), bizItem: form.bizItem, mobile: form.mobile, fax: form.fax },
   };
   const stored = findClient(formerName) ?? findClient(name);
   const cards = [findClient(name), stored].map(readClient);
@@ -222,18 +225,6 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
   const settled = moved.length ? payWithLeftovers(name) : [];
   if (settled.length) outcomes.push(commitRows({ cal_events: settled }));
 
-  // Each write stores the whole map, so the second one's result covers the first.
-  if (isRename(form)) removeVendorMeta([formerName]);
-  const hasSavedSettings = setVendorExtraMeta(name, {
-    ...tagged,
-    category: form.bizType || (role === 'sales' ? DEFAULT_SALES_CATEGORY : DEFAULT_CATEGORY),
-    ceo: form.ceo,
-    bizItem: form.bizItem,
-    phone1: form.phone1,
-    mobile: form.mobile,
-    fax: form.fax,
-    userMemo: form.memo,
-  });
   if (isRename(form)) partyRenamed.emit({ former: formerName, name });
-  return { movedCount: moved.filter((event) => !event.is_deleted).length, hasSavedSettings, outcomes };
+  return { movedCount: moved.filter((event) => !event.is_deleted).length, outcomes };
 }

@@ -4,7 +4,6 @@ import { clientNameOf, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed } from '../../books/party/clients';
 import { deleteClientCards } from '../../books/party/deleted-cards';
 import { findClient, getPartyMasterConfig, roleOfClient } from '../../books/party/master';
-import { removeVendorMeta, warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { command } from '../../core/command';
@@ -28,12 +27,6 @@ function isOnShownSide(record: ClientRecord): boolean {
 }
 
 function removeParties(names: readonly string[], records: readonly ClientRecord[]): Promise<SaveOutcome> {
-  // The settings go with their record: a customer keeps them when only its purchases are deleted.
-  const withoutRecord = names.filter((name) => {
-    const record = findClient(name);
-    return !record || records.includes(record);
-  });
-  if (!removeVendorMeta(withoutRecord)) warnSettingsNotSaved();
   if (names.includes(ledgerView.get().psmSelectedVendor)) {
     ledgerView.patch({ psmSelectedVendor: '', psmSelectedStatementIds: NO_TICKS });
   }

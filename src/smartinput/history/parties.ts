@@ -2,7 +2,6 @@
 
 import { clientNameOf } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
-import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims/claims';
 import { getLedgerData, isGiroBillEvent } from '../../books/rules/classify';
@@ -20,15 +19,11 @@ import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { cleanScheduleTitleToItemName, eventsOfParty, isPartyName } from './events';
 
-const partyNames = derived(
-  ['cal_clients', eventsOfParty.keys],
-  () => {
-    const registered = state.clients.flatMap((client) => (client.is_deleted ? [] : clientNameOf(client)));
-    const names = [...registered, ...Object.keys(getVendorMetaMap()), ...eventsOfParty.keys()];
-    return [...new Set(names.map((name) => name.trim()))].filter(isPartyName);
-  },
-  getVendorMetaMap,
-);
+const partyNames = derived(['cal_clients', eventsOfParty.keys], () => {
+  const registered = state.clients.flatMap((client) => (client.is_deleted ? [] : clientNameOf(client)));
+  const names = [...registered, ...eventsOfParty.keys()];
+  return [...new Set(names.map((name) => name.trim()))].filter(isPartyName);
+});
 
 const turnoverOf = perRecord((ledger: Ledger) => sumOf(ledger.filter(isPayable), (row) => row.totalAmount));
 interface SideFigures {

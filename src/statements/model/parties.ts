@@ -2,7 +2,6 @@
 
 import { clientNameOf } from '../../books/party/client-record';
 import { getPartyMasterConfig, type PartyMasterConfig } from '../../books/party/master';
-import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
 import { getDatedLedger, getDatedLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
 import { derived } from '../../core/data/derived';
@@ -114,20 +113,16 @@ export function ensureVendorEntry(name: string, isSales: boolean, filter: Period
 }
 
 /** Each client's role, and whether it was entered as a party of the ledger. */
-const registeredParties = derived(
-  ['cal_clients'],
-  () => {
-    const parties = new Map<string, { role: string; isTagged: boolean }>();
-    for (const record of state.clients) {
-      const name = clientNameOf(record);
-      if (record.is_deleted || !name) continue;
-      const isTagged = LEDGER_TAG.test(record.memo ?? '') || Boolean(parties.get(name)?.isTagged);
-      parties.set(name, { role: getPartyMasterConfig(name).role, isTagged });
-    }
-    return parties;
-  },
-  getVendorMetaMap,
-);
+const registeredParties = derived(['cal_clients'], () => {
+  const parties = new Map<string, { role: string; isTagged: boolean }>();
+  for (const record of state.clients) {
+    const name = clientNameOf(record);
+    if (record.is_deleted || !name) continue;
+    const isTagged = LEDGER_TAG.test(record.memo ?? '') || Boolean(parties.get(name)?.isTagged);
+    parties.set(name, { role: getPartyMasterConfig(name).role, isTagged });
+  }
+  return parties;
+});
 
 interface Cache {
   registered: ReturnType<typeof registeredParties>;

@@ -6,7 +6,6 @@ import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { withJobMoney } from '../../books/jobs';
-import { setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../books/profile';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledger/ledgers';
 import { state } from '../../core/state';
@@ -202,9 +201,9 @@ test('ticked statements are copied; a refused clipboard marks nothing and keeps 
 test("a month's invoice names the owner, the business items of the card and all that was sold", () => {
   const item = { spec: '', note: '', qty: 1, unitPrice: 50_000, supply: 50_000, tax: 5000, total: 55_000 };
   const items = ['간판', '크레인'].map((name) => ({ ...item, name }));
-  state.clients = [aClient({ client_name: '하늘카페', manager_name: '박대리', biz_type: '음식점' })];
+  const memo = '[대표자: 강하늘] [종목: 커피]';
+  state.clients = [aClient({ client_name: '하늘카페', manager_name: '박대리', biz_type: '음식점', memo })];
   booksOf(aDocument('sales', 110_000, { items }));
-  setVendorExtraMeta('하늘카페', { ceo: '강하늘', bizItem: '커피' });
   const options = { month: '', groupByVendor: true, mergeAllMonths: false };
   expect(buildInvoices(buildAllEnrichedPsmStatements(true), options)).toMatchObject([
     { cManager: '강하늘', cBizType: '음식점 / 커피', itemLabel: '간판 외 1건' },

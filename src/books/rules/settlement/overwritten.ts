@@ -56,10 +56,11 @@ const DETAIL_LABELS: Record<keyof PartyDetails, string> = {
 
 function detailsOf(record: ClientRecord): Record<string, string> {
   const { memo, ...card } = readClient(record);
+  const { bankAccount = '', ceo = '', bizItem = '', mobile = '', fax = '' } = readMemoTags(memo);
   const fields = Object.entries(DETAIL_LABELS) as [keyof PartyDetails, string][];
   return {
     ...Object.fromEntries(fields.map(([field, label]) => [label, card[field]])),
-    계좌: readMemoTags(memo).bankAccount ?? '',
+    ...{ 계좌: bankAccount, 대표자: ceo, 종목: bizItem, 핸드폰: mobile, 팩스: fax },
     메모: withoutMemoTags(memo),
   };
 }
