@@ -2,7 +2,8 @@
 
 import type { QuoteItem, VatMode } from '../../core/types';
 import { splitVat, withVat } from '../../core/values/money';
-import { DEFAULT_SPEC, signedPrice, toLine } from '../documents/totals';
+import { DEFAULT_SPEC, isDiscount, signedPrice, toLine } from '../documents/totals';
+import { toNumber } from '../rules/amounts';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 
@@ -66,7 +67,24 @@ export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[]
   return items.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice) ? rows : items;
 }
 
+/** Rows whose price was taken off by the name that they got behind it. */
+const takenOff = new WeakSet<QuoteItem>();
+
+/** "할인" may be named after its sum, and "할인 행사 현수막" passes through that name while it is typed. */
+function withName(item: QuoteItem, name: string): QuoteItem {
+  const price = toNumber(item.unitPrice);
+  const isGoods = takenOff.has(item) && !isDiscount(name);
+  const unitPrice = isGoods ? -price : signedPrice(name, price);
+  const isSame = unitPrice === price;
+  const row = isSame
+    ? keepRecorded(item, { ...item, name })
+    : { ...withoutBookedAmounts(item), name, unitPrice };
+  if (!isGoods && (!isSame || takenOff.has(item))) takenOff.add(row);
+  return row;
+}
+
 export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
+  if (field === 'name') return withName(item, String(value));
   if (field !== 'qty' && field !== 'unitPrice')
     return keepRecorded(item, { ...item, [field]: String(value) });
   const typed = Number(value) || 0;

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import type { CalendarEvent, QuoteData } from '../../core/types';
+import type { CalendarEvent, QuoteData, QuoteItem } from '../../core/types';
 import {
   combineDocuments,
   getQuoteVatBreakdown,
@@ -118,6 +118,10 @@ test.each([
   ['LED 모듈 12V DC', 50_000],
 ])('the price of "%s" typed as 50,000 is %i', (name, price) => {
   expect(withItemField({ name, qty: 1, unitPrice: '' }, 'unitPrice', 50_000).unitPrice).toBe(price);
+  let row: QuoteItem = { name: '', qty: 1, unitPrice: 50_000 };
+  for (let length = 1; length <= name.length; length++)
+    row = withItemField(row, 'name', name.slice(0, length));
+  expect(row.unitPrice).toBe(price);
 });
 
 test('a job whose amount was emptied is offered at what its rows come to, and a gift is called one', () => {

@@ -181,8 +181,8 @@ test.each([
   ['하늘카페 배너 2장 6만원', 60_000, [{ name: '배너', qty: 2 }]],
   ['하늘카페 현수막 2장 6만원 사장님 확인', 60_000, [{ name: '현수막', qty: 2 }]],
   // Another price was agreed on than either title names.
-  ['하늘카페 현수막 3장 9만원', 80_000, [{ name: '현수막 3장', qty: 1, total: 80_000 }]],
-  ['하늘카페 현수막 2장 6만원', 80_000, [{ name: '현수막 2장', qty: 1, total: 80_000 }]],
+  ['하늘카페 현수막 3장 9만원', 80_000, [{ name: '현수막', spec: '3장', qty: 1, total: 80_000 }]],
+  ['하늘카페 현수막 2장 6만원', 80_000, [{ name: '현수막', spec: '장', qty: 2, unitPrice: 40_000 }]],
   // The former price, because a part of it is paid
   ['하늘카페 간판 30만원', 60_000, [{ name: '간판', qty: 1, total: 60_000 }]],
 ])('the rows that a title wrote follow it to "%s" for %i', (corrected, amount, items) => {

@@ -9,7 +9,7 @@ import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '.
 import { moneyOfJob, withJobMoney } from '../jobs';
 import { withNewParty } from '../party/rename';
 import { resolveParty } from '../party/vendors';
-import { toNumber, vatModeOf } from '../rules/amounts';
+import { fromTotal, toNumber, vatModeOf } from '../rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
@@ -21,10 +21,16 @@ import { withoutCopyMark } from '../rules/ledger/details';
 import { offerOf } from './contracts';
 import { withoutSum } from './money';
 import { isOfOpenJob } from './open-job';
-import { type PricedTitle, parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './smart-title';
+import {
+  type PricedTitle,
+  parseScheduleSmartTitle,
+  type SmartTitleParse,
+  withoutMoneyNotes,
+  workInTitle,
+} from './smart-title';
 import { namesItsCost } from './spending';
 import { knownClientIn, withoutClient } from './title-client';
-import { tidy, withoutProgress, workOr } from './title-items';
+import { atPrice, tidy, withoutProgress, workOr } from './title-items';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -90,20 +96,42 @@ interface Opened {
   quoteItems?: readonly QuoteItem[];
 }
 
-const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
+const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note'] as const;
 export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
   rows.length === others.length &&
   rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
 
+/** What a title with a price sells, at the amount that was agreed on. Nothing for several things at other prices. */
+function rowsAt(
+  parse: SmartTitleParse,
+  amount: number,
+  vatMode: VatMode = 'inclusive',
+): QuoteItem[] | undefined {
+  if (!parse.hasPrice || !amount) return undefined;
+  const rows = rowsOfTitle(parse);
+  if (getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal === amount) return rows;
+  const [row, other] = rows;
+  if (!row || other) return undefined;
+  const priced = atPrice(row, fromTotal(amount, vatMode)[vatMode === 'exclusive' ? 'supply' : 'total']);
+  return [priced.qty === 1 ? { ...priced, total: amount } : priced];
+}
+
 /** The one row for all of the work, or those that the title priced. */
-function areOfTitle(items: readonly QuoteItem[], { title, client, amount, ...opened }: Opened): boolean {
+function areOfTitle(
+  items: readonly QuoteItem[],
+  { title, client, amount = 0, vatMode, quoteItems = [] }: Opened,
+): boolean {
   const parse = parseScheduleSmartTitle(withoutCopyMark(title), client);
-  if (parse.hasPrice && sameRows(items, rowsOfTitle(parse))) return true;
+  if (
+    parse.hasPrice &&
+    [rowsOfTitle(parse), rowsAt(parse, amount, vatMode)].some((rows) => rows && sameRows(items, rows))
+  )
+    return true;
   const [row, other] = items;
-  const isWhole =
-    !amount ||
-    priceDocument({ items: opened.quoteItems ?? [], vatMode: opened.vatMode }).grandTotal === amount;
-  return row?.qty === 1 && !other && isWhole && row.name === wholeWork(title, client, amount);
+  const isWhole = !amount || priceDocument({ items: quoteItems, vatMode }).grandTotal === amount;
+  // A size was typed for a row of its own.
+  const isLumpSum = row?.qty === 1 && !other && (row.spec || DEFAULT_SPEC) === DEFAULT_SPEC;
+  return isLumpSum && isWhole && row.name === wholeWork(title, client, amount);
 }
 
 /** Rows that the title wrote follow it: "현수막 2장 6만원" has become "현수막 3장 9만원", and the paper lists three. */
@@ -118,16 +146,27 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
     work !== wholeWork(opened.title, opened.client, opened.amount, event.amount) &&
     sameRows(items, opened.quoteItems ?? []);
   if (!event.amount || hasOwnMoneyForm(event) || !(isOfOtherJob || areOfTitle(items, opened))) return event;
+  // The paper leads from what each of several things costs to the amount that was agreed on.
+  if (items.length > 1 && event.title === opened.title && event.client_name === opened.client) return event;
   const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
   const { vatMode } = moneyOfJob(event);
-  const isAgreed =
-    parse.hasPrice && getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal === event.amount;
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
-  const name = withoutClient(work, opened.client) || work;
-  const rows = isAgreed
-    ? rowsOfTitle(parse)
-    : [{ name, spec: DEFAULT_SPEC, qty: 1, note: items[0]?.note ?? '', total: event.amount }];
+  const nameFor = (name: string) => withoutClient(name, opened.client) || name;
+  const unitPrice = fromTotal(event.amount, vatMode)[vatMode === 'exclusive' ? 'supply' : 'total'];
+  const lumpSum = { spec: DEFAULT_SPEC, qty: 1, unitPrice, note: items[0]?.note ?? '', total: event.amount };
+  const rows = rowsAt(parse, event.amount, vatMode)?.map((row) => ({ ...row, name: nameFor(row.name) })) ?? [
+    { ...lumpSum, name: nameFor(work) },
+  ];
   return sameRows(rows, items) ? event : withJobMoney(withLedgerData(event, { items: rows }), {});
+}
+
+/** A change of a stored job that was made outside its form: a new title names the work on its papers, too. */
+export function withWorkOfTitle(job: CalendarEvent, stored: CalendarEvent): CalendarEvent {
+  if (job.title === stored.title) return job;
+  const { vatMode, total: amount } = moneyOfJob(stored);
+  const quoteItems = getLedgerData(stored).items;
+  const opened = { title: stored.title ?? '', client: stored.client_name ?? '' };
+  return withRenamedWork(job, { ...opened, amount, vatMode, quoteItems });
 }
 
 /**

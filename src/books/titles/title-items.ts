@@ -1,4 +1,5 @@
 /** One quote line from a piece of a title and its price. */
+import type { QuoteItem } from '../../core/types';
 import { withoutTalk } from '../../korean/chat';
 import type { Amount } from '../../korean/money/amounts';
 import type { Quantity } from '../../korean/quantities';
@@ -174,4 +175,13 @@ export function itemOf(
   // "현수막 3장 10만원": a rounded unit price would change the total, so the lot becomes one line.
   const lot = [...specs, `${qty}${unit}`].join(' · ');
   return { ...line, spec: lot, qty: 1, unitPrice: value, lineSupply: value };
+}
+
+/** The item at another price for all of its pieces. Where that doesn't go through them, they are sold as one lot. */
+export function atPrice(item: QuoteItem, sum: number): QuoteItem {
+  const { spec = '' } = item;
+  const qty = Number(item.qty);
+  if (sum % qty === 0) return { ...item, unitPrice: sum / qty };
+  const lot = /\d/.test(spec) ? `${spec} · ${qty}개` : `${qty}${spec || '개'}`;
+  return { ...item, spec: lot, qty: 1, unitPrice: sum };
 }

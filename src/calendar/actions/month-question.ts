@@ -98,7 +98,7 @@ export function monthQuestion(
 export const mayChangeMonths = async (changes: readonly EventChange[]): Promise<boolean> =>
   (await monthQuestion(changes)?.()) ?? true;
 
-/** For forms outside the calendar, whose user corrects what stands in the books: asks only when the day's month changes. */
+/** For the ledger's own form, whose user corrects what stands in the books: asks only when the day's month changes. */
 export const otherMonthQuestion = (before: CalendarEvent | undefined, after: CalendarEvent) =>
   leavesMonth({ before, after }) ? monthQuestion([{ before, after }]) : undefined;
 

@@ -32,9 +32,9 @@ function isPurchase({ form, source }: Given): boolean {
   return form.paymentStatus === 'expense' || Boolean(isPurchaseStatement);
 }
 
-/** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
+/** A stored price that is the title's own is corrected with it. What was received stays what it was. */
 function correctedTitle({ form, opened, source, read }: Given): PricedTitle | undefined {
-  if (!form.id || !isJob(source) || opened.paidAmount) return undefined;
+  if (!form.id || !isJob(source)) return undefined;
   const [before, now] = [read(opened.title, opened.client), read(form.title, form.client)];
   const wasOfTitle = before.hasPrice && withVat(before.rawSupplySum, opened) === opened.amount;
   return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum ? now : undefined;

@@ -82,10 +82,12 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   const amount = followsRows ? grandTotal : convertAmount(previous, amountMode, vatMode);
   eventDraft.set({ untaxedAmount: vatMode === 'exclusive' && !amount ? 0 : undefined });
   if (amount === previous) return;
-  // What a voucher has paid is money that came in, whatever the price becomes.
+  // "Paid" that is being typed means the price. What is stored, or a voucher has paid, is money that came in.
+  const isStored = before.id !== '' && eventDraft.originOf('paidAmount') === 'initial';
   const wasPaidInFull =
     before.paymentStatus === 'paid' &&
     Number(before.paidAmount) === previous &&
+    !isStored &&
     !findLedgerRow(before.id)?._allocatedByVoucher;
   // An amount that came from the title or from a row is still theirs to change, what was typed as received isn't.
   const receivedBy = eventDraft.originOf('paidAmount');

@@ -10,7 +10,7 @@ import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { otherMonthQuestion } from '../../calendar/actions/month-question';
+import { monthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { tellOfOverwritten } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
@@ -105,6 +105,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     keepPlaceOnCalendar(stored);
     takePriceOfJob(stored);
   } else if (stored) takeColleaguesChanges(formOf(stored));
+  const { paymentStatus: chosen } = studioDraft.get();
   const mark = stored && takeMark(stored, read);
   const opened = findSavedQuote(studioDraft.get().vaultId);
   // Linked to the next client's job, the first one's quote would change that when it is booked.
@@ -137,9 +138,14 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     answered?.usesCredit ? answered.received : isRaised ? read : undefined,
   );
   const job = rows[0]!;
-  const askAboutMonth = otherMonthQuestion(stored, job);
+  const marked = mark ? markPayment(stored!, mark) : [];
+  const changed = [job, ...marked].map((after) => ({ before: findRow('cal_events', after.id), after }));
+  const askAboutMonth = stored && monthQuestion(changed);
   if (askAboutMonth) {
-    if (!(await askAboutMonth())) return false;
+    const isWilling = await askAboutMonth();
+    // The payment that was chosen is still to be marked.
+    if (!isWilling || isOutdated()) studioDraft.set({ paymentStatus: chosen });
+    if (!isWilling) return false;
     if (isOutdated()) return askAgain(saveQsmStudioToCalendar);
   }
   // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.

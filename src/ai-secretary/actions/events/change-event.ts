@@ -1,6 +1,5 @@
 /** Changes an event of the calendar, and takes that back. */
 
-import { withBillInStep } from '../../../books/documents/giro-bill';
 import { isOnlySupplier } from '../../../books/party/directory';
 import { isRecurring } from '../../../books/recurrence';
 import { remindOfIssuedPapers } from '../../../books/rules/issued-papers';
@@ -26,14 +25,13 @@ import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
 import { proposeEvent } from './new-event';
-import { changeOf, fieldsOf, isAsChanged } from './planned-change';
+import { changeOf, eventAfter, fieldsOf, isAsChanged } from './planned-change';
 import { timeOf } from './times';
 
 const LONG_AGO_DAYS = 31;
 
-/** A bill's due date follows its day. */
 const save = (event: CalendarEvent, change: EventChange) =>
-  changeRows('cal_events', event.id, withBillInStep({ ...event, ...change }, event));
+  changeRows('cal_events', event.id, eventAfter(event, change));
 
 async function applyUpdateToEv({
   id,

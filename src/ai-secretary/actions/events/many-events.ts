@@ -1,5 +1,4 @@
 /** What one press does to every event of a list, and takes back as one. */
-import { withBillInStep } from '../../../books/documents/giro-bill';
 import { isRecurring } from '../../../books/recurrence';
 import { noteOnBilledOffer } from '../../../books/rules/repeats';
 import { canEditEvent } from '../../../books/visibility';
@@ -13,7 +12,7 @@ import { closeButtons } from '../../conversation';
 import { NOT_SAVED_YET } from '../../money/booking';
 import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
 import { jumpToDate, stopWaiting } from './event-cards';
-import { changeOf, fieldsOf, isAsChanged } from './planned-change';
+import { changeOf, eventAfter, fieldsOf, isAsChanged } from './planned-change';
 
 const changeable = (ids: readonly string[]): CalendarEvent[] =>
   ids
@@ -25,7 +24,7 @@ const restOf = (left: number) => (left ? ` ${left}건은 반복 일정이거나 
 
 const write = (changes: readonly { event: CalendarEvent; change: EventChange }[]) =>
   commitRows({
-    cal_events: changes.map(({ event, change }) => withBillInStep({ ...event, ...change }, event)),
+    cal_events: changes.map(({ event, change }) => eventAfter(event, change)),
   });
 
 export async function changeAll(

@@ -1,8 +1,10 @@
 /** What an order changes of an event. */
 
+import { withBillInStep } from '../../../books/documents/giro-bill';
 import { editedTexts, readable } from '../../../books/readable';
 import { datesFrom } from '../../../books/recurrence';
 import { continuedFrom, presentDay, restPutOff, resumedDays } from '../../../books/rules/unfinished';
+import { withWorkOfTitle } from '../../../books/titles/sale-of-title';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, today } from '../../../core/values/dates';
@@ -62,6 +64,10 @@ export function changeOf(event: CalendarEvent, order: EventOrder): { change: Eve
   }
   return { change, told };
 }
+
+/** A bill's due date follows its day, and the work on the papers its title. */
+export const eventAfter = (event: CalendarEvent, change: EventChange): CalendarEvent =>
+  withWorkOfTitle(withBillInStep({ ...event, ...change }, event), event);
 
 /** Whether nobody has changed the same again since then. */
 export const isAsChanged = (event: CalendarEvent, { after }: ChangedEvent) =>
