@@ -76,11 +76,11 @@ test('rows that are only a quote so far are no debt until they are billed', asyn
   expect(isOffer(await savedJob(page))).toBe(false);
 });
 
-test('a billed amount without rows follows the VAT mode, and gets its VAT only once', async () => {
+test('a billed amount without rows follows the VAT mode, gets its VAT only once, and has received no more', async () => {
   const page = await openJob({ amount: 1_000_000, paid_amount: 1_000_000, payment_status: 'paid' });
   const amounts = () => Promise.all(['#evt-amount', '#evt-paid-amount'].map((id) => page.inputValue(id)));
   await page.check('#evt-vat-included');
-  expect(await amounts()).toEqual(['1,100,000', '1,100,000']);
+  expect(await amounts()).toEqual(['1,100,000', '1,000,000']);
   await run(page, 'copyQuoteForKakao');
   expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 1,100,000원');
 

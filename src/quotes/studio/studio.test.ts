@@ -194,7 +194,9 @@ describe('the studio', () => {
     const shown = page.locator('#qsm-payment-status option:checked');
     await shown.filter({ hasText: '수금완료' }).waitFor({ state: 'attached' });
     await page.selectOption('#qsm-payment-status', 'unpaid');
-    await run(page, 'saveQsmStudioToCalendar');
+    const saving = run(page, 'saveQsmStudioToCalendar');
+    await page.click('text=그래도 바꾸기');
+    await saving;
     expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'unpaid', paid_amount: 0 });
   });
 
