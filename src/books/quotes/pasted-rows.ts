@@ -7,22 +7,12 @@ import { PRICE_PART } from '../../korean/money/breakdowns';
 import { findVat } from '../../korean/money/vat';
 import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
+import { isClose, isDay, isTotal, readCell, withoutNote } from '../tables/cells';
 import { cellsOf, findHead, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
 import { isScattered } from './scattered-cells';
-import {
-  columnsOf,
-  isClose,
-  isDay,
-  isNote,
-  isTotal,
-  readCell,
-  readLeftOver,
-  readRow,
-  type TableRow,
-  withoutNote,
-} from './table-row';
+import { columnsOf, isNote, readLeftOver, readRow, type TableRow } from './table-row';
 
 interface PastedRow extends TableRow {
   /** Its place among the text's lines. */

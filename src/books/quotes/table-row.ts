@@ -1,21 +1,22 @@
 /** One line of a copied table: its name, its quantity and its price. */
 
 import { wholeWon } from '../../core/values/money';
-import { findAmounts, isSumLabel } from '../../korean/money/amounts';
-import { readText } from '../../korean/read';
-import { wordsLeft } from '../../korean/text';
-import { COUNTER } from '../../korean/units';
+import { findAmounts } from '../../korean/money/amounts';
 import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
+import {
+  countIn,
+  IS_UNIT,
+  isClose,
+  isDay,
+  isRowNumber,
+  isTotal,
+  type ReadCell,
+  readCell,
+} from '../tables/cells';
 import { isHeadCell, isRowNumberHead } from './plain-table';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
-/** In a list of deliveries the day stands in front of the goods. */
-const DATE = /^(?:20)?\d{2}[-./년]\s?(?:0?\d|1[0-2])[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
-/** "3/5" is a day only there: behind the name it may be a size. */
-const DAY_OF_YEAR = /^\d{1,2}[-./월]\s?\d{1,2}일?$/;
-export const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
-const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
@@ -32,40 +33,6 @@ export interface TableRow {
   otherwise?: Pick<TableRow, 'texts' | 'unit' | 'qty' | 'unitPrice'>;
 }
 
-interface Cell {
-  text?: string;
-  number?: number;
-  /** Marked as money, so it is no quantity. */
-  isMoney?: boolean;
-  /** "2EA × 850,000", "개당 3만원" */
-  isOfEach?: boolean;
-  /** "3장" and the 2 of "2EA × 850,000" */
-  pieces?: number;
-  unit?: string;
-}
-
-export function readCell(cell: string): Cell {
-  // So does a spreadsheet write what is less than 0.
-  const [, negative] = /^\(([₩\s]*\d{1,3}(?:,\d{3})+)\)$/.exec(cell) ?? [];
-  if (negative) return { number: -Number(negative.replace(/\D/g, '')), isMoney: true };
-  const digits = cell.replace(/[,\s]/g, '');
-  if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
-  if (IS_UNIT.test(cell)) return { text: cell };
-  const spans = readText(cell);
-  const counted = spans.flatMap((span) => (span.kind === 'quantity' && span.measure === '개' ? [span] : []));
-  const sums = spans.flatMap((span) => (span.kind === 'amount' ? [span] : []));
-  const price = sums.find(({ per }) => per) ?? sums[0];
-  const isOther = /[\p{L}\d]/u.test(wordsLeft(cell, spans)) || spans.length > counted.length + sums.length;
-  if (isOther || counted.length > 1 || (sums.length > 1 && !price?.per)) return { text: cell };
-  const pieces = counted[0];
-  return {
-    ...{ number: price?.value, isMoney: !!price, isOfEach: !!price?.per },
-    ...(pieces && { pieces: pieces.value, unit: pieces.unit }),
-  };
-}
-
-/** Each part of a sum may have been rounded. */
-export const isClose = (a: number, b: number) => Math.abs(a - b) <= 3;
 const plus = (parts: readonly number[]) => sumOf(parts, (part) => part);
 const isSumOf = (total: number, parts: readonly number[]) => parts.length > 1 && isClose(total, plus(parts));
 
@@ -92,12 +59,6 @@ function priceOfParts(qty: number, sums: readonly number[]): Price | undefined {
   return isSumOf(unitPrice, columns.slice(0, -1)) && isClose(total, qty * unitPrice)
     ? { qty, unitPrice }
     : undefined;
-}
-
-/** "12m" of film and "3명" may be quantities. */
-function countIn(cell: string): { qty: number; measure: string } {
-  const [, digits = '', measure = ''] = /^([\d,.]+)\s*((?!원)(?:[^\d\s]*|m[23]))$/.exec(cell) ?? [];
-  return { qty: Number(digits.replaceAll(',', '')), measure };
 }
 
 /** How many numbers are the sizes in front of quantity and price: 1200, 2400, 2, 150,000, 300,000. */
@@ -147,8 +108,8 @@ interface PricedCells extends Price {
 function priceOf(
   cells: readonly string[],
   columns: Columns,
-  values: readonly Cell[],
-  numbers: readonly Cell[],
+  values: readonly ReadCell[],
+  numbers: readonly ReadCell[],
 ): PricedCells {
   const sums = numbers.map(({ number }) => number!);
   const [first = 0, second, amount] = sums;
@@ -192,27 +153,12 @@ function priceOf(
   return hasQuantity && !isPriceFirst ? inOrder(first, second!) : { qty: pieces, unitPrice: first };
 }
 
-/** "견적금액(VAT 별도)" */
-export const withoutNote = (name: string) => name.replace(/(?<=\S)\s*[([].*/, '');
-/** "최종 견적가", but not "현수막 할인가" */
-const PRICE_LABEL =
-  /^(?:(?:총|특별|최종|확정|결정|합의|조정|계약|제안|네고|할인|절[사삭]|견적|공사)\s?)+(?:가격?|후)$|^최종(?:\s?견적)?$/;
-export const isTotal = (name: string) =>
-  isSumLabel(name) ||
-  isSumLabel(withoutNote(name)) ||
-  PRICE_LABEL.test(withoutNote(name)) ||
-  /^\P{L}*총$/u.test(name);
-
 const isText = (text: string | undefined) => text !== undefined;
 const OWN_COST = /^(?:원\s*가|매\s*입|입고가|실\s*행|마\s*진|이익)/;
 const NAME_HEAD = /^(?:품\s*[명목]|항\s*목|내\s*역|(?:공사|작업)\s*내용)/;
 const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
 const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
-/** 1, 1-2, 3번, ①, 가, A. */
-const COUNTS_ROWS = /^\P{L}*(?:\d\s?번|\p{L})?\P{L}*$/u;
-export const isRowNumber = (cell: string) => COUNTS_ROWS.test(cell);
-
 export function columnsOf(cells: readonly string[]): Columns {
   const columnsOf = (words: RegExp) => new Set(cells.flatMap((cell, at) => (words.test(cell) ? at : [])));
   const ownCosts = columnsOf(OWN_COST);

@@ -32,7 +32,8 @@ function itemOf(raw: unknown): LearnedQuoteItem[] {
 
 function quoteOf(raw: unknown): LearnedQuote[] {
   const items = isRecord(raw) ? listOf(raw['items']).flatMap(itemOf) : [];
-  if (!isRecord(raw) || !items.length) return [];
+  // All prices of a file may still be in doubt.
+  if (!isRecord(raw) || !(items.length || textOf(raw['client']))) return [];
   return [
     {
       quote_no: textOf(raw['quote_no']),

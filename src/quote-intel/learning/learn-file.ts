@@ -105,7 +105,7 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
   const { quote, records = [], way, leftOut = [] } = learned;
   const isCost = isCostIn(learned, task, db);
   const isUndecided = quote !== undefined && isCost === undefined;
-  const quotes = quote && isCost === false ? [quote] : [];
+  const quotes = quote?.items.length && isCost === false ? [quote] : [];
   const cases = quote && isCost ? casesOf(quote, quote.items, task.sha256) : records;
   const recordCount = quotes.length + cases.length;
   const entry = {

@@ -2,7 +2,8 @@
 import { observable } from '../../core/observable';
 import { learnedDb, persistLearnedDb, rebuildMergedGlobalsAndRefreshUI, replaceIn } from '../database/store';
 import type { LearnedQuoteItem } from '../database/types';
-import { casesOf } from '../readers/extraction';
+import { sumOfAmounts } from '../readers/amounts';
+import { casesOf, quoteOf } from '../readers/extraction';
 
 export interface LineLeftOut {
   hash: string;
@@ -16,19 +17,14 @@ export interface LineLeftOut {
 
 export const linesLeftOut = observable<readonly LineLeftOut[]>([]);
 
-function learn({ hash, client, date, isCost, item }: LineLeftOut): void {
+function learn({ hash, fileName, client, date, isCost, item }: LineLeftOut): void {
   const db = learnedDb();
   const ofFile = ({ source_hash }: { source_hash?: string }) => source_hash === hash;
   const cases = isCost ? casesOf({ client, date }, [item], hash) : [];
-  const quotes = db.quotes.filter(ofFile).map((quote) =>
-    isCost
-      ? quote
-      : {
-          ...quote,
-          items: [...quote.items, item],
-          total_supply_amount: quote.total_supply_amount + item.amount,
-        },
-  );
+  const stored = db.quotes.filter(ofFile);
+  const [quote = quoteOf({ client, date }, [], { fileName, hash, type: 'excel' })] = stored;
+  const items = [...quote.items, item];
+  const quotes = isCost ? stored : [{ ...quote, items, total_supply_amount: sumOfAmounts(items) }];
   replaceIn(db, hash, { quotes, cases: [...db.cases.filter(ofFile), ...cases] });
 }
 

@@ -40,7 +40,7 @@ function learn({ hash, quote, leftOut, entry }: UndecidedFile, docType: DocType)
   const { prices: _, leftOut: __, ...facts } = entry;
   const { client, date, file_name: fileName } = quote;
   const learned = {
-    quotes: isCost ? [] : [{ ...quote, source_hash: hash }],
+    quotes: isCost || !quote.items.length ? [] : [{ ...quote, source_hash: hash }],
     cases: isCost ? casesOf(quote, quote.items, hash) : [],
   };
   const recordCount = learned.quotes.length + learned.cases.length;

@@ -63,6 +63,19 @@ test('cells that span the row number name an item, and what has no price in its 
   expect(leftOut).toMatchObject([{ name: '야간 작업', unit_price: 150_000 }]);
 });
 
+test('what the firm sells for is learned, and not what it pays; a price that may be another is left to the user', () => {
+  const read = (text: string) =>
+    quoteInSheets(readSheets(XLSX, `하늘카페 귀하\n${text}`), '하늘카페.csv', true);
+  const sold =
+    '품목코드,품목명,수량,매입단가,판매단가,금액\nA01,명판,2,18000,45000,90000\nA02,배너,1,12000,30000,30000';
+  expect(read(sold).quote!.items).toMatchObject([
+    { name: '명판', unit_price: 45_000 },
+    { name: '배너', unit_price: 30_000 },
+  ]);
+  const offers = '품목,수량,A안 단가,A안 금액,B안 단가,B안 금액\n간판,2,150000,300000,200000,400000';
+  expect(read(offers)).toMatchObject({ quote: { items: [] }, leftOut: [{ name: '간판' }] });
+});
+
 test('a CSV file is read as text; without a date and a client its name tells them', () => {
   const read = (text: string, name: string) => quoteInSheets(readSheets(XLSX, text), name, true).quote;
   expect(read(CSV, 'a.csv')).toMatchObject({

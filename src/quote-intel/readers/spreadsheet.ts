@@ -1,14 +1,13 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { isRowNumber, isTotal } from '../../books/quotes/table-row';
+import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
+import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
 import { plainText, withoutSpaces } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
-import { printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
-import { findQuantities } from '../../korean/quantities';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
@@ -17,15 +16,7 @@ import { isSupplierByName, isSupplierInBooks } from './whose-prices';
 import type { Cell, Sheet } from './workbook';
 
 const HEAD_ROWS = 35;
-const ITEM_ROWS = 79;
 const PREVIEW_LINES = 45;
-
-/** Also "수량: 1,000장" and "12.5m2". */
-function quantityOf(cell: Cell | undefined): number {
-  if (typeof cell === 'number') return cell;
-  const text = plainText(cell);
-  return findQuantities(text)[0]?.value ?? (Number(text.replaceAll(',', '')) || 0);
-}
 
 /** Also "3만 5천원" and "30,000원/m2". */
 function wonOf(cell: Cell | undefined): number {
@@ -97,120 +88,64 @@ const clientInName = (fileName: string) =>
     .replaceAll('견적서', '')
     .trim() || '엑셀견적';
 
-interface Columns {
-  name: number;
-  specs: number;
-  qty: number;
-  price: number;
-  amount: number;
-}
-
 /** Forms spread short words over the width of a cell: "단   가". */
 const solid = (cell: Cell | undefined) => plainText(cell).replace(/\s+/g, '');
-const columnIn = (row: readonly Cell[], words: RegExp, from = 0) =>
-  row.findIndex((cell, at) => at >= from && words.test(solid(cell)));
-
-interface Head {
-  at: number;
-  columns: Columns;
-}
-
-function headAt(sheet: Sheet, at: number): Head[] {
-  const row = sheet[at]!;
-  const name = columnIn(row, /품목|품명|내역|항목|내용/);
-  // "품목 및 규격" is one column, and "상기 내용의 단가는 …" no header.
-  const other = (words: RegExp) =>
-    row.findIndex((cell, column) => column !== name && words.test(solid(cell)));
-  const columns = {
-    name,
-    specs: other(/규격|사양|사이즈|단위/),
-    qty: other(/수량|개수/),
-    price: other(/단가/),
-    amount: other(/금액|공급가|합계/),
-  };
-  if (name < 0 || (columns.price < 0 && columns.amount < 0)) return [];
-  // Under "재료비", "노무비" and "합계", a second row says which column holds the price and which the amount.
-  const below = sheet[at + 1] ?? [];
-  if (columns.price < 0 && !solid(below[name])) {
-    columns.price = columnIn(below, /단가/, columns.amount);
-    columns.amount = Math.max(columns.amount, columnIn(below, /금액/, columns.amount));
-  }
-  return [{ at, columns }];
-}
-
-/** "아래 내역과 같이 견적합니다 | 합계금액" has the words of a header too, but no column of unit prices. */
-function headOf(sheet: Sheet): Head | undefined {
-  const heads = sheet.slice(0, HEAD_ROWS).flatMap((_, at) => headAt(sheet, at));
-  return heads.find(({ columns }) => columns.price >= 0) ?? heads[0];
-}
+const columnIn = (row: readonly Cell[], words: RegExp) => row.findIndex((cell) => words.test(solid(cell)));
 
 /** A smaller figure may be a size. */
 const LEAST_PRICE = 1000;
 const REMARK = /^\W*(?:비고|특이사항)/;
 
-/** "운반비" may span the column of row numbers too, and one name the rows of its sizes. */
-function nameOf(row: readonly Cell[], { name: at, specs, price }: Columns, above: string): string {
-  const before = row.slice(0, at + 1).map(plainText);
-  const named = before[at] || before.findLast((text) => text && !isRowNumber(text)) || '';
-  const isShared = !named && plainText(row[specs]) !== '' && wonOf(row[price]) > 0;
-  return (isShared ? above : named).replace(/\s+/g, ' ');
-}
-
-const isNoItem = (name: string) => !name || isTotal(name) || REMARK.test(name);
-
-function itemOf(row: readonly Cell[], name: string, columns: Columns, unit: number): LearnedQuoteItem[] {
-  if (isNoItem(name)) return [];
-  const price = wonOf(row[columns.price]) * unit;
-  const amount = wonOf(row[columns.amount]) * unit;
-  // An area has decimals, and where its column isn't called a quantity, price and amount tell it.
-  const area = price > 0 && amount > price ? Number((amount / price).toFixed(2)) : 1;
-  const qty = quantityOf(row[columns.qty]) || area;
-  const unit_price = price || (qty > 0 ? Math.round(amount / qty) : 0);
-  if (!isUnitPrice(unit_price)) return [];
-  return [
-    {
-      name: name.slice(0, 60),
-      specs: plainText(row[columns.specs]).slice(0, 60),
-      qty,
-      unit_price,
-      amount: amount || Math.round(unit_price * qty),
-      category: inferCategoryUniversal(name),
-    },
-  ];
-}
+const itemOf = (
+  good: Pick<Good, 'name' | 'spec' | 'unit' | 'qty' | 'unitPrice' | 'amount'>,
+): LearnedQuoteItem => ({
+  name: good.name.slice(0, 60),
+  specs: (good.spec || good.unit).slice(0, 60),
+  qty: good.qty,
+  unit_price: Math.round(good.unitPrice),
+  amount: Math.round(good.amount),
+  category: inferCategoryUniversal(good.name),
+});
 
 interface ReadItems {
   items: LearnedQuoteItem[];
-  /** Rows that name something and a sum, and no price could be read of. */
+  /** Rows that name something and a sum, of which the sums don't say that it is the price. */
   leftOut: LearnedQuoteItem[];
 }
 
-function itemsOf(sheet: Sheet): ReadItems {
-  const read: ReadItems = { items: [], leftOut: [] };
-  const head = headOf(sheet);
-  if (!head) return read;
-  const { at, columns } = head;
-  const unit = printedUnitOf(sheet.slice(0, HEAD_ROWS).map(lineOf).join('\n'));
-  let above = '';
-  for (const row of sheet.slice(at + 1, at + 1 + ITEM_ROWS)) {
-    const name = nameOf(row, columns, above);
-    const items = itemOf(row, name, columns, unit);
-    above = name || above;
-    read.items.push(...items);
-    const unit_price = Math.max(0, ...row.slice(columns.name + 1).map(wonOf)) * unit;
-    if (items.length || isNoItem(name) || unit_price < LEAST_PRICE || !isUnitPrice(unit_price)) continue;
-    const category = inferCategoryUniversal(name);
-    read.leftOut.push({
-      name: name.slice(0, 60),
-      specs: '',
-      qty: 1,
-      unit_price,
-      amount: unit_price,
-      category,
-    });
-  }
-  // "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet.
-  return read.items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? { items: [], leftOut: [] } : read;
+/** "기본 150,000원", in whatever column. */
+function pricesAside(sheet: Sheet, { unread }: ReadTable): LearnedQuoteItem[] {
+  return unread.flatMap(({ at, name }) => {
+    const unitPrice = Math.max(0, ...sheet[at]!.filter((cell) => plainText(cell) !== name).map(wonOf));
+    const isPrice = unitPrice >= LEAST_PRICE && isUnitPrice(unitPrice) && !REMARK.test(name);
+    return isPrice ? [itemOf({ name, spec: '', unit: '', qty: 1, unitPrice, amount: unitPrice })] : [];
+  });
+}
+
+function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
+  const inSupply = table.holdsVat ? withoutVat : (items: LearnedQuoteItem[]) => items;
+  const goods = table.goods.filter(({ name, unitPrice }) => isUnitPrice(unitPrice) && !REMARK.test(name));
+  const isSure = ({ isDoubtful }: Good) => table.isProven && !isDoubtful;
+  return {
+    items: inSupply(goods.filter(isSure).map(itemOf)),
+    leftOut: inSupply([...goods.filter((good) => !isSure(good)).map(itemOf), ...pricesAside(sheet, table)]),
+  };
+}
+
+/** "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet. */
+const isListOfSections = ({ goods }: ReadTable) => goods.some(({ name }) => /^0\d{3,}\s/.test(name));
+
+function readItems(sheets: readonly Sheet[]): ReadItems {
+  const found = sheets.flatMap((sheet) => {
+    const rows = withMoneyInWon(sheet).rows as Sheet;
+    const tables = readTables(rows);
+    return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ rows, table })) : [];
+  });
+  const tables = withoutCovers(found.map(({ table }) => table));
+  const read = tables.flatMap((table, at) =>
+    isListOfSections(table) ? [] : itemsOf(found[at]!.rows, table),
+  );
+  return { items: read.flatMap(({ items }) => items), leftOut: read.flatMap(({ leftOut }) => leftOut) };
 }
 
 const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
@@ -270,9 +205,8 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
   const sheets = found.filter((sheet) => !isNoQuote(sheet));
   if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
   const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
-  const tables = sheets.map(itemsOf);
-  const read = tables.flatMap(({ items }) => items);
-  if (!read.length) {
+  const { items: read, leftOut } = readItems(sheets);
+  if (!read.length && !leftOut.length) {
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
   }
@@ -311,7 +245,7 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
       isToUs ||
       (isSupplierByName([fileName, ...lines.slice(0, 3)].join('\n')) ??
         (addressee || isOnPaper ? false : isSupplierInBooks(client))),
-    leftOut: inSupply(tables.flatMap(({ leftOut }) => leftOut)),
+    leftOut: inSupply(leftOut),
     fallbackText: '',
   };
 }

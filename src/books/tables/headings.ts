@@ -1,0 +1,109 @@
+/** What the headings of a table propose that its columns hold. Its sums decide between them: see `arithmetic.ts`. */
+import { findVat } from '../../korean/money/vat';
+
+export type Role =
+  | 'number'
+  | 'code'
+  | 'day'
+  | 'name'
+  /** The trade or the place of a row, in front of its name: 공종, 위치. */
+  | 'group'
+  | 'spec'
+  | 'unit'
+  /** How many: pieces, people, days. Several multiply. */
+  | 'count'
+  | 'size'
+  /** An area or a weight, which the price may be for. */
+  | 'measure'
+  | 'price'
+  | 'amount'
+  /** Either of them: 판매가, 재료비. */
+  | 'money'
+  | 'rate'
+  | 'discount'
+  | 'vat'
+  /** What was billed before, or is still owed. */
+  | 'balance'
+  | 'note'
+  /** For the firm alone: who supplies it, what it earns. */
+  | 'internal'
+  | 'unknown';
+
+/** The first that fits holds. Letters stand together, and what is in brackets is left out. */
+const ROLES: readonly [Role, RegExp][] = [
+  ['number', /^(?:no\.?|번호|[순연항]번|순서|#)$/],
+  [
+    'internal',
+    /^(?:외주|매입|구매|공급|제조|거래|발주|납품|협력)(?:처|업체|사|선)|담당|작성자|내부|마진|이익|차액|차익|증감|재고|업체명?$/,
+  ],
+  ['code', /코드|(?:식별|주문|전표|관리|바코드|품목|상품|제품)번호|바코드|^품번|code|^일자-no/],
+  ['day', /^(?:날짜|일자|년?월일?|일|월\/일|(?:거래|납품|출고|판매|작업|주문)일자?|date)$/],
+  ['discount', /^(?:할인|에누리|네고|감액)(?:금?액)?$/],
+  ['rate', /율$|^%$|^d\.?\/?c\.?$/],
+  ['balance', /잔[액고금]|누[계적]|이월|미수|입금|수금|^전[회월]|기성?수령|기지급/],
+  ['vat', /^(?:부가(?:가치)?세|세액|v\.?a\.?t\.?|세금)(?:금?액)?$/],
+  ['price', /단가|일당|노임|시급|[일월]대$|개당|장당|평당|unitprice|^price$/],
+  [
+    'amount',
+    /금액|총액|공급가액|공급대가|공사비$|대금|기성$|amount|^total$|^(?:총|합|소|매입|매출|판매|원가|견적)?계$/,
+  ],
+  ['unit', /^(?:단위|unit)$/],
+  [
+    'count',
+    /^(?:[수물]량|개월|기간|인원|공수|품수|set|세트|ea|q'?ty|quantity)|(?:소요|주문|필요|납품|판매|출고|작업)량|(?:개|매|부|장|대|일|횟|박스|글자|세트|인원)수$|(?:당초|변경|계약)수량/,
+  ],
+  ['size', /^(?:가로|세로|폭|높이|너비|길이|깊이|[whdl])$/],
+  ['measure', /^(?:면적|평수?|회배|헤베|해베|㎡|m2|중량|무게|체적|연장)$/],
+  ['name', /^(?:품[명목]|상품|제품|물품|품종|자재명|item)/],
+  ['spec', /^(?:규격|사양|사이즈|옵션|재질|도수|모델|색상|치수|형식|상세|세부|spec|size)/],
+  ['note', /^(?:비고|참고|적요|특이사항|메모|remark|note)/],
+  [
+    'name',
+    /^(?:항목|내[역용]|공사(?:명|내용)|(?:작업|시공|견적)(?:내[역용]|명)|명칭|장비명?|설비명?|과업|서비스명?|description)/,
+  ],
+  ['group', /^(?:공종|위치|장소|층|실명|부위)$/],
+  ['name', /^(?:구분|분류|종류|공사|작업)$/],
+  ['money', /.(?:가격?|[비료]|비용)$/],
+];
+
+/** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
+const RANKS: readonly [number, RegExp][] = [
+  [0, /매입|원가|실행|구매|입고|외주|도매|하도급|하청/],
+  // Material and labour are parts of a price.
+  [
+    1,
+    /^(?:재료|자재|노무|인건|시공|경)비|정가|소비자|표준|시중|권장|기준|물가|전년|작년|종전|기존|당초|이전|변경전/,
+  ],
+  [4, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정/],
+  [3, /판매|매출|견적|적용|도급|할인|공급|출고|납품|제안|계약|소매/],
+];
+const PLAIN_RANK = 2;
+/** Only the firm reads it. */
+export const COST_RANK = 0;
+
+export interface Heading {
+  text: string;
+  role: Role;
+  /** The earlier of two names is the better one. */
+  order: number;
+  rank: number;
+  holdsVat: boolean;
+  /** "단가(100매당)" */
+  per: number;
+}
+
+const LONGEST = 14;
+
+export function readHeading(text: string): Heading {
+  const compact = text.replace(/\s+/g, '').toLowerCase();
+  const word = compact.replace(/(?<=.)[([].*?(?:[)\]]|$)/g, '');
+  const order = word.length > LONGEST ? -1 : ROLES.findIndex(([, words]) => words.test(word));
+  return {
+    text: text.replace(/\s+/g, ' ').trim(),
+    role: ROLES[order]?.[0] ?? 'unknown',
+    order,
+    rank: RANKS.find(([, words]) => words.test(word))?.[0] ?? PLAIN_RANK,
+    holdsVat: /포함|incl/i.test(text) && findVat(text).some(({ mode }) => mode === 'inclusive'),
+    per: Number(/(\d[\d,]*)\D{1,2}당/.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
+  };
+}

@@ -1,0 +1,60 @@
+/** Finds where the tables of a sheet begin. */
+import { plainText } from '../../core/values/text';
+import { readCell } from './cells';
+import { type Heading, type Role, readHeading } from './headings';
+
+export type Cell = string | number;
+export type Row = readonly Cell[];
+
+export interface Head {
+  at: number;
+  /** The first row below it. */
+  end: number;
+  headings: readonly Heading[];
+}
+
+const TEXTS: readonly Role[] = ['name', 'group', 'spec', 'unit', 'number', 'note', 'code', 'day'];
+const FIGURES: readonly Role[] = ['price', 'amount', 'money', 'count'];
+const isFigure = (cell: Cell) => typeof cell === 'number' || readCell(cell).number !== undefined;
+const holdsFigure = (row: Row) => row.some((cell) => cell !== '' && isFigure(cell));
+
+const countOf = (headings: readonly Heading[], roles: readonly Role[]) =>
+  headings.filter(({ role }) => roles.includes(role)).length;
+
+/** "내역 | 금액", but neither "합계금액 | 일금 오만원정" nor "품명: 간판". */
+function areHeadings(headings: readonly Heading[]): boolean {
+  const [texts, figures] = [countOf(headings, TEXTS), countOf(headings, FIGURES)];
+  const isNamed = headings.some(({ role, text }) => role === 'name' && text.length < 8);
+  return (
+    (texts > 0 && figures > 0) || figures > 2 || (isNamed && headings.filter(({ text }) => text).length > 2)
+  );
+}
+
+/** Under "재료비" and "합계", which span two columns each, a second row says which is the price and which the amount. */
+function withSecondRow(top: Row, below: Row): Heading[] {
+  const words = below.map(plainText);
+  const named = words.filter(Boolean).map(readHeading);
+  if (named.length < 2 || countOf(named, [...FIGURES, 'vat']) < named.length || holdsFigure(below)) return [];
+  let group = '';
+  return Array.from({ length: Math.max(top.length, words.length) }, (_, at) => {
+    const [above, own] = [plainText(top[at]), words[at] ?? ''];
+    group = above || (own ? group : '');
+    return readHeading(own ? `${group} ${own}` : above);
+  });
+}
+
+function headAt(rows: readonly Row[], at: number): Head[] {
+  const row = rows[at]!;
+  if (row.filter((cell) => cell !== '').length < 2) return [];
+  const own = row.map((cell) => readHeading(plainText(cell)));
+  const twofold = countOf(own, TEXTS) ? withSecondRow(row, rows[at + 1] ?? []) : [];
+  const headings = areHeadings(twofold) ? twofold : own;
+  if (!areHeadings(headings) || holdsFigure(row)) return [];
+  return [{ at, end: headings === twofold ? at + 2 : at + 1, headings }];
+}
+
+export function findHeads(rows: readonly Row[]): Head[] {
+  const heads: Head[] = [];
+  for (const at of rows.keys()) if (at >= (heads.at(-1)?.end ?? 0)) heads.push(...headAt(rows, at));
+  return heads;
+}

@@ -1,0 +1,212 @@
+/** Reads the goods of a sheet's tables, whoever wrote them and whatever their columns are called. */
+import { plainText } from '../../core/values/text';
+import { findAmounts } from '../../korean/money/amounts';
+import { PRICE_PART } from '../../korean/money/breakdowns';
+import { isDiscount } from '../documents/totals';
+import { sumOf } from '../rules/amounts';
+import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
+import { countIn, isClose, isDay, isRowNumber, isTotal, readCell } from './cells';
+import type { Heading, Role } from './headings';
+import { type Cell, findHeads, type Head, type Row } from './heads';
+
+export interface Good {
+  /** Its row on the sheet. */
+  at: number;
+  name: string;
+  spec: string;
+  unit: string;
+  note: string;
+  qty: number;
+  /** What one costs: the amount, divided, where a size or a discount stands between them. */
+  unitPrice: number;
+  amount: number;
+  /** Its figures contradict each other, and the amount holds. */
+  isDoubtful: boolean;
+  /** It has an amount alone. */
+  isBare: boolean;
+}
+
+export interface ReadTable {
+  head: Head;
+  goods: Good[];
+  /** Rows that name something, and no figure under a heading for one. */
+  unread: readonly Pick<Good, 'at' | 'name'>[];
+  /** Whether the sums, or headings that leave no choice, say which column is the price. */
+  isProven: boolean;
+  /** The headings of the columns that may be the price. */
+  rivals: readonly string[];
+  holdsVat: boolean;
+}
+
+const BALANCE =
+  /^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;
+/** What is below the goods and none: their sum, or what is owed besides. */
+const isSumRow = (name: string) =>
+  (isTotal(name) && !isDiscount(name)) || BALANCE.test(name.replace(/\s+|[([].*/g, ''));
+
+/** How the price is to be paid, below the goods: "계약금(30%)". */
+const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
+/** The overheads below are reckoned from it. */
+const SUM_SO_FAR = /(?:직접|순)\s?공사(?:비|원가)|직접비/;
+
+const DITTO = /^(?:[〃″"'`]+|''|상동|동상|위와\s?같음)$/;
+
+function figureIn(cell: Cell | undefined, role: Role): number {
+  if (typeof cell === 'number') return cell;
+  if (!cell) return Number.NaN;
+  if (role === 'rate') return Number.parseFloat(cell);
+  const { number, pieces } = readCell(cell);
+  if (role !== 'count' && role !== 'measure') return number ?? Number.NaN;
+  return pieces ?? number ?? (countIn(cell).qty || Number.NaN);
+}
+
+const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Heading, at: number) => boolean) =>
+  headings.flatMap((heading, at) => (wanted(heading, at) && plainText(row[at])) || []);
+
+const nameColumnOf = (headings: readonly Heading[]) => {
+  const named = headings.filter(({ role }) => role === 'name').sort((a, b) => a.order - b.order);
+  const best = named[0] ?? headings.find(({ role }) => role === 'group');
+  return best
+    ? headings.indexOf(best)
+    : headings.findIndex(({ role }) => role === 'spec' || role === 'unknown');
+};
+
+/** A name may span the columns in front of it, and the rows below it. */
+function nameIn(row: Row, headings: readonly Heading[], nameAt: number, above: string): string {
+  const own = plainText(row[nameAt]).replace(/\s+/g, ' ');
+  if (DITTO.test(own)) return above;
+  const isName = (text: string, at: number) => /\p{L}/u.test(text) && !isRowNumber(text) && !isDay(text, at);
+  const before = row
+    .slice(0, nameAt)
+    .map((cell, at) => (['code', 'internal', 'day'].includes(headings[at]!.role) ? '' : plainText(cell)));
+  return own || before.findLast(isName) || '';
+}
+
+const HAS_SIZE = /\d\s*[x×*]\s*\d/i;
+
+/** Only what a heading calls a spec, besides sizes under any heading: whatever else a row says may be the firm's own. */
+function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: readonly Column[]): string {
+  const specs = textsIn(row, headings, ({ role }, at) => role === 'spec' || (role === 'name' && at > nameAt));
+  const unnamed = textsIn(row, headings, ({ role }) => role === 'unknown').filter((text) =>
+    HAS_SIZE.test(text),
+  );
+  const sizes = textsIn(row, headings, ({ role }) => role === 'size').join('×');
+  const factors = counts.map(({ text, at }) => `${text} ${plainText(row[at])}`).join(' × ');
+  const said = specs.length ? specs : unnamed;
+  return [...said, sizes, counts.length > 1 && factors].filter(Boolean).join(' ');
+}
+
+interface Line {
+  at: number;
+  row: Row;
+  name: string;
+}
+
+function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, nameAt: number) {
+  const lines: Line[] = [];
+  const unread: Line[] = [];
+  const hasFigure = (row: Row, ...roles: Role[]) =>
+    headings.some(({ role }, at) => roles.includes(role) && figureIn(row[at], role));
+  for (let at = end; at < last; at++) {
+    const row = rows[at]!;
+    const own = nameIn(row, headings, nameAt, lines.at(-1)?.name ?? '');
+    const label = own || row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) || '';
+    if (isSumRow(label)) continue;
+    // One name may span the rows of its sizes.
+    const isShared =
+      hasFigure(row, 'price', 'money') &&
+      (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
+    const name = own || (isShared ? (lines.at(-1)?.name ?? '') : '');
+    const isGood = hasFigure(row, 'price', 'money', 'amount', 'count', 'unknown');
+    if (name) (isGood ? lines : unread).push({ at, row, name });
+  }
+  return { lines, unread };
+}
+
+function textsOf({ row, name }: Line, headings: readonly Heading[], nameAt: number, { counts }: Reading) {
+  const under = (...roles: Role[]) =>
+    textsIn(row, headings, ({ role }, at) => roles.includes(role) && at !== nameAt);
+  const counted = under('count').map((text) => countIn(text).measure);
+  return {
+    spec: specIn(row, headings, nameAt, counts),
+    unit: under('unit')[0] ?? counted.find(Boolean) ?? '',
+    note: under('group', 'note')
+      .filter((text) => text !== name)
+      .join(' '),
+  };
+}
+
+/** Neither how the price is to be paid nor what the overheads are reckoned from. */
+function isGoods({ name, amount, isBare }: Good, at: number, all: readonly Good[]): boolean {
+  if (!isBare || !at) return true;
+  const above = sumOf(all.slice(0, at), (good) => good.amount);
+  return !INSTALMENT.test(name) && !(SUM_SO_FAR.test(name) && isClose(amount, above));
+}
+
+function readTable(rows: readonly Row[], head: Head, last: number, printed: readonly number[]): ReadTable {
+  const { headings } = head;
+  const nameAt = nameColumnOf(headings);
+  const { lines, unread } = linesOf(rows, head, last, nameAt);
+  const columns = headings.map((heading, at): Column => {
+    const values = lines.map(({ row }) => figureIn(row[at], heading.role));
+    return { ...heading, at, values };
+  });
+  const reading = solveColumns(columns, printed);
+  const { price, amount, rivals, vat } = reading;
+  const goods = lines.map(
+    (line, row): Good => ({
+      ...{ at: line.at, name: line.name },
+      ...textsOf(line, headings, nameAt, reading),
+      ...priceIn(reading, columns, row),
+      isDoubtful: reading.fits[row] === false,
+      isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
+    }),
+  );
+  return {
+    ...{ head, goods: goods.filter(isGoods), unread },
+    isProven: reading.isProven,
+    rivals: rivals.length ? [price ?? amount, ...rivals].flatMap((column) => column?.text ?? []) : [],
+    holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
+  };
+}
+
+/** "품명 | 규격 | 단가 | 품명 | 규격 | 단가" are two tables side by side. */
+function sideBySide({ headings, ...head }: Head): Head[] {
+  const { text: first } = headings[nameColumnOf(headings)] ?? {};
+  const starts = headings.flatMap(({ text, role }, at) => (role === 'name' && text === first ? at : []));
+  if (starts.length < 2) return [{ ...head, headings }];
+  const blank = { ...headings[0]!, text: '', role: 'internal' as const };
+  return starts.map((start, side) => ({
+    ...head,
+    headings: headings
+      .slice(0, starts[side + 1])
+      .map((heading, at) => (at < start && side ? blank : heading)),
+  }));
+}
+
+const figuresIn = (cell: Cell) =>
+  typeof cell === 'number'
+    ? [cell]
+    : [readCell(cell).number ?? findAmounts(cell).map(({ value }) => value)].flat();
+
+/** Money is read as it stands: see `withMoneyInWon`. */
+export function readTables(rows: readonly Row[]): ReadTable[] {
+  const heads = findHeads(rows);
+  const printed = rows.slice(0, heads[0]?.at ?? 0).flatMap((row) => row.flatMap(figuresIn));
+  return heads.flatMap((head, at) =>
+    sideBySide(head).map((side) => readTable(rows, side, heads[at + 1]?.at ?? rows.length, printed)),
+  );
+}
+
+/** A cover's rows are the sums of the tables behind it, besides the overheads. */
+export function withoutCovers(tables: readonly ReadTable[]): ReadTable[] {
+  const sums = tables.map(({ goods }) => sumOf(goods, ({ amount }) => amount));
+  return tables.map((table, at) => {
+    const least = table.goods.length > 1 ? 1 : 2;
+    const behind = sums.filter((_, other) => other > at && tables[other]!.goods.length >= least);
+    const isSum = ({ qty, amount }: Good) =>
+      qty === 1 && behind.some((sum) => sum > 0 && isClose(sum, amount));
+    const goods = table.goods.filter((good) => !isSum(good));
+    return table.goods.length && goods.length * 2 <= table.goods.length ? { ...table, goods } : table;
+  });
+}
