@@ -325,3 +325,42 @@ test('the password that a new firm is given with its name holds before the firm 
   await run(stranger, 'applyWorkspaceSwitch', code, '', 'moon2027', '아무개');
   await says(stranger, '회사 캘린더에 연결되었습니다');
 });
+
+test('the first day’s password holds by the window’s main button, from the field that has the focus', async () => {
+  const owner = await openNewDevice();
+  await owner.waitForSelector('#sync-badge.online');
+  await run(owner, 'openWorkspaceModal');
+  const code = await owner.inputValue('#ws-input-code');
+  expect(await owner.evaluate(() => document.activeElement?.id)).toBe('ws-cur-passcode-edit');
+  await owner.keyboard.type('moon2027');
+  await owner.click('#btn-ws-apply');
+  await says(owner, '회사 캘린더에 연결되었습니다');
+
+  const stranger = await openNewDevice();
+  await stranger.waitForSelector('#sync-badge.online');
+  await run(stranger, 'applyWorkspaceSwitch', code, '', '', '아무개');
+  await says(stranger, '올바른 비밀번호를 입력해 주세요');
+});
+
+test('nothing can be typed into a firm that is still being loaded', async () => {
+  await aFirm('rights-5');
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  await run(pc, 'openWorkspaceModal');
+  await pc.fill('#ws-input-code', 'rights-5');
+  let letGo = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await pc.route('**/rpc/visit_workspace', async (route) => {
+    await isHeld;
+    await route.continue();
+  });
+  await pc.click('#btn-ws-apply');
+  await pc.getByText('회사 캘린더를 여는 중입니다').waitFor();
+  await pc.keyboard.press('Escape');
+  expect(await pc.isVisible('#opening-firm-modal')).toBe(true);
+  letGo();
+  await says(pc, '회사 캘린더에 연결되었습니다');
+  await pc.waitForSelector('#opening-firm-modal', { state: 'hidden' });
+});

@@ -11,6 +11,7 @@ import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitat
 import { adminPinWanted, isRenamed, memberPinWanted, movingIn, nameWanted, WORKSPACE_MODAL } from './join';
 import { followNewMembers } from './new-members';
 import { askForName, askForPasscode, askWhetherRenamed, NewcomerButton } from './newcomer';
+import { OpeningFirmModal, showOpeningFirm } from './opening-firm';
 import { becomeStaffDevice, confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
@@ -21,7 +22,7 @@ command('updateWorkspaceHeaderUI', () => workspaceChanged.emit());
 
 export const workspaces: Feature = {
   name: 'workspaces',
-  layers: [WorkspaceModal],
+  layers: [WorkspaceModal, OpeningFirmModal],
   regions: { login: NewcomerButton },
   settings: [{ order: 20, Card: WorkspaceCard }],
   titleBarButtons: [
@@ -41,6 +42,7 @@ export const workspaces: Feature = {
     nameWanted.on(askForName);
     isRenamed.fill(askWhetherRenamed);
     movingIn.on(() => closeModal(WORKSPACE_MODAL));
+    showOpeningFirm();
     passcodeWanted.on(askForPasscode);
     userChanged.on(followCloudOwnership);
     rightsWithdrawn.on(becomeStaffDevice);

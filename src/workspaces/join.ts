@@ -4,6 +4,7 @@ import { command } from '../core/command';
 import { commitRows, findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
+import { observable } from '../core/observable';
 import { DEFAULT_USER_NAME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
@@ -73,6 +74,8 @@ export const FORMER_CODE = 'zodaz_former_workspace_id';
 export const joinRefused = emitter<Admission['status']>();
 /** What was typed in the screen that asked for the workspace has been read. */
 export const movingIn = emitter();
+/** The name of the firm that is being loaded, else empty. What is typed meanwhile would belong to nobody. */
+export const openingFirm = observable('');
 /** An invitation names this member, whose PIN the device has to enter first. */
 export const memberPinWanted = emitter<string>();
 /** A staff device has come in without a name that tells its user from the others. */
@@ -215,11 +218,12 @@ async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boole
  * Enters the workspace and loads it. Without the firm's own list of users nobody can tell who works here:
  * when the connection breaks meanwhile, the device goes back.
  */
-async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
+async function load(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
   const before = presentWorkspace();
   const takeRoleBack = rememberRole();
   movingIn.emit();
   deskLeft.emit();
+  openingFirm.set(workspace.name);
   // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
   if (role && role !== 'none') setDeviceRole(role);
   try {
@@ -236,6 +240,9 @@ async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promi
   void initSupabaseConnection();
   throw new Error('the connection broke while the workspace was loaded');
 }
+
+const moveIn = (workspace: Workspace, role: DeviceRole | undefined) =>
+  load(workspace, role).finally(() => openingFirm.set(''));
 
 /** Everybody who comes by the same invitation would be one person, with one set of private events and messages. */
 export const isNobodysName = (name: string) =>

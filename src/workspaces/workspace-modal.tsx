@@ -75,18 +75,22 @@ export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () =
   return openWorkspaceModal();
 });
 
-async function savePasscode(): Promise<void> {
-  if (!actsAsOwner())
-    return showToast('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.', 'warn');
+/** Whether it is saved; else the user has been told why not. */
+async function savePasscode(): Promise<boolean> {
+  const refuse = (text: string, kind: 'warn' | 'error' = 'warn') => {
+    showToast(text, kind);
+    return false;
+  };
+  if (!actsAsOwner()) return refuse('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.');
   // It locks the firm's other devices, which is not for a colleague who works at the owner's PC.
-  if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return;
+  if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return false;
   const code = state.workspaceId;
-  if (!cloud.raw || !code) return showToast('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.', 'warn');
+  if (!cloud.raw || !code) return refuse('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.');
   const passcode = draft.get().ownPasscode.trim();
   try {
     await setPasscode(code, passcode);
   } catch (error) {
-    return showToast(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
+    return refuse(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
   }
   if (code === state.workspaceId) keepPasscode(passcode);
   showToast(
@@ -95,7 +99,13 @@ async function savePasscode(): Promise<void> {
       : '🔓 회사 전용코드 비밀번호가 해제되었습니다.',
     'success',
   );
+  return true;
 }
+
+const hasNewPasscode = () =>
+  draft.originOf('ownPasscode') === 'user' && draft.get().ownPasscode.trim() !== state.workspacePasscode;
+const OF_PRESENT_FIRM =
+  '🔐 맨 위 칸에 적은 비밀번호는 지금 연결된 캘린더의 것입니다. [🔒 비밀번호 저장/변경]으로 먼저 저장하거나 지워 주세요. 옮겨 갈 회사의 비밀번호는 아래 칸에 넣습니다.';
 
 /** Gives a new code to `use`, or says that there is none to be had now. */
 async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknown): Promise<void> {
@@ -148,8 +158,13 @@ async function joinByForm() {
   const { code, name, passcode, userName } = draft.get();
   const mayLeave = (await wouldFoundAnother(code)) ? mayLeaveForNewCalendar : mayLeaveWork;
   const wanted = cleanCode(code);
-  if (wanted && wanted !== state.workspaceId && !(await mayLeave())) return;
-  const newName = wanted === state.workspaceId && name.trim() !== state.workspaceName ? name.trim() : '';
+  const staysHere = wanted === state.workspaceId;
+  if (hasNewPasscode()) {
+    if (!staysHere) return showToast(OF_PRESENT_FIRM, 'warn');
+    if (!(await savePasscode())) return;
+  }
+  if (wanted && !staysHere && !(await mayLeave())) return;
+  const newName = staysHere && name.trim() !== state.workspaceName ? name.trim() : '';
   await applyWorkspaceSwitch(code, name, passcode, userName);
   // Refused. Of the two fields for a passcode, this is the one that the refusal is about.
   if (isModalOpen(WORKSPACE_MODAL)) return document.getElementById('ws-input-passcode')?.focus();
