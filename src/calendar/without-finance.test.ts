@@ -122,6 +122,14 @@ test('a command about money asks for the PIN, from wherever it is called', async
     ['copyPsmUnpaidVendorsList'],
     ['printPsmUnpaidVendorsList'],
     ['exportVendorPurchaseStatementsCsv'],
+    ['openErpPrintModal'],
+    ['generateAndOpenErpReport'],
+    ['quickSharePsmKakaoPdf'],
+    ['quickCopyPsmImage'],
+    ['sharePsmMonthDirect', '2026-03'],
+    ['exportHometaxBulkExcel'],
+    ['runPsmHometaxExcelDownload'],
+    ['copyPsmHometaxTsv'],
   ];
   for (const [name, ...args] of calls) {
     await run(page, name, ...args);

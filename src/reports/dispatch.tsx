@@ -5,6 +5,7 @@ import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds, keeping } from '../core/user/desk';
+import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
@@ -150,6 +151,7 @@ export function tellOfChangedBooks(): void {
 export const generateAndOpenErpReport = command(
   'generateAndOpenErpReport',
   async (kind: string = 'ledger_detail', output: boolean | 'kakao_pdf' = false): Promise<void> => {
+    if (!requireFinance('거래 보고서 출력', () => generateAndOpenErpReport(kind, output))) return;
     const request = completeOptions();
     if (isRefused(kind, request)) return;
     if (!output) return showErpReport(kind, request);

@@ -2,6 +2,7 @@
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { showToast } from '../core/toast';
+import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
@@ -32,9 +33,15 @@ function optionsOfView(): ErpReportOptions {
   return { mode, scope: scopeOfView(), party: psmSelectedVendor || psmSelectedBook, issueDate: today() };
 }
 
+const PURPOSE = '거래 보고서 공유';
 const SEND = { pdf: shareHtmlAsKakaoPdf, image: copyHtmlAsKakaoImage };
 
-async function shareView(outlet: 'pdf' | 'image', preferredKind: string, nothingToShare: string) {
+async function shareView(
+  outlet: 'pdf' | 'image',
+  preferredKind: string,
+  nothingToShare: string,
+): Promise<unknown> {
+  if (!requireFinance(PURPOSE, () => shareView(outlet, preferredKind, nothingToShare))) return;
   const hasTicks = ledgerView.get().psmSelectedStatementIds.size > 0;
   const options = { ...optionsOfView(), startDate: '', endDate: '', ...periodOfWindow(getPsmDateWindow()) };
   if (hasTicks) options.scope = 'selected';
@@ -66,8 +73,9 @@ export const quickCopyPsmImage = command('quickCopyPsmImage', (kind: string = ''
 /** One month of the shown party or book. Ticked rows play no part. */
 export const sharePsmMonthDirect = command(
   'sharePsmMonthDirect',
-  async (month: string, mode: 'kakao_pdf' | 'image' = 'kakao_pdf', click?: Event) => {
+  async (month: string, mode: 'kakao_pdf' | 'image' = 'kakao_pdf', click?: Event): Promise<unknown> => {
     click?.stopPropagation();
+    if (!requireFinance(PURPOSE, () => sharePsmMonthDirect(month, mode))) return;
     if (!/^\d{4}-\d\d$/.test(month)) return;
     const options = { ...optionsOfView(), ...monthAround(month) };
     if (hasNothingToReport(collectErpPrintContext(options)))

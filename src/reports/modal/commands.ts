@@ -1,5 +1,6 @@
 import { getDatedLedger, getDatedRows } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
+import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
@@ -34,7 +35,8 @@ export function scopeOfView(party = ledgerView.get().psmSelectedVendor): ReportS
 
 export const openErpPrintModal = command(
   'openErpPrintModal',
-  (preferredScope: ReportScope | '' = '', explicitParty: string = '') => {
+  (preferredScope: ReportScope | '' = '', explicitParty: string = ''): void => {
+    if (!requireFinance('거래 보고서 출력', () => openErpPrintModal(preferredScope, explicitParty))) return;
     const view = ledgerView.get();
     const party = (explicitParty || view.psmSelectedVendor).trim();
     const hasTicks = view.psmSelectedStatementIds.size > 0;

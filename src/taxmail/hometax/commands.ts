@@ -18,8 +18,10 @@ import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorC
 
 export const HOMETAX_MODAL = 'psm-hometax-excel-modal';
 
+const PURPOSE = '홈택스 세금계산서 엑셀 생성';
+
 export const openPsmHometaxExcelModal = command('openPsmHometaxExcelModal', (month: string = ''): void => {
-  if (!requireFinance('홈택스 세금계산서 엑셀 생성', () => openPsmHometaxExcelModal(month))) return;
+  if (!requireFinance(PURPOSE, () => openPsmHometaxExcelModal(month))) return;
   resetExportChoice(month);
   showModal(HOMETAX_MODAL);
 });
@@ -86,6 +88,7 @@ async function finishExport(statements: Ledger, report: (marked: readonly string
 const joined = (remarks: readonly unknown[]) => remarks.filter(Boolean).join(' · ');
 
 export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<void> => {
+  if (!requireFinance(PURPOSE, () => copyPsmHometaxTsv())) return;
   const payload = collectPsmHometaxPayload();
   if (!payload) return;
   const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount } = buildRowsMatrix(
@@ -109,6 +112,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
 });
 
 export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', async (): Promise<void> => {
+  if (!requireFinance(PURPOSE, () => runPsmHometaxExcelDownload())) return;
   const payload = collectPsmHometaxPayload();
   if (!payload) return;
   try {

@@ -8,6 +8,7 @@ import type { EnrichedStatement } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { confirmAction, withPresentAnswers } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
@@ -56,6 +57,7 @@ async function chooseSales(): Promise<readonly EnrichedStatement[]> {
 }
 
 const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+  if (!requireFinance('홈택스 세금계산서 엑셀 생성', () => exportHometaxBulkExcel())) return;
   const sales = await withPresentAnswers(chooseSales);
   if (!sales?.length) return;
   try {
