@@ -150,6 +150,6 @@ export const offline: Engine = async (scan) => {
     );
   const result = await readEitherWay(readers, page);
   if (!result) return undefined;
-  const text = reconstructTableTextFromPaddleBoxes(cellsOf(result.lines), page.width);
+  const text = reconstructTableTextFromPaddleBoxes(cellsOf(result.lines));
   return { text, turn: result.turn, engine: 'tesseract' };
 };

@@ -99,14 +99,14 @@ async function read(
   image: RgbaImage,
   firstTurn: Turn,
 ): Promise<{ text: string; turn: Turn }> {
-  const [width, height] = firstTurn % 180 ? [image.height, image.width] : [image.width, image.height];
+  const [_width, height] = firstTurn % 180 ? [image.height, image.width] : [image.width, image.height];
   let turn = firstTurn;
   let boxes = await readBoxes(scan, image, turn);
   if (isUpsideDown(boxes, height)) {
     turn = asTurn((turn + 180) % 360);
     boxes = await readBoxes(scan, image, turn);
   }
-  return { text: reconstructTableTextFromPaddleBoxes(boxes, width), turn };
+  return { text: reconstructTableTextFromPaddleBoxes(boxes), turn };
 }
 
 export const runPaddleOcrKorean: Engine = async (scan) => {

@@ -1,12 +1,21 @@
 import { expect, test } from 'vitest';
 import { cellsOf } from './tesseract-cells';
 
-test('a ruled line stands between two cells, however close they are', () => {
-  const words = ['대명아크릴', '_', 'ㅣ', '성명', 'ㅣ', '정미란'].map((text, at) => ({
+const cellsWith = (confidences: readonly [string, number][]) => {
+  const words = confidences.map(([text, confidence], at) => ({
     text,
     isApart: false,
-    confidence: 90,
+    confidence,
     box: { x0: at * 20, y0: 0, x1: at * 20 + 18, y1: 20 },
   }));
-  expect(cellsOf([{ height: 20, words }]).map(({ text }) => text)).toEqual(['대명아크릴', '성명', '정미란']);
+  return cellsOf([{ height: 20, words }]).map(({ text }) => text);
+};
+
+test('no name loses the syllable of which the engine is least sure', () => {
+  expect(cellsWith([['대', 4], ['명', 93], ['아크릴', 97], ['~', 9]])).toEqual(['대명아크릴']); // biome-ignore format: words
+});
+
+test('a ruled line stands between two cells, however close they are', () => {
+  const words = ['대명아크릴', '_', 'ㅣ', '성명', 'ㅣ', '정미란'].map((text): [string, number] => [text, 90]);
+  expect(cellsWith(words)).toEqual(['대명아크릴', '성명', '정미란']);
 });

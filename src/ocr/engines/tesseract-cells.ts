@@ -54,6 +54,16 @@ const LEAST_CONFIDENCE = 25;
 const STROKES = /^[|_ㅣ~\-—.,:;'"`ㆍ·。、[\]()]+$/;
 /** The line between two cells. */
 const RULE = /^[|_ㅣ]+$/;
+/** 대:4 명:93 아크릴:97 is 대명아크릴: a syllable that stands close to the others isn't dropped from the middle of a name. */
+const isInWord = ({ text, box }: Word, beside: readonly (Word | undefined)[]) =>
+  /^[가-힣]+$/.test(text) &&
+  beside.some(
+    (next) =>
+      next &&
+      /^[가-힣]/.test(next.text) &&
+      next.confidence >= LEAST_CONFIDENCE &&
+      Math.max(next.box.x0 - box.x1, box.x0 - next.box.x1) < (box.x1 - box.x0) / 2,
+  );
 /** A gap to the next cell, as a part of the line's height. */
 const NEXT_CELL = 1.4;
 
@@ -61,12 +71,14 @@ export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
   return lines.flatMap(({ height, words }) => {
     const cells: { text: string; confidences: number[]; box: Box }[] = [];
     let isNextCell = true;
-    for (const { text, isApart, confidence, box } of words) {
+    for (const [at, word] of words.entries()) {
+      const { text, isApart, confidence, box } = word;
       const cell = cells.at(-1);
       const isRule = RULE.test(text);
       isNextCell ||= isRule;
       const isNoise = STROKES.test(text) && (!cell || confidence < 60);
-      if (isRule || isNoise || confidence < LEAST_CONFIDENCE) continue;
+      const isDoubtful = confidence < LEAST_CONFIDENCE && !isInWord(word, [words[at - 1], words[at + 1]]);
+      if (isRule || isNoise || isDoubtful) continue;
       if (!cell || isNextCell || (box.x0 - cell.box.x1) / height >= NEXT_CELL) {
         cells.push({ text, confidences: [confidence], box });
         isNextCell = false;

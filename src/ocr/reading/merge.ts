@@ -1,3 +1,4 @@
+import { isMisread } from '../../books/party/whose-paper';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { type OcrParsedDocument, overlap, type ReadingContext, type ScannedItem, unique } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
@@ -37,17 +38,13 @@ function addsUpTo(supply: number, items: readonly ScannedItem[]): boolean {
   return Math.abs(sum - supply) <= Math.max(200, supply * 0.02);
 }
 
-/** 기나자재 for 가나자재 */
-const isMisread = (a: string, b: string) =>
-  a.length === b.length && a.length > 2 && [...a].filter((letter, at) => letter !== b[at]).length === 1;
-
 /** Half of one firm's details and half of another's are nobody's. */
 function isSameParty(first: OcrParsedDocument, second: OcrParsedDocument): boolean {
   const [number, other] = [digitsOf(first.bizNumber), digitsOf(second.bizNumber)];
   if (number && other && isValidKoreanBizNoChecksum(number) && isValidKoreanBizNoChecksum(other))
     return number === other;
   const [name, otherName] = [withoutSpaces(first.vendorName), withoutSpaces(second.vendorName)];
-  return !name || !otherName || overlap(name, otherName) || isMisread(name, otherName);
+  return !name || !otherName || overlap(name, otherName) || isMisread(name, otherName, 3);
 }
 
 /** Two engines' readings of one page. The first holds, but for what it lacks and what doesn't add up in it. */

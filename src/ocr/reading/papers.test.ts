@@ -744,9 +744,15 @@ test.each([
   ['a supplier at a label', '상호: 태양상사', false, false],
   [
     "a form's line that was read as a letter",
-    '거래명세표\n상호\tㅇ 태양상사\n상호\t누브라 사인',
+    '거래명세표\n공급자\n상호\tㅇ 태양상사\n공급받는자\n상호\t누브라 사인',
     false,
     false,
+  ],
+  [
+    'two firms, and no label that says who has sold',
+    '거래명세표\n상호\t태양상사\n상호\t누브라 사인',
+    false,
+    true,
   ],
 ])('the doubts that are left by %s', (_, head, party, side) => {
   const text = `${head}\n시트지 1 100,000 100,000\n합계 110,000`;

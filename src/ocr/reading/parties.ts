@@ -1,11 +1,12 @@
 /** Who the other party of a paper is: a label beats a mention. */
+
+import { isFirm, type PaperParty, type RoleOf, whosePaper } from '../../books/party/whose-paper';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { isProductWord } from '../../korean/trade-words';
 import {
   isOnlyCustomer,
   type OcrParsedDocument,
   type OcrPartyProfile,
-  overlap,
   type ReadingContext,
   unique,
 } from './document';
@@ -13,7 +14,6 @@ import {
   ADDRESSEE,
   capturesOf,
   cleaned,
-  cleanVendorCand,
   FIRM_NAME,
   findAddresses,
   findCeoNames,
@@ -29,7 +29,7 @@ import {
 } from './names';
 import { partyInNotice } from './notice-party';
 import { splitSides } from './sides';
-import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum } from './text';
+import { COMPANY_FORM, findBizNumbers } from './text';
 
 /** Its writer, who may be either side. */
 const QUOTE = /견적|납품내역/;
@@ -39,17 +39,30 @@ const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입
 const REQUEST =
   /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
+/** What tells an order whose title wasn't read. */
+const FIELD_OF_ORDER = /^(?:\[\S+\] )?(?:발주|주문)(?:일|번호)/m;
 const ORDERED_BY = new RegExp(`(?:발주[처자]명?|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`, 'g');
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
 type Party = Omit<OcrPartyProfile, 'score'>;
 
-/** 한빚광고기획 for 한빛광고기획: in a long name, one syllable that the engine took for another. */
-const isMisread = (a: string, b: string) =>
-  a.length >= 5 && a.length === b.length && [...a].filter((letter, at) => letter !== b[at]).length === 1;
+const paperParty = ({ vendorName: name, bizNumber }: Party): PaperParty => ({ name, bizNumber });
 
-const isSimilar = (a: string, b: string) =>
-  Boolean(a) && (a === b || isMisread(a, b) || (Math.min(a.length, b.length) >= 3 && overlap(a, b)));
+/** A side that the paper describes without a name, or not at all, is who is named elsewhere. */
+const called = (party: Party | undefined, vendorName = ''): Party | undefined =>
+  vendorName && !party?.vendorName
+    ? { ...(party ?? { bizNumber: '', ceoName: '', address: '' }), vendorName }
+    : party;
+
+const roleIn =
+  ({ clients, vendors }: ReadingContext): RoleOf =>
+  ({ name, bizNumber }) => {
+    const isMeant = (known: { name: string; bizNumber: string }) =>
+      (bizNumber && digitsOf(known.bizNumber) === digitsOf(bizNumber)) ||
+      plainName(known.name) === plainName(name);
+    const [sells, buys] = [vendors.some(isMeant), clients.some(isMeant)];
+    return sells ? 'supplier' : buys ? 'client' : undefined;
+  };
 
 /** "(주)누브라" and "누브라 주식회사" are one firm. */
 const plainName = (name: string) => withoutSpaces(name).replace(COMPANY_FORM, '');
@@ -103,6 +116,18 @@ const findKnownSender = (text: string, { clients, vendors }: ReadingContext): st
     ),
   );
 
+/** Of two firms that are described one after the other, the one whose number this is. */
+function namesBesideNumber(text: string, isNumber: (number: string) => boolean): string[] {
+  const described = text
+    .split(/(?=(?:사업자)?등록번호|사업자번호)/)
+    .filter((part) => findBizNumbers(part).length);
+  return described.length < 2
+    ? []
+    : described
+        .filter((part) => findBizNumbers(part).some(isNumber))
+        .flatMap((part) => namesAtLabels(part)[0] ?? []);
+}
+
 const DAY_BEFORE = /^20\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?\s+/;
 const PARTY_LABEL = /(?:수신|받는\s?분|상호|법인명\)?|공급받는자|임차인|거래처|고객명?|[:：|])$/;
 
@@ -135,9 +160,8 @@ export function readParties(
   );
   const ownNumber = digitsOf(context.firm.bizNo);
   const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
-  const isOwnName = (name: string) => isSimilar(own, plainName(name));
-  const isOwn = (party?: Party) =>
-    Boolean(party) && (isOwnName(party!.vendorName) || isOwnNumber(party!.bizNumber));
+  const firm = { name: context.firm.companyName, bizNumber: context.firm.bizNo };
+  const isOwnName = (name: string) => isFirm({ name, bizNumber: '' }, firm);
   const isOther = (name: string) => !isOwnName(name);
 
   const everywhere = [sides.unsided, sides.supplier, sides.buyer].join('\n');
@@ -145,7 +169,8 @@ export function readParties(
   const names = namesAtLabels(sides.unsided).filter((name) => !addressees.includes(name));
   const numbers = unique(findBizNumbers(sides.unsided));
   const unsidedFacts = factsOf(sides.unsided);
-  const labelled = names.filter(isOther);
+  const ownNames = namesBesideNumber(sides.unsided, isOwnNumber);
+  const labelled = names.filter((name) => isOther(name) && !ownNames.includes(name));
   const isFirmNamed = [...names, ...addressees].some(isOwnName) || numbers.some(isOwnNumber);
   const loose = (vendorName: string): Party => {
     const isOnly = !names.some(isOwnName);
@@ -157,10 +182,16 @@ export function readParties(
     };
   };
 
+  const isOrder =
+    ORDER.test(text) || (FIELD_OF_ORDER.test(text) && !SALES_SLIP.test(text) && !QUOTE.test(text));
+  const [addressee = ''] = addressees;
   let supplier = sides.supplier ? partyOf(sides.supplier) : undefined;
   let buyer = sides.buyer ? partyOf(sides.buyer) : undefined;
-  if (addressees[0] && !buyer?.vendorName)
-    buyer = { ...(buyer ?? { bizNumber: '', ceoName: '', address: '' }), vendorName: addressees[0] };
+  // An order is addressed to the one who is to sell.
+  if (isOrder) {
+    supplier = called(supplier, addressee);
+    buyer = called(buyer, cleaned(capturesOf(text, ORDERED_BY))[0]);
+  } else buyer = called(buyer, addressee);
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
   const head = findNameInHead(
@@ -186,45 +217,36 @@ export function readParties(
   ].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
   const nameless = loose(named ?? (numbers.length ? '' : unsidedFacts.ceoName));
-  const seller = supplier && !isOwn(supplier) ? supplier : nameless;
-
-  const isFirmOnASide = isOwn(supplier) || isOwn(buyer);
-  const isBetweenOthers = Boolean(buyer && seller.vendorName) && !isFirmOnASide && !isFirmInHead;
-  let party: Party;
+  const places = { supplier, buyer, unsided: nameless };
+  const { side, other = 'unsided' } = whosePaper(
+    {
+      supplier: supplier && paperParty(supplier),
+      buyer: buyer && paperParty(buyer),
+      unsided: nameless.vendorName || nameless.bizNumber ? paperParty(nameless) : undefined,
+      isFirmNamed: isFirmInHead,
+    },
+    firm,
+    roleIn(context),
+  );
+  let party: Party = places[other] ?? nameless;
+  const isPlaced = Boolean(supplier || buyer);
+  const isFirmOnASide = [supplier, buyer].some((party) => party && isFirm(paperParty(party), firm));
   let about = sides.unsided;
-  const sell = (to: Party, described = sides.buyer) => {
-    party = to;
-    about = described;
+  if (side === 'ours') {
+    about = other === 'unsided' ? sides.unsided : sides[other];
     Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
-  };
-  const buy = () => {
-    party = seller;
+  } else if (side === 'bought' && isPlaced) {
     about = `${sides.supplier}\n${sides.unsided}`;
-    Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase' });
-  };
-  party = seller;
-  const isOrder = ORDER.test(text);
-  const isOrderedByFirm = capturesOf(text, ORDERED_BY).some((name) => isOwnName(cleanVendorCand(name)));
-  if (isOwn(supplier)) sell(buyer && !isOwn(buyer) ? buyer : nameless);
-  // An order is addressed to the one who is to sell.
-  else if (isOrder && (isOrderedByFirm || (buyer && !isOwn(buyer) && isFirmNamed))) {
-    buy();
-    doc.isQuote = true;
-    party = buyer && !isOwn(buyer) ? buyer : seller;
-  } else if (isOrder && (isOwn(buyer) || (!buyer && isFirmNamed && seller.vendorName)))
-    sell(seller, `${sides.supplier}\n${sides.unsided}`);
-  else if (isOwn(buyer)) buy();
-  else if (buyer) {
-    // Between two others: the firm's own name was misread, or isn't known yet.
-    const isSellersOwn = ownNumber && isValidKoreanBizNoChecksum(seller.bizNumber);
-    if (isBetweenOthers && (isSellersOwn || doc.docCategory !== 'sales')) buy();
-    else sell(buyer);
-  } else if (supplier) buy();
-  else if (
+    Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase', isQuote: doc.isQuote || isOrder });
+  } else if (isPlaced) {
+    // Between two others. Before the firm's number is filled in, either may be the firm itself.
+    if (buyer && !ownNumber && doc.docCategory === 'sales') party = buyer;
+    else doc.docCategory = 'purchase';
+  } else if (
     doc.docCategory === 'purchase' &&
     ownNumber &&
-    numbers.length &&
-    !numbers.some(isOwnNumber) &&
+    numbers.length === 1 &&
+    !isOwnNumber(numbers[0]!) &&
     SALES_SLIP.test(text)
   )
     // A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing.
@@ -235,6 +257,8 @@ export function readParties(
   Object.assign(doc, party);
   const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   const isNamedByHead = party === nameless && !labelled.length;
+  // Both sides are named, and neither is the firm.
+  const isBetweenOthers = isPlaced && !side;
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
   // A message that names nobody and no kind of paper may be a customer's as well, and a contract may be for either.
@@ -246,7 +270,10 @@ export function readParties(
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)
       : !supplier && (isOwnAlone || (!isTill && (isOnlyCustomer(party.vendorName, context) || isRequest)));
-  doc.isSideInDoubt = isBetweenOthers || (!isFirmOnASide && isSideOpen);
+  // Two firms are described, and the label that says who has sold wasn't read.
+  const described = labelled.length + (names.length > labelled.length ? 1 : 0);
+  const isPairOpen = !isPlaced && !side && Math.max(described, numbers.length) > 1;
+  doc.isSideInDoubt = isBetweenOthers || isPairOpen || (!isFirmOnASide && side !== 'ours' && isSideOpen);
   const others = unique([
     ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
     ...addressees,

@@ -19,14 +19,17 @@ test('boxes of one height are a row, from left to right; doubtful ones are dropp
     at('셋', 10, 130),
     at('얼룩', 600, 100, { mean: 0.31 }),
   ];
-  expect(reconstructTableTextFromPaddleBoxes(boxes, 1000)).toBe('하나\t둘\n셋');
+  expect(reconstructTableTextFromPaddleBoxes(boxes)).toBe('하나\t둘\n셋');
   const thin = [
     at('가', 0, 100, { height: 3 }),
     at('나', 100, 110, { height: 3 }),
     at('다', 0, 117, { height: 3 }),
   ];
-  expect(reconstructTableTextFromPaddleBoxes(thin, 1000)).toBe('가\t나\n다');
+  expect(reconstructTableTextFromPaddleBoxes(thin)).toBe('가\t나\n다');
 });
+
+const upright = (label: string, left: number) =>
+  [...label].map((syllable, row) => at(syllable, left, 120 + row * 24));
 
 const table = [at('품 목 명', 100, 400), at('수량', 500, 402), at('아크릴', 100, 440), at('3', 500, 440)];
 const TABLE_TEXT = '품 목 명\t수량\n아크릴\t3';
@@ -45,9 +48,33 @@ test.each([
   [
     'nothing says who is who',
     [at('가나자재', 50, 150), at('하늘카페', 600, 150), at('1층', 50, 200)],
-    '가나자재\n1층\n하늘카페',
+    '가나자재\t하늘카페\n1층',
+  ],
+  [
+    'their labels stand upright, one syllable below the other',
+    [
+      ...upright('공급받는자', 20),
+      at('상호', 60, 130),
+      at('누브라 사인', 150, 130),
+      ...upright('공급자', 600),
+      at('상호', 640, 130),
+      at('가나자재', 730, 130),
+    ],
+    '[공급자] 상호\t가나자재\n[공급받는자] 상호\t누브라 사인',
+  ],
+  [
+    'the engine has joined the syllables to the fields, and lost some',
+    [
+      at('급상호', 20, 130),
+      at('누브라 사인', 150, 130),
+      at('는 주소', 20, 170),
+      at('상호', 640, 130),
+      at('가나자재', 730, 130),
+      at('자주소', 600, 170),
+    ],
+    '[공급자] 상호\t가나자재\n[공급자] 주소\n[공급받는자] 상호\t누브라 사인\n[공급받는자] 주소',
   ],
 ])('the two parties are read one after the other: %s', (_, parties, expected) => {
   const boxes = [at('거래명세표', 400, 50), ...parties, ...table];
-  expect(reconstructTableTextFromPaddleBoxes(boxes, 1000)).toBe(`거래명세표\n${expected}\n${TABLE_TEXT}`);
+  expect(reconstructTableTextFromPaddleBoxes(boxes)).toBe(`거래명세표\n${expected}\n${TABLE_TEXT}`);
 });

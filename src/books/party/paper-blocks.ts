@@ -1,0 +1,169 @@
+/**
+ * Supplier and buyer stand side by side on most forms, and a page that is read line by line mixes them. Where a block
+ * begins, and whose it is, its own labels say: the field that comes again in one line, "○○ 귀하", and 공급자 or
+ * 공급받는자, which forms write from top to bottom, one syllable below the other.
+ */
+import { withoutSpaces } from '../../core/values/text';
+
+/** A text and where it stands: in pixels, or in the columns and rows of a workbook, each some 100 wide and 20 high. */
+export interface PlacedText {
+  text: string;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+interface Row {
+  middle: number;
+  height: number;
+  texts: PlacedText[];
+}
+
+interface Block {
+  texts: PlacedText[];
+  /** The syllables of its label that stand by themselves, or that an engine has joined to a field. */
+  label: { syllable: string; middle: number }[];
+}
+type Side = 'supplier' | 'buyer';
+
+const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서)(?:\(.*\))?$/;
+/** Who is addressed has to sell. Its title may not have been read. */
+const ORDER = /(?:발주서|주문서)(?:\(.*\))?$/;
+const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
+const TABLE_HEAD = /^(?:작성일자|번호|품목|품목명|품명|규격|수량|단가|금액|공급가액|세액|비고)$/;
+const ADDRESSEE = /귀[하중]$|^수신/;
+/** "급 상호": an engine joins the syllable of a label that stands before a field to it. */
+const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
+const SYLLABLE = /^[가-힣]$/;
+
+const wordOf = ({ text }: PlacedText) => withoutSpaces(text);
+const middleOf = ({ top, bottom }: PlacedText) => (top + bottom) / 2;
+
+/** A row's height and middle are the means of its texts, so that a slanted row holds together. */
+function rowsOf(texts: readonly PlacedText[]): Row[] {
+  const rows: Row[] = [];
+  for (const text of texts.toSorted((a, b) => middleOf(a) - middleOf(b))) {
+    const [middle, height] = [middleOf(text), text.bottom - text.top];
+    const row = rows.at(-1);
+    const tolerance = row ? Math.max(10, 0.62 * Math.min(row.height, height)) : 0;
+    if (!row || Math.abs(middle - row.middle) > tolerance) {
+      rows.push({ middle, height, texts: [text] });
+      continue;
+    }
+    row.texts.push(text);
+    row.middle += (middle - row.middle) / row.texts.length;
+    row.height += (height - row.height) / row.texts.length;
+  }
+  for (const row of rows) row.texts.sort((a, b) => a.left - b.left);
+  return rows;
+}
+
+const linesOf = (texts: readonly PlacedText[]) =>
+  rowsOf(texts).map((row) => row.texts.map(({ text }) => text).join('\t'));
+
+const fieldOf = (text: PlacedText) => FIELD.exec(wordOf(text))?.[2]?.replace('공급받는자', '공급자');
+
+/** The widest band of the page in which nothing stands ends where the right block begins. */
+function endOfGap(texts: readonly PlacedText[]): number | undefined {
+  let [widest, edge, end] = [0, undefined as number | undefined, Infinity];
+  for (const { left, right } of texts.toSorted((a, b) => a.left - b.left)) {
+    if (left - end > widest) [widest, edge] = [left - end, left];
+    end = end === Infinity ? right : Math.max(end, right);
+  }
+  return edge;
+}
+
+/** Where the right one of two blocks begins. */
+function edgeOf(texts: readonly PlacedText[]): number | undefined {
+  const again = rowsOf(texts).flatMap((row) => {
+    const fields = row.texts.map(fieldOf);
+    const at = fields.findIndex((field, at) => field && fields.indexOf(field) < at);
+    return at < 0 ? [] : [row.texts[at]!.left];
+  });
+  if (again.length) return Math.min(...again);
+  const fields = texts.filter(fieldOf);
+  const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
+  if (!addressee) return undefined;
+  if (!fields.length) return endOfGap(texts);
+  const behind = fields.filter(({ left }) => left > addressee.right);
+  if (behind.length) return Math.min(...behind.map(({ left }) => left));
+  const edge = addressee.left;
+  const isFree =
+    fields.every(({ right }) => right < edge) && !texts.some((text) => text.left < edge && text.right > edge);
+  return isFree ? edge : undefined;
+}
+
+/** A label stands before the fields of its block, or above them. */
+function blocksOf(texts: readonly PlacedText[], edge: number): [left: Block, right: Block] {
+  const fields = texts.filter(fieldOf);
+  const isLeft = ({ left }: PlacedText) => left < edge;
+  const firstField = Math.min(...fields.filter(isLeft).map(({ left }) => left));
+  const top = Math.min(...fields.map((field) => field.top));
+  const blocks: [Block, Block] = [
+    { texts: [], label: [] },
+    { texts: [], label: [] },
+  ];
+  for (const text of texts.toSorted((a, b) => middleOf(a) - middleOf(b))) {
+    const word = wordOf(text);
+    const isLabel = SYLLABLE.test(word) || /^공급(?:받는)?자$/.test(word);
+    const isBeforeRight = isLabel && middleOf(text) > top && text.left > firstField;
+    const block = blocks[isLeft(text) && !isBeforeRight ? 0 : 1];
+    const joined = FIELD.exec(word)?.[1];
+    if (SYLLABLE.test(word) || joined) block.label.push({ syllable: word[0]!, middle: middleOf(text) });
+    if (joined) block.texts.push({ ...text, text: text.text.replace(/^\s*\S\s*/, '') });
+    else if (!SYLLABLE.test(word)) block.texts.push(text);
+  }
+  return blocks;
+}
+
+/** 공급자, and not what is left of 공급받는자. */
+const isWhole = ([first, second, third, more]: Block['label']) =>
+  first !== undefined &&
+  third !== undefined &&
+  !more &&
+  Math.abs((first.middle + third.middle) / 2 - second!.middle) < 0.2 * (third.middle - first.middle);
+
+function sideOf({ texts, label }: Block, isOrder: boolean): Side | undefined {
+  const words = texts.map(wordOf);
+  if (label.some(({ syllable }) => /[받는]/.test(syllable)) || words.some((word) => /공급받는자/.test(word)))
+    return 'buyer';
+  if (words.some((word) => /공급자/.test(word))) return 'supplier';
+  // An order has a 발주자, and is addressed to the one who is to sell.
+  if (words.some((word) => ADDRESSEE.test(word))) return isOrder ? 'supplier' : 'buyer';
+  return isWhole(label) ? (isOrder ? 'buyer' : 'supplier') : undefined;
+}
+
+const OTHER = { supplier: 'buyer', buyer: 'supplier' } as const;
+const MARKS = { supplier: '[공급자] ', buyer: '[공급받는자] ' };
+
+function linesOfBlocks(blocks: readonly [left: Block, right: Block], isOrder: boolean): string[] {
+  const [left, right] = blocks.map((block) => sideOf(block, isOrder));
+  const first = left ?? (right && OTHER[right]);
+  const lines = blocks.map(({ texts }) => linesOf(texts));
+  if (!first || first === right) return lines.flat();
+  const marked = lines.map((each, at) => each.map((line) => MARKS[at ? OTHER[first] : first] + line));
+  return (first === 'supplier' ? marked : marked.toReversed()).flat();
+}
+
+/** The page's lines: each block whole, marked "[공급자] " or "[공급받는자] " where the page says which is which. */
+export function linesByParty(texts: readonly PlacedText[]): string[] {
+  const head = rowsOf(texts).find(
+    (row) => row.texts.filter((text) => TABLE_HEAD.test(wordOf(text))).length > 1,
+  );
+  if (!head) return linesOf(texts);
+  const tableTop = Math.min(...head.texts.map(({ top }) => top));
+  const title = texts.find((text) => TITLE.test(wordOf(text)) && middleOf(text) < tableTop);
+  const titleEnd = title ? title.bottom : -Infinity;
+  const between = texts.filter((text) => middleOf(text) > titleEnd && middleOf(text) < tableTop);
+  const edge = edgeOf(between);
+  if (edge === undefined) return linesOf(texts);
+  const isOrder = title
+    ? ORDER.test(wordOf(title))
+    : between.some((text) => FIELD_OF_ORDER.test(wordOf(text)));
+  return [
+    ...linesOf(texts.filter((text) => middleOf(text) <= titleEnd)),
+    ...linesOfBlocks(blocksOf(between, edge), isOrder),
+    ...linesOf(texts.filter((text) => middleOf(text) >= tableTop)),
+  ];
+}
