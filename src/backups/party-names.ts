@@ -26,7 +26,7 @@ const namesOf = (lists: Lists) =>
  * What parties of the copies are called here since they were renamed, or merged with another. `isLater` says whether
  * that was after the copy of their card.
  */
-function laterNames(
+export function laterNames(
   lists: Lists,
   isLater: (own: ClientRecord, copy: ClientRecord) => boolean = () => true,
 ): Map<string, string> {

@@ -22,7 +22,8 @@ import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
 import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed } from './members';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
-import { openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
+import { restoreParts } from './parts';
+import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
 import { restoreProfile, withoutProfile } from './profile';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
@@ -181,6 +182,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
   const all = listsForHere(snapshot);
   const copies = withoutProfile(way === 'restore' ? withLaterNames(all) : all);
+  const names = laterNames(all);
   const isOwnFirm = (workspaceOfBackup(snapshot) ?? workspaceOfLists()) === workspaceOfLists();
   const isNewCalendar = state.users.every(({ _isSeed }) => _isSeed);
   const { events, clients } = state;
@@ -198,6 +200,10 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
   await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords, way === 'merge');
+  if (isOwnFirm || isNewCalendar) {
+    const nameOf = (party: string) => names.get(party) ?? party;
+    await restoreParts(snapshot.parts, { isMerge: way === 'merge', nameOf });
+  }
   if (way === 'restore') showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
   else showToast(summaryOfMerge({ events, clients }, lists), 'success');
   await reportUnsent(sending);

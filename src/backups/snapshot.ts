@@ -12,6 +12,7 @@ import type { CalendarEvent, Row, StoreLists } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
 import { forEachInSlices } from '../core/values/slices';
+import { readParts } from './parts';
 
 export interface BackupSnapshot extends StoreLists {
   version: 2;
@@ -22,6 +23,8 @@ export interface BackupSnapshot extends StoreLists {
   vendorMeta: Readonly<Record<string, unknown>>;
   /** Bills of quantities and what else lies on the device outside the rows. */
   workRecords?: WorkRecords;
+  /** What else the firm has beside its rows, by the names of `parts.ts`. */
+  parts?: Record<string, unknown>;
   /** Set when the events stand in it without their pictures and files. */
   lightweight?: true;
 }
@@ -82,6 +85,7 @@ export const buildFullBackupSnapshotPayload = command(
       memos: copiesOf(state.memos),
       clients: copiesOf(state.clients),
       vendorMeta: getVendorMetaMap(),
+      parts: readParts(),
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
       // A restore doesn't read it, and each entry would bring the photos of its job twice more.
       auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)).map((entry) => ({

@@ -13,7 +13,8 @@ import {
   writeLocalProfile,
 } from '../books/profile';
 import { command } from '../core/command';
-import { changeRows, commitRows, type SaveOutcome } from '../core/data/rows';
+import { changeRows, type SaveOutcome } from '../core/data/rows';
+import { saveSettingsRow } from '../core/data/settings-row';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { state } from '../core/state';
@@ -44,26 +45,15 @@ const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', (): strin
 const pushQuoteSupplierConfigToCloud = command(
   'pushQuoteSupplierConfigToCloud',
   (profile: SupplierConfig): Promise<SaveOutcome> => {
-    const derivedId = getSupplierCfgCloudMemoId();
-    const existing = state.memos.find(({ id, scope }) => id === derivedId || scope === SUPPLIER_MEMO_SCOPE);
     const updatedAt = profile.updatedAt || now();
-    const memo = {
-      ...existing,
-      id: existing?.id ?? derivedId,
+    return saveSettingsRow({
+      id: getSupplierCfgCloudMemoId(),
       scope: SUPPLIER_MEMO_SCOPE,
       title: '__QUOTE_SUPPLIER_CONFIG__',
       content: JSON.stringify({ ...profile, updatedAt }),
-      owner_id: state.currentUser?.id ?? null,
-      owner_name: state.currentUser?.name || '관리자',
       color: '#fef08a',
-      image_data: '',
-      is_pinned: false,
-      is_done: false,
-      is_deleted: false,
-      deleted_at: null,
-      created_at: existing?.created_at ?? updatedAt,
-    };
-    return commitRows({ cal_memos: [memo] }, { append: true });
+      at: updatedAt,
+    });
   },
 );
 

@@ -5,7 +5,7 @@
 
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { commitRows } from '../../core/data/rows';
+import { saveSettingsRow } from '../../core/data/settings-row';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
@@ -80,31 +80,15 @@ function currentStore(): AiMemoryStore {
 }
 
 function pushStore(store: AiMemoryStore): void {
-  const id = memoryMemoId();
-  const existing = state.memos.find((memo) => memo.id === id || memo.scope === SCOPE);
   const updatedAt = store.updatedAt || now();
-  void commitRows(
-    {
-      cal_memos: [
-        {
-          ...existing,
-          id: existing?.id ?? id,
-          scope: SCOPE,
-          title: TITLE,
-          content: JSON.stringify({ ...store, updatedAt }),
-          owner_id: state.currentUser?.id ?? null,
-          owner_name: state.currentUser?.name || '관리자',
-          color: '#e9d5ff',
-          image_data: '',
-          is_pinned: false,
-          is_done: false,
-          is_deleted: false,
-          created_at: existing?.created_at ?? updatedAt,
-        },
-      ],
-    },
-    { append: true },
-  );
+  void saveSettingsRow({
+    id: memoryMemoId(),
+    scope: SCOPE,
+    title: TITLE,
+    content: JSON.stringify({ ...store, updatedAt }),
+    color: '#e9d5ff',
+    at: updatedAt,
+  });
 }
 
 function keep(changed: AiMemoryStore): void {

@@ -18,13 +18,9 @@ import {
 import { hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf, isPaymentRequest } from '../mail/documents';
 import { figuresOf, periodOf } from '../mail/figures';
+import { type StatementMailTemplate, saveFirmLetter } from '../mail/letter';
 import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, sentAlready } from '../mail/statement-mail';
-import {
-  buildTestMailBody,
-  loadBatchEmailTemplate,
-  type StatementMailTemplate,
-  saveBatchEmailTemplate,
-} from '../mail/template';
+import { buildTestMailBody, loadBatchEmailTemplate } from '../mail/template';
 import {
   BATCH_MODAL,
   type BatchSession,
@@ -146,7 +142,7 @@ async function prepareBatch(session: BatchSession) {
     spared.map(({ name }) => name),
   );
   await keepAccount(session, account);
-  saveBatchEmailTemplate(choice.side, typed);
+  saveFirmLetter(choice.side, typed);
   session.template.reset(session.template.get());
   return { account, choice, template, ...agreed };
 }
@@ -163,7 +159,7 @@ async function sendToParty(
   const failed = (detail: string): SendStatus => ({ type: 'err', text: '❌ 실패', detail });
   try {
     const mail = composeStatementMail(orderFor(choice, name), email, account, template);
-    const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.contentKey}`;
+    const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.about}`;
     const entry = mail.logEntry('statement_batch', key);
     let result = await sendOnce(entry, mail.deliver, { byHand: true });
     if (result.status === 'waiting' && stateOfKey(key) === 'due')

@@ -19,7 +19,8 @@ import {
   periodOf,
   type StatementOrder,
 } from '../mail/figures';
-import { loadBatchEmailTemplate, type StatementMailTemplate } from '../mail/template';
+import type { StatementMailTemplate } from '../mail/letter';
+import { loadBatchEmailTemplate } from '../mail/template';
 import { listMonths, managerMonthIn } from '../months';
 
 export const BATCH_MODAL = 'psm-batch-email-modal';

@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
+import { newMail } from '../../mail/log';
 import { type BatchState, listParties } from '../batch/session';
 import { loadBatchSmtpConfig } from './account';
 import type { DocType } from './documents';
 import { periodOf } from './figures';
-import { composeStatementMail } from './statement-mail';
+import { composeStatementMail, sentAlready } from './statement-mail';
 import { loadBatchEmailTemplate } from './template';
 
 // There is no canvas in this process.
@@ -97,4 +99,17 @@ test('a customer gets a statement from the firm, not from what signs its reminde
   // A statement that went out before the firm had a name has kept this one.
   expect(sender('', '누브라 AI 비서 일정알림')).toBe('한빛광고');
   expect(sender('', '한빛 경리부')).toBe('한빛 경리부');
+});
+
+test('a statement that was sent is known again, however another PC words its letter, until its figures change', () => {
+  const order = { party: PARTY, side: 'sales', docType: 'ledger_detail', unpaidOnly: false } as const;
+  const march = { ...order, period: periodOf('2026-03') };
+  const sent = composeStatementMail(march, 'client@example.com', account, { subject: '가', body: '나' });
+  state.emailLogs = [{ ...newMail(sent.logEntry('statement_batch', 'key')), status: 'sent' }];
+  announceRows('cal_email_logs', 'local');
+  const isKnown = (asked: typeof march) =>
+    sentAlready(asked, 'client@example.com', loadBatchEmailTemplate('sales')).length > 0;
+  expect([isKnown(march), isKnown({ ...order, period: periodOf('2026-02') })]).toEqual([true, false]);
+  booksOf(aDocument('sales', 110_000, { date: '2026-03-02' }));
+  expect(isKnown(march)).toBe(false);
 });

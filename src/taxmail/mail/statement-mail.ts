@@ -1,5 +1,6 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
 
+import { findClient } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { derived } from '../../core/data/derived';
 import { hostBridge } from '../../core/host';
@@ -12,8 +13,9 @@ import { getMailLog, isStatementMail, MAILS, type MailRequest, type MailType } f
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { docLabelOf, statementFileName } from './documents';
-import { figuresOf, reportOptions, type StatementOrder } from './figures';
-import { buildEmailHtmlBody, fillTemplateTokens, type StatementMailTemplate } from './template';
+import { figuresOf, type PartyFigures, reportOptions, type StatementOrder } from './figures';
+import type { StatementMailTemplate } from './letter';
+import { buildEmailHtmlBody, fillTemplateTokens, subjectIn } from './template';
 
 /** Mail providers lock an account that sends without a break. */
 export const PAUSE_BETWEEN_MAILS_MS = 1100;
@@ -32,13 +34,15 @@ export function previewStatement(order: StatementOrder): void {
   }
 }
 
-function composeText(order: StatementOrder, template: StatementMailTemplate) {
+function composeText(order: StatementOrder, to: string, template: StatementMailTemplate) {
   const { party, docType, side, period } = order;
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const docLabel = docLabelOf(docType, side);
   const pdfFileName = statementFileName(docType, side, party, period.periodLabel);
+  const figures = figuresOf(order);
+  const about = subjectOf(order, to, figures);
   const data = {
-    ...figuresOf(order),
+    ...figures,
     companyName: firmName(),
     vendorName: party,
     periodLabel: period.periodLabel,
@@ -48,32 +52,48 @@ function composeText(order: StatementOrder, template: StatementMailTemplate) {
     pdfFileName,
   };
   const subject = fillTemplateTokens(template.subject, data);
-  return { subject, html: buildEmailHtmlBody(fillTemplateTokens(template.body, data), data), pdfFileName };
+  const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data, about);
+  return { subject, html, about, pdfFileName };
 }
 
 const LANES = [
   { start: 2_166_136_261, offset: 0, factor: 16_777_619 },
   { start: 84_696_351, offset: 7, factor: 16_777_619 },
 ];
-/** The same on every device for the same words to the same address. */
-const contentKey = (to: string, subject: string, html: string) =>
-  uuidFromText(JSON.stringify([to.trim(), subject, html]), LANES);
+/**
+ * The same on every device for the same paper of a party to the same address, with the same figures in it: how the
+ * letter is worded tells no mail from another.
+ */
+function subjectOf(order: StatementOrder, to: string, figures: PartyFigures): string {
+  const { party, side, docType, period, unpaidOnly } = order;
+  const { count, total, carried, paid, unpaid, credit, since, asked } = figures;
+  const sums = [count, total, carried, paid, unpaid, credit, since?.paid ?? 0, asked];
+  const client = findClient(party)?.id ?? party;
+  return uuidFromText(
+    JSON.stringify([to.trim(), client, side, docType, period.ym, unpaidOnly, ...sums]),
+    LANES,
+  );
+}
 
 const sentMails = derived([MAILS], () => {
-  const byContent = new Map<string, EmailLog[]>();
+  const bySubject = new Map<string | undefined, EmailLog[]>();
   for (const mail of getMailLog()) {
     if (!isStatementMail(mail) || mail.status !== 'sent') continue;
-    const { recipient_email = '', subject = '', body_html = '' } = mail;
-    const key = contentKey(recipient_email, subject, body_html);
-    byContent.set(key, [...(byContent.get(key) ?? []), mail]);
+    const about = subjectIn(mail.body_html ?? '') ?? wordsOf(mail);
+    bySubject.set(about, [...(bySubject.get(about) ?? []), mail]);
   }
-  return byContent;
+  return bySubject;
 });
+
+/** What earlier versions have sent is known by its words alone. */
+const wordsOf = ({ recipient_email = '', subject = '', body_html = '' }: EmailLog) =>
+  [recipient_email.trim(), subject, body_html.replace(/<meta name[^>]*>/, '')].join('\n');
 
 /** The mails by which the address has had the same paper before, with the same figures in it. */
 export function sentAlready(order: StatementOrder, to: string, template: StatementMailTemplate) {
-  const { subject, html } = composeText(order, template);
-  return sentMails().get(contentKey(to, subject, html)) ?? [];
+  const { subject, html, about } = composeText(order, to, template);
+  const words = wordsOf({ id: '', recipient_email: to, subject, body_html: html });
+  return [about, words].flatMap((key) => sentMails().get(key) ?? []);
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */
@@ -84,11 +104,11 @@ export function composeStatementMail(
   template: StatementMailTemplate,
 ) {
   const { party, docType } = order;
-  const { subject, html, pdfFileName } = composeText(order, template);
+  const { subject, html, about, pdfFileName } = composeText(order, to, template);
   const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
   return {
     pdfHtml,
-    contentKey: contentKey(to, subject, html),
+    about,
     /** For a caller that has checked `canSendPdfMail`. */
     deliver: () =>
       hostBridge()!.sendHtmlPdfEmail!({

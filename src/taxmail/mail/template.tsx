@@ -4,18 +4,12 @@ import { renderToString } from 'preact-render-to-string';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { tellClosings } from '../../books/rules/ledger/details';
 import type { Closing, LedgerSide } from '../../books/rules/types';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { withObjectParticles } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { Icon } from '../../ui';
+import { firmLetter, type StatementMailTemplate } from './letter';
 
-const TEMPLATE_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' };
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
-
-export interface StatementMailTemplate {
-  subject: string;
-  body: string;
-}
 
 const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
   sales: {
@@ -61,13 +55,10 @@ const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
 
 /** To a supplier the firm writes as the buyer. */
 export function loadBatchEmailTemplate(side: LedgerSide): StatementMailTemplate {
-  const { subject, body } = readLocalJson<Partial<StatementMailTemplate>>(TEMPLATE_KEYS[side]) ?? {};
+  const { subject, body } = firmLetter(side);
   const standard = DEFAULT_TEMPLATES[side];
   return { subject: subject || standard.subject, body: body || standard.body };
 }
-
-export const saveBatchEmailTemplate = (side: LedgerSide, template: StatementMailTemplate) =>
-  writeLocal(TEMPLATE_KEYS[side], JSON.stringify(template));
 
 export interface StatementMailData {
   companyName: string;
@@ -152,11 +143,17 @@ const ATTACHMENT_NOTE = {
   fontSize: '13px',
 };
 
-export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
+/** Where the mail log finds again which statement a mail was. */
+const SUBJECT = 'statement';
+export const subjectIn = (html: string) =>
+  new RegExp(`<meta name="${SUBJECT}" content="([^"]+)"`).exec(html)?.[1];
+
+export const buildEmailHtmlBody = (text: string, data: StatementMailData, about: string) =>
   `<!DOCTYPE html>${renderToString(
     <html lang="ko">
       <head>
         <meta charset="UTF-8" />
+        <meta name={SUBJECT} content={about} />
       </head>
       <body style={{ margin: 0, padding: '24px 12px', background: '#f1f5f9', fontFamily: FONT }}>
         <div style={CARD}>

@@ -5,6 +5,7 @@ import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
 import { showNews, showToast } from '../../core/toast';
 import { hasFinancePermission, requireFinance } from '../../core/user/rights';
+import { formatDateYMD } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
 import { fetchStateOfKey, stateOfKey } from '../../mail/send-once';
 import { canSendPdfMail } from '../mail/account';
@@ -27,7 +28,8 @@ const NOT_READY_WAIT_MS = 15 * 60_000;
 const notReadyUntil = new Map<string, number>();
 export const forgetNotReady = () => notReadyUntil.clear();
 
-function routeOf({ rule, isMissed }: DueStatementItem): 'send' | 'ask' | 'skip' {
+function routeOf({ rule, isMissed, triggerYmd }: DueStatementItem): 'send' | 'ask' | 'skip' {
+  if (rule.restoredAt && triggerYmd <= formatDateYMD(rule.restoredAt)) return 'ask';
   if (isMissed && rule.missedPolicy === 'skip') return 'skip';
   return rule.sendMode === 'auto' && (!isMissed || rule.missedPolicy === 'auto_catchup') ? 'send' : 'ask';
 }

@@ -42,6 +42,8 @@ export interface StatementScheduleRule extends RuleSettings {
   /** When the schedule was last changed. Slots before that day are not caught up. */
   createdAt: string;
   updatedAt: string;
+  /** When it came out of a backup: nobody knows whether another PC has sent what was due until then. */
+  restoredAt?: string;
 }
 
 export const DEFAULT_SETTINGS: RuleSettings = {
@@ -134,6 +136,7 @@ export const rescheduled = (rule: StatementScheduleRule, settings: RuleSettings)
   lastResult: '',
   createdAt: now(),
   updatedAt: now(),
+  restoredAt: '',
 });
 
 export function edited(rule: StatementScheduleRule, settings: RuleSettings): StatementScheduleRule {
@@ -152,6 +155,30 @@ export const slotDone = (rule: StatementScheduleRule, slot: string, lastResult: 
   lastResult,
   enabled: rule.enabled && rule.scheduleType !== 'once',
 });
+
+/**
+ * Of the rules in a backup those that are missing here. A PC that was used in parallel goes on sending its own, so from
+ * there they come in switched off.
+ */
+export function restoredRules(
+  copies: readonly StatementScheduleRule[],
+  present: readonly StatementScheduleRule[],
+  isMerge: boolean,
+): StatementScheduleRule[] {
+  const isHere = (copy: StatementScheduleRule) =>
+    present.some((rule) => rule.id === copy.id || isSameMailing(rule, copy));
+  return copies
+    .filter((copy) => !isHere(copy))
+    .map((copy) => ({
+      ...copy,
+      restoredAt: now(),
+      ...(isMerge &&
+        copy.enabled && {
+          enabled: false,
+          lastResult: '⏸️ 다른 PC의 예약이라 꺼 두었습니다. 이 PC에서 보내려면 켜 주세요',
+        }),
+    }));
+}
 
 const changedFields = (from: StatementScheduleRule, to: StatementScheduleRule) =>
   Object.fromEntries(Object.entries(to).filter(([key, value]) => from[key as keyof typeof from] !== value));

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { readParts, restoreParts } from '../../backups/parts';
 import { type StatementScheduleRule as Rule, readRule, rescheduled } from './rule';
 import {
+  backUpRules,
   changeRule,
   loadPsmAutoSchedules,
   refreshRules,
@@ -61,4 +63,25 @@ test('a party that is merged into another one leaves it with one rule', () => {
     '2하늘카페',
     '3미소치과',
   ]);
+});
+
+test('rules come back with a backup, ask before they send what was due until then, and stay off beside another PC', () => {
+  backUpRules();
+  savePsmAutoSchedules([readRule({ id: '1', vendorName: '하늘', lastSentPeriodKey: '2026-03' })]);
+  const backup = readParts();
+  savePsmAutoSchedules([]);
+  const rename = (party: string) => (party === '하늘' ? '하늘카페' : party);
+  for (const isMerge of [false, true]) {
+    void restoreParts(backup, { isMerge, nameOf: rename });
+    void restoreParts(backup, { isMerge, nameOf: rename });
+    expect(loadPsmAutoSchedules()).toMatchObject([
+      {
+        vendorName: '하늘카페',
+        lastSentPeriodKey: '2026-03',
+        enabled: !isMerge,
+        restoredAt: expect.any(String),
+      },
+    ]);
+    savePsmAutoSchedules([]);
+  }
 });

@@ -4,6 +4,7 @@
  * cloud was asked for its list, and is applied on top of that.
  */
 
+import { backsUp } from '../../backups/parts';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/data/shared-settings';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
@@ -12,7 +13,14 @@ import { state } from '../../core/state';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import type { AuditLog } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { isSameMailing, mergeRules, readRule, type StatementScheduleRule, withRecipient } from './rule';
+import {
+  isSameMailing,
+  mergeRules,
+  readRule,
+  restoredRules,
+  type StatementScheduleRule,
+  withRecipient,
+} from './rule';
 
 const ACTION = 'PSM_AUTO_EMAIL_SCHEDULES';
 
@@ -88,6 +96,19 @@ export function changeRule(
   savePsmAutoSchedules(rules.map((rule) => (rule.id === id ? { ...rule, ...change(rule) } : rule)));
   return true;
 }
+
+/** Its rules travel as audit rows, which no restore reads. */
+export const backUpRules = () =>
+  backsUp('statement-rules', {
+    read: loadPsmAutoSchedules,
+    restore(copy, { isMerge, nameOf }) {
+      const rules = rulesOf({ updatedAt: '', rules: Array.isArray(copy) ? copy : [] });
+      const named = rules.map((rule) => ({ ...rule, vendorName: nameOf(rule.vendorName) }));
+      const present = loadPsmAutoSchedules();
+      const missing = restoredRules(named, present, isMerge);
+      if (missing.length) savePsmAutoSchedules([...present, ...missing]);
+    },
+  });
 
 /** A rule under the former name would find nothing to send. */
 export function renamePartyInRules({ former, name }: { former: string; name: string }): void {

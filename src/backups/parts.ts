@@ -1,0 +1,29 @@
+/** What a firm has beside its rows and takes along in its backups. Each feature names its own. */
+
+export interface Restoring {
+  /** Only what is missing here comes in: the other PC may go on working. */
+  isMerge: boolean;
+  /** What a party of the backup is called now. */
+  nameOf(party: string): string;
+}
+
+interface BackupPart {
+  read(): unknown;
+  /** The copy is outside input; undefined in backups that lack it. */
+  restore(copy: unknown, how: Restoring): unknown;
+}
+
+const parts = new Map<string, BackupPart>();
+
+/** The name stands in the backups. */
+export const backsUp = (name: string, part: BackupPart): void => void parts.set(name, part);
+
+export const readParts = (): Record<string, unknown> =>
+  Object.fromEntries(Array.from(parts, ([name, part]) => [name, part.read()]));
+
+export async function restoreParts(copies: unknown, how: Restoring): Promise<void> {
+  for (const [name, part] of parts) {
+    const copy = Object(copies)[name];
+    if (copy !== undefined) await part.restore(copy, how);
+  }
+}

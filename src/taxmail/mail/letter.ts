@@ -1,0 +1,68 @@
+/** The text of the firm's statement mails, which all its devices send. */
+
+import type { LedgerSide } from '../../books/rules/types';
+import { derived } from '../../core/data/derived';
+import { saveSettingsRow } from '../../core/data/settings-row';
+import { readLocalJson, removeLocal, workspaceKey } from '../../core/device/local-storage';
+import { state } from '../../core/state';
+import { currentSession } from '../../core/store';
+import { instant, now } from '../../core/values/dates';
+import { uuidFromText } from '../../core/values/ids';
+
+const SCOPE = 'statement_letter';
+/** Earlier versions kept the text on the device, for whichever firm was open there. */
+const FORMER_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' };
+
+export interface StatementMailTemplate {
+  subject: string;
+  body: string;
+}
+type Letters = Partial<Record<`${LedgerSide}_${keyof StatementMailTemplate}`, string>>;
+
+const LANES = [
+  { start: 2_166_136_261, offset: 0, factor: 16_777_619 },
+  { start: 84_696_351, offset: 7, factor: 16_777_619 },
+];
+
+const storedLetters = derived(['cal_memos'], (): Letters => {
+  const [latest] = state.memos
+    .filter(({ scope, is_deleted }) => scope === SCOPE && !is_deleted)
+    .sort((a, b) => instant(b.updated_at) - instant(a.updated_at));
+  try {
+    return Object(JSON.parse(latest?.content ?? '{}'));
+  } catch {
+    return {};
+  }
+});
+
+export const firmLetter = (side: LedgerSide): Partial<StatementMailTemplate> => ({
+  subject: storedLetters()[`${side}_subject`],
+  body: storedLetters()[`${side}_body`],
+});
+
+export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMailTemplate): void {
+  const known = firmLetter(side);
+  if (known.subject === subject && known.body === body) return;
+  const letters: Letters = { ...storedLetters(), [`${side}_subject`]: subject, [`${side}_body`]: body };
+  void saveSettingsRow({
+    id: uuidFromText(`${state.workspaceId}::${SCOPE}`, LANES),
+    scope: SCOPE,
+    title: '__STATEMENT_LETTER__',
+    content: JSON.stringify(letters),
+    color: '#bfdbfe',
+    at: now(),
+  });
+}
+
+/** Once, for the firm that the device's text belongs to. A text that the firm has already holds. */
+export function moveLetterToFirm(): void {
+  const workspaceId = currentSession()?.id;
+  if (!workspaceId || workspaceId !== state.workspaceId) return;
+  for (const side of ['sales', 'purchase'] as const) {
+    const key = FORMER_KEYS[side];
+    if (workspaceKey(key, workspaceId) !== key) continue;
+    const { subject = '', body = '' } = readLocalJson<Partial<StatementMailTemplate>>(key) ?? {};
+    if ((subject || body) && !firmLetter(side).body) saveFirmLetter(side, { subject, body });
+    removeLocal(key);
+  }
+}
