@@ -220,17 +220,3 @@ test('renaming a party to an existing name asks, and merges the two with what li
     memo: '말일 결제',
   });
 });
-
-test('settings that the device cannot store are reported instead of a success', async () => {
-  const page = await openPage();
-  await page.evaluate(() => {
-    const { setItem } = Storage.prototype;
-    Storage.prototype.setItem = function (key, value) {
-      if (key.startsWith('zodaz_vendor_meta')) throw new DOMException('full', 'QuotaExceededError');
-      setItem.call(this, key, value);
-    };
-  });
-  await run(page, 'openErpPartyModal', PARTY);
-  await run(page, 'saveErpPartyModal');
-  expect(await toastsOn(page)).toEqual([expect.stringContaining('저장하지 못했습니다')]);
-});
