@@ -1,6 +1,7 @@
 /** Which paid providers have run out of credit, per workspace, and why the last call went to another one. */
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { emitter } from '../core/emitter';
 import { workspaceName } from './keys/key-marks';
 import type { ApiError } from './models/http';
@@ -35,7 +36,7 @@ interface HealthRecord {
 }
 type HealthMap = Partial<Record<ProviderId, HealthRecord>>;
 
-const storageKey = () => `multi_ai_health_v1_zodaz_${workspaceName()}`;
+const storageKey = (): StoredKey => `multi_ai_health_v1_zodaz_${workspaceName()}`;
 const healthMap = (): HealthMap => Object(readLocalJson<HealthMap>(storageKey()));
 
 function save(map: HealthMap): void {

@@ -1,6 +1,7 @@
 /** Which Gemini models have reached a limit today, for whoever asks one. Google counts a day in Pacific time. */
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 
 interface AiModelQuotaEntry {
   count429: number;
@@ -28,7 +29,7 @@ export function getPtQuotaDay(at = new Date()): string {
   }
 }
 
-const storageKey = () => `ai_sec_quota_state_${getPtQuotaDay()}`;
+const storageKey = (): StoredKey => `ai_sec_quota_state_${getPtQuotaDay()}`;
 /** For a device whose localStorage is full or switched off. */
 let inMemory: { key: string; map: AiModelQuotaMap } | undefined;
 

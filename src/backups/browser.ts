@@ -7,6 +7,7 @@ import { command } from '../core/command';
 import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device/device-db';
 import { isOutOfSpace, readLocalJson, writeLocal } from '../core/device/local-storage';
 import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/device/media';
+import type { StoredKey } from '../core/device/stored';
 import { now, today } from '../core/values/dates';
 import {
   type BackupSnapshot,
@@ -35,10 +36,10 @@ const LARGEST_AS_TEXT = 2_000_000;
 
 const getDailyBackupStorageKey = command(
   'getDailyBackupStorageKey',
-  () => `zodaz_daily_backups_v1_${workspaceOfLists()}`,
+  (): StoredKey => `zodaz_daily_backups_v1_${workspaceOfLists()}`,
 );
 
-function readList(listKey: string): DailyBackupEntry[] {
+function readList(listKey: StoredKey): DailyBackupEntry[] {
   const list = readLocalJson<DailyBackupEntry[]>(listKey);
   if (!Array.isArray(list)) return [];
   const at = (entry: DailyBackupEntry) => entry.savedAt || entry.dateKey || '';
@@ -82,7 +83,7 @@ async function storeInIndexedDb(listKey: string, dateKey: string, data: BackupSn
 }
 
 /** Deletes the backups and media that no entry of the list refers to. */
-async function dropUnlisted(listKey: string): Promise<void> {
+async function dropUnlisted(listKey: StoredKey): Promise<void> {
   const apart = readList(listKey).filter((entry) => !entry.data);
   const listed = new Set(apart.map((entry) => copyKey(listKey, entry.dateKey)));
   const isListed = (key: string) => listed.has(key.replace(MEDIA_LIST, ''));

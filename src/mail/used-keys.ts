@@ -1,6 +1,7 @@
 /** The keys of the last days, kept apart from the mail log: a reload cuts that to its newest rows. */
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { state } from '../core/state';
 import { instant } from '../core/values/dates';
 import { mailOfKey } from './log';
@@ -8,10 +9,10 @@ import { mailOfKey } from './log';
 /** Longer than any reminder stays due: the earliest is queued a day ahead. */
 const KEPT_MS = 3 * 86_400_000;
 
-let loaded: { storageKey: string; queuedAt: Map<string, number> } | undefined;
+let loaded: { storageKey: StoredKey; queuedAt: Map<string, number> } | undefined;
 
 function usedKeys() {
-  const storageKey = `zodaz_used_mail_keys_${state.workspaceId}`;
+  const storageKey: StoredKey = `zodaz_used_mail_keys_${state.workspaceId}`;
   if (loaded?.storageKey !== storageKey) {
     const stored = readLocalJson<Record<string, number>>(storageKey) ?? {};
     loaded = { storageKey, queuedAt: new Map(Object.entries(stored)) };

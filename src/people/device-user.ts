@@ -1,6 +1,7 @@
 /** Who works on this device, and with which rights. */
 import type { RowsChange } from '../core/app-events';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { emitter } from '../core/emitter';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
@@ -17,7 +18,7 @@ const LOGGED_OUT = 'none';
 const PROVEN = 'zodaz_pin_confirmed_user_id';
 /** That PIN, as it is stored. */
 const ENTERED = 'zodaz_confirmed_pin';
-const removedKey = () => `zodaz_removed_user_${state.workspaceId}`;
+const removedKey = (): StoredKey => `zodaz_removed_user_${state.workspaceId}`;
 
 /** Stands in while nobody is logged in. With no current user at all, every right would count as held. */
 export const NOBODY: WorkspaceUser = Object.freeze({ id: '', name: '로그인 필요', role: 'viewer' });

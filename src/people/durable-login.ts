@@ -3,12 +3,13 @@
  * its owner's. The host's file is written at once.
  */
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { isDesktop, saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { LOCK_MODE } from '../core/user/rights';
 import { CURRENT } from './device-user';
 
-const put = (key: string, text: string) => (text ? writeLocal(key, text) : removeLocal(key));
+const put = (key: StoredKey, text: string) => (text ? writeLocal(key, text) : removeLocal(key));
 
 export function restoreLogin(): void {
   const { login } = state.config;

@@ -2,6 +2,7 @@
 import { settings } from '#settings';
 import { command } from '../core/command';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
 import { canManageUsers, hasOfficeRights } from '../core/user/rights';
@@ -20,7 +21,7 @@ export function pinRefusal(pin: string): string | undefined {
 
 const MASTER_PIN = 'zodaz_finance_master_pin';
 /** Where it waits while this device is in another workspace. */
-const masterPinKeyOf = (workspaceId: string) => `${MASTER_PIN}_${workspaceId}`;
+const masterPinKeyOf = (workspaceId: string): StoredKey => `${MASTER_PIN}_${workspaceId}`;
 /** The stored form of the PIN that has unlocked the money here. */
 const OPENED_WITH = 'zodaz_finance_opened_with';
 

@@ -2,6 +2,7 @@
 import { workspaceChanged } from '../core/app-events';
 import { changeRows } from '../core/data/rows';
 import { claimPlainKeys, readLocal, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { readHostHead } from '../core/store/host-copy';
@@ -18,7 +19,7 @@ export async function chooseWorkspace() {
   const remembered = readLocal('zodaz_workspace_id');
   // The browser writes localStorage to disk minutes late: after a power cut it may still name the last firm.
   const chosen = configured || stored?.workspaceId || remembered;
-  const ofThisFirm = (key: string) => (chosen === remembered ? readLocal(key) : '');
+  const ofThisFirm = (key: StoredKey) => (chosen === remembered ? readLocal(key) : '');
   state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
   state.workspaceName =
     ofThisFirm('zodaz_workspace_name') || stored?.workspaceName || state.config.workspaceName || '내 달력';
@@ -47,7 +48,7 @@ export function followOtherWindows(): void {
 const OLD_DEFAULT = '디자인팀';
 
 export async function replaceOldDefaultNames() {
-  for (const key of ['zodaz_user_name', 'zodaz_member_name']) {
+  for (const key of ['zodaz_user_name', 'zodaz_member_name'] as const) {
     if (readLocal(key) === OLD_DEFAULT) writeLocal(key, '관리자');
   }
   if (state.workspaceName.includes(OLD_DEFAULT)) {

@@ -20,7 +20,9 @@ export function setDeviceRole(role: DeviceRole): void {
 
 /** Returns the function that restores the role and the finance lock mode as they are now. */
 export function rememberRole(): () => void {
-  const before = [ROLE, BY_CLOUD, 'zodaz_finance_lock_mode'].map((key) => [key, readLocal(key)] as const);
+  const before = ([ROLE, BY_CLOUD, 'zodaz_finance_lock_mode'] as const).map(
+    (key) => [key, readLocal(key)] as const,
+  );
   return () => {
     for (const [key, text] of before) {
       if (text === null) removeLocal(key);

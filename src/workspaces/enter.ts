@@ -18,9 +18,9 @@ export const presentWorkspace = (): Workspace => ({
   passcode: state.workspacePasscode,
 });
 
-const FINANCE_LOCK = ['zodaz_finance_lock_mode', 'zodaz_finance_master_pin'];
+const FINANCE_LOCK = ['zodaz_finance_lock_mode', 'zodaz_finance_master_pin'] as const;
 /** Ids and PINs that mean nothing in another firm. */
-const OF_ONE_FIRM = ['zodaz_finance_opened_with', CURRENT];
+const OF_ONE_FIRM = ['zodaz_finance_opened_with', CURRENT] as const;
 
 /**
  * The finance lock, its PIN and the user stay with their firm: whoever makes a calendar of his own must not come back

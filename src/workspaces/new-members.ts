@@ -2,13 +2,14 @@
 import { rowsChanged, userChanged } from '../core/app-events';
 import { findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
+import type { StoredKey } from '../core/device/stored';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { canManageUsers, hasOfficeRights } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 
-const knownKey = () => `zodaz_known_members_${state.workspaceId}`;
+const knownKey = (): StoredKey => `zodaz_known_members_${state.workspaceId}`;
 
 /** The history's entry about a member follows the member itself. */
 const HISTORY_DELAY_MS = 5000;

@@ -35,7 +35,7 @@ test('a floating panel is moved, resized and enlarged, and keeps its place for t
   await drag(page, `${PANEL} .dir-w`, 500, 0);
   const narrowed = { x: 308 + 348 - 290, y: 300, width: 290, height: 476 };
   expect(await boxOf(page)).toEqual(narrowed);
-  expect(await stored(page, 'sample_chat_rect')).toEqual({ w: 290, h: 476, left: 366, top: 300 });
+  expect(await stored(page, 'zodaz_chat_panel_rect_v1')).toEqual({ w: 290, h: 476, left: 366, top: 300 });
 
   await reload(page);
   await page.click('#sample-fab');
@@ -61,7 +61,7 @@ test('a floating button is dragged without being pressed', async () => {
   await drag(page, '#sample-fab', 300, 200);
   expect(await page.locator(PANEL).count()).toBe(0);
   const place = await boxOf(page, '#sample-fab');
-  expect(await stored(page, 'sample_fab')).toEqual({ left: place.x, top: place.y });
+  expect(await stored(page, 'zodaz_fab_pos_chat_v1')).toEqual({ left: place.x, top: place.y });
   await page.focus('#sample-fab');
   await page.keyboard.press('Enter');
   await page.locator(PANEL).waitFor();

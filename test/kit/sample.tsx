@@ -274,7 +274,7 @@ const sampleDocument = command('sampleDocument', (landscape: boolean) => {
 
 const chat = floatingPanel({
   id: 'sample-chat',
-  boundsKey: 'sample_chat_rect',
+  boundsKey: 'zodaz_chat_panel_rect_v1',
   sizeNames: ['w', 'h'],
   size: { width: 348, height: 476 },
   least: { width: 290, height: 340 },
@@ -333,7 +333,7 @@ function Broken() {
 
 render(
   <>
-    <FloatingButton id="sample-fab" placeKey="sample_fab" onClick={() => chat.open()}>
+    <FloatingButton id="sample-fab" placeKey="zodaz_fab_pos_chat_v1" onClick={() => chat.open()}>
       채팅
     </FloatingButton>
     <Chat />

@@ -1,6 +1,7 @@
 /** The OpenAI and Claude keys, their models and the preferred provider, per workspace. */
 
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { hostBridge, saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
 import { plainText } from '../../core/values/text';
@@ -19,10 +20,10 @@ export interface MultiAiConfig {
   claudeModels: string[] | null;
 }
 
-const PREFIX = 'multi_ai_cfg_v1_zodaz_';
-const DEVICE_COPY = `${PREFIX}_local_device__`;
-const workspaceCopy = () => `${PREFIX}${workspaceName()}`;
-const releaseFlag = (provider: PaidProvider) => `${workspaceCopy()}_cleared_${provider}`;
+const PREFIX = 'multi_ai_cfg_v1_zodaz_' as const;
+const DEVICE_COPY: StoredKey = `${PREFIX}_local_device__`;
+const workspaceCopy = (): StoredKey => `${PREFIX}${workspaceName()}`;
+const releaseFlag = (provider: PaidProvider): StoredKey => `${PREFIX}${workspaceName()}_cleared_${provider}`;
 
 export const isReleased = (provider: PaidProvider) => readLocal(releaseFlag(provider)) === '1';
 export const noteReleased = (provider: PaidProvider) => writeLocal(releaseFlag(provider), '1');

@@ -1,6 +1,7 @@
 /** The workspace's Google key: its form, and where this device keeps it. */
 
 import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { saveHostConfig } from '../../core/host';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
@@ -8,11 +9,11 @@ import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from '../models/providers';
 import { markChanged, workspaceName } from './key-marks';
 
 const KEY = 'zodaz_ocr_gemini_key_';
-const DEVICE_KEY = `${KEY}_local_device__`;
-const NO_WORKSPACE_KEY = `${KEY}default`;
+const DEVICE_KEY: StoredKey = `${KEY}_local_device__`;
+const NO_WORKSPACE_KEY: StoredKey = `${KEY}default`;
 
-export const getWorkspaceOcrKeyStorageName = () => `${KEY}${workspaceName()}`;
-const clearedFlag = () => `${KEY}cleared_${workspaceName()}`;
+export const getWorkspaceOcrKeyStorageName = (): StoredKey => `${KEY}${workspaceName()}`;
+const clearedFlag = (): StoredKey => `${KEY}cleared_${workspaceName()}`;
 
 export const sanitizeOcrGeminiKey = (raw: unknown): string =>
   String(raw ?? '')
@@ -87,7 +88,7 @@ export function getWorkspaceOcrGeminiKey(): string {
 /** The host's file outlives the browser's storage; a refusal leaves the device's copies. */
 export const keepOnHost = (ocrGeminiKey: string) => saveHostConfig({ ocrGeminiKey }).catch(() => {});
 
-const modeKey = (key: string) => `gemini_aq_mode_${key.slice(-6)}`;
+const modeKey = (key: string): StoredKey => `gemini_aq_mode_${key.slice(-6)}`;
 
 /** Keys of the newer form may work on the Vertex AI API only; verifying one finds out. */
 export const isNewGoogleKey = (key: string) => startsWith(key, NEW_GOOGLE_PREFIX);

@@ -1,5 +1,6 @@
 /** Since when this device has each of the workspace's keys, and which changes the cloud hasn't seen yet. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import type { ProviderId } from '../models/providers';
 
@@ -11,7 +12,7 @@ export interface KeyMark {
 /** As it stands in the names under which keys are stored. */
 export const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
 
-const marksKey = () => `zodaz_ai_key_marks_${workspaceName()}`;
+const marksKey = (): StoredKey => `zodaz_ai_key_marks_${workspaceName()}`;
 export const readMarks = (): Partial<Record<ProviderId, KeyMark>> => Object(readLocalJson(marksKey()));
 
 export const hasUnsentKeys = () => Object.values(readMarks()).some(({ isUnsent }) => isUnsent);

@@ -1,5 +1,6 @@
 /** Finds the workspace key's text models and ranks them. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { listGeminiModels } from './gemini';
 
 const FRESH_MS = 6 * 3_600_000;
@@ -43,7 +44,7 @@ export const rankModels = (names: readonly string[]) =>
 
 /** By the key's last characters. Reads the stored list at each call, so that another key is noticed. */
 export async function discoveredModels(key: string): Promise<string[]> {
-  const name = `ai_sec_ranked_models_v2_${key.slice(-6)}`;
+  const name: StoredKey = `ai_sec_ranked_models_v2_${key.slice(-6)}`;
   const stored = readLocalJson<{ ts: number; list: string[] }>(name);
   if (Array.isArray(stored?.list) && stored.list.length && Date.now() - stored.ts < FRESH_MS)
     return stored.list;

@@ -1,6 +1,7 @@
 /** What this device has learned about a Google key's models: which exist, which read the last picture. */
 
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { formatDateYMD } from '../../core/values/dates';
 import { getOcrKeyFingerprint } from '../keys/google-key';
 import { listGeminiModels } from './gemini';
@@ -19,9 +20,11 @@ const PICTURE_MODELS = [
 ];
 
 const today = () => formatDateYMD(new Date());
-const lastGoodKey = (key: string) => `ocr_last_ok_v4_${getOcrKeyFingerprint(key)}`;
-const missingKey = (key: string, model: string) => `ocr_m404_${getOcrKeyFingerprint(key)}_${model}`;
-const limitedKey = (key: string, model: string) => `ocr_rpd429_${getOcrKeyFingerprint(key)}_${model}`;
+const lastGoodKey = (key: string): StoredKey => `ocr_last_ok_v4_${getOcrKeyFingerprint(key)}`;
+const missingKey = (key: string, model: string): StoredKey =>
+  `ocr_m404_${getOcrKeyFingerprint(key)}_${model}`;
+const limitedKey = (key: string, model: string): StoredKey =>
+  `ocr_rpd429_${getOcrKeyFingerprint(key)}_${model}`;
 
 export const lastGoodModel = (key: string) => readLocal(lastGoodKey(key)) ?? '';
 export const noteGoodModel = (key: string, model: string) => writeLocal(lastGoodKey(key), model);
@@ -36,7 +39,7 @@ const isLimited = (key: string, model: string) => readLocal(limitedKey(key, mode
 
 /** The key's models, asked for once a day; empty when nobody knows. */
 async function catalogueOf(key: string): Promise<string[]> {
-  const name = `ocr_avail_models_v4_${getOcrKeyFingerprint(key)}`;
+  const name: StoredKey = `ocr_avail_models_v4_${getOcrKeyFingerprint(key)}`;
   const stored = readLocalJson<{ ts: number; list: string[] }>(name);
   if (Array.isArray(stored?.list) && Date.now() - stored.ts < CATALOGUE_MS) return stored.list;
   const list = await listGeminiModels(key, CATALOGUE_TIMEOUT_MS).catch(() => []);

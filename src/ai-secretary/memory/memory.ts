@@ -7,6 +7,7 @@ import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { saveSettingsRow } from '../../core/data/settings-row';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
@@ -39,7 +40,7 @@ export const memoryChanged = emitter();
 export const memoryPanelRequested = emitter();
 
 const workspaceName = () => state.workspaceId.trim() || 'tekvo_default';
-const storageKey = () => `ai_sec_memories_v1_${workspaceName()}`;
+const storageKey = (): StoredKey => `ai_sec_memories_v1_${workspaceName()}`;
 const memoryMemoId = () =>
   uuidFromText(`${workspaceName()}::ai_secretary_memory_v1`, [
     { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },

@@ -6,6 +6,7 @@
 import { renderToString } from 'preact-render-to-string';
 import { isObject } from '../../ai-engine/api';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { textOf } from '../../core/values/text';
@@ -38,7 +39,7 @@ interface StoredChat {
   withFinance?: boolean;
 }
 
-const storageKey = () => `ai_sec_chat_persist_v1_zodaz_${state.workspaceId || 'default'}`;
+const storageKey = (): StoredKey => `ai_sec_chat_persist_v1_zodaz_${state.workspaceId || 'default'}`;
 
 // ---- saving
 
@@ -70,7 +71,7 @@ const waits = ({ wasOpen, blocks }: Message) => wasOpen || blocks.some(({ kind }
 const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
 
 /** Under the key of the workspace in which it was held. */
-let unsaved: { key: string; chat: Conversation; userId?: string; withFinance: boolean } | undefined;
+let unsaved: { key: StoredKey; chat: Conversation; userId?: string; withFinance: boolean } | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function saveNow(): void {

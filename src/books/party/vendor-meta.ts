@@ -8,6 +8,7 @@ import { derived } from '../../core/data/derived';
 import { mayChangeRow } from '../../core/data/editing';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { currentSession } from '../../core/store';
 import type { ClientRecord } from '../../core/types';
@@ -102,7 +103,7 @@ command(
 /** A party without a card is gone, or is called otherwise: its entry waits, should the card come back. */
 export async function moveSettingsToCards(): Promise<void> {
   const workspaceId = currentSession()?.id;
-  const key = `zodaz_vendor_meta_v1_${workspaceId}`;
+  const key: StoredKey = `zodaz_vendor_meta_v1_${workspaceId}`;
   const settings = readSettings(readLocalJson(key));
   const moving = [...settings.keys()].filter((name) => _getFastClientByNameMap().has(name));
   if (!moving.length || workspaceId !== state.workspaceId) return;

@@ -2,6 +2,7 @@
 
 import { command } from '../../core/command';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
@@ -19,7 +20,7 @@ export interface FavoriteItem {
 
 const getFavQuoteItemsStorageKey = command(
   'getFavQuoteItemsStorageKey',
-  () => `zodaz_fav_quote_items_${state.workspaceId || 'default'}`,
+  (): StoredKey => `zodaz_fav_quote_items_${state.workspaceId || 'default'}`,
 );
 
 export const getFavQuoteItemsMap = command('getFavQuoteItemsMap', (): Map<string, FavoriteItem> => {

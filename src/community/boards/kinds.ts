@@ -1,4 +1,5 @@
 /** What differs between the four members' boards. Everything else is one board (board.ts). */
+import type { StoredKey } from '../../core/device/stored';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 import type { TargetType } from '../records/cloud';
 import { MOST_KEPT, STORAGE_KEYS } from '../records/stores';
@@ -33,8 +34,8 @@ type TextField = 'region' | 'subRegion' | 'nickname' | 'title' | 'spec' | 'price
 export interface BoardKind {
   source: Source;
   type: TargetType;
-  cache: string;
-  vault: string;
+  cache: StoredKey;
+  vault: StoredKey;
   /** Posts of the cache. */
   kept: number;
   categories: Categories;
@@ -60,7 +61,7 @@ export interface BoardKind {
     /** Names a private and a public author who leaves the field empty. */
     nobody: Record<'private' | 'public', string>;
     /** Where name and region of the last public post are remembered. */
-    remembers: { nickname: string; region?: string };
+    remembers: { nickname: StoredKey; region?: StoredKey };
     /** Why the form can't be sent. */
     check(form: ComposeForm): string | undefined;
     /** The fields that only this board's posts have. */

@@ -1,5 +1,6 @@
 /** What the community keeps on this device: lists in localStorage, newest first. */
 import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 
 /** For every workspace of the device. */
@@ -17,20 +18,21 @@ export const STORAGE_KEYS = {
 
 export const MOST_KEPT = 200;
 
-export function readJsonArr<T>(key: string): T[] {
+export function readJsonArr<T>(key: StoredKey): T[] {
   const stored = readLocalJson(key);
   return Array.isArray(stored) ? stored : [];
 }
 
 /** False when the device refuses. */
-export const writeJsonArr = (key: string, list: readonly unknown[], most = MOST_KEPT): boolean =>
+export const writeJsonArr = (key: StoredKey, list: readonly unknown[], most = MOST_KEPT): boolean =>
   writeLocal(key, JSON.stringify(list.slice(0, most)));
 
 /** A store of the present workspace. */
-export const ofWorkspace = (name: string) => `${name}_${state.workspaceId || 'default'}`;
+export const ofWorkspace = <N extends string>(name: N) =>
+  `${name}_${state.workspaceId || 'default'}` as const;
 
 /** The name under which the user last wrote. */
-export const savedNickname = (...keys: string[]): string =>
+export const savedNickname = (...keys: StoredKey[]): string =>
   keys.map((key) => readLocal(key)?.trim()).find(Boolean) ?? '';
 
 export const textOf = (value: unknown, longest?: number) =>

@@ -1,10 +1,11 @@
 /** localStorage can be full, switched off or damaged; none of that may stop the page. */
 import { emitter } from '../emitter';
+import type { FirstFirmKey, StoredKey } from './stored';
 
 /** Its value is the key. */
-export const localChanged = emitter<string>();
+export const localChanged = emitter<StoredKey>();
 
-export function readLocal(key: string): string | null {
+export function readLocal(key: StoredKey): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -13,7 +14,7 @@ export function readLocal(key: string): string | null {
 }
 
 /** False when the device refuses, usually because its storage is full. */
-export function writeLocal(key: string, text: string): boolean {
+export function writeLocal(key: StoredKey, text: string): boolean {
   try {
     localStorage.setItem(key, text);
     localChanged.emit(key);
@@ -23,7 +24,7 @@ export function writeLocal(key: string, text: string): boolean {
   }
 }
 
-export function removeLocal(key: string): void {
+export function removeLocal(key: StoredKey): void {
   try {
     localStorage.removeItem(key);
     localChanged.emit(key);
@@ -32,16 +33,16 @@ export function removeLocal(key: string): void {
   }
 }
 
-export function localKeys(prefix: string): string[] {
+export function localKeys(prefix: string): StoredKey[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? '');
-    return keys.filter((key) => key.startsWith(prefix));
+    return keys.filter((key): key is StoredKey => key.startsWith(prefix));
   } catch {
     return [];
   }
 }
 
-export function readLocalJson<T>(key: string): T | undefined {
+export function readLocalJson<T>(key: StoredKey): T | undefined {
   const text = readLocal(key);
   if (!text) return undefined;
   try {
@@ -57,9 +58,12 @@ const PLAIN_KEYS_OF = 'zodaz_plain_keys_workspace';
  * Where a firm's own record lies on this device. Earlier versions had one for all workspaces, under the plain
  * key: it belongs to the workspace that was open when the first version that tells them apart was started.
  */
-export function workspaceKey(key: string, workspaceId: string): string {
+export const workspaceKey = <K extends FirstFirmKey>(key: K, workspaceId: string): K | `${K}_${string}` =>
+  ownsPlainKeys(workspaceId) ? key : `${key}_${workspaceId}`;
+
+export function ownsPlainKeys(workspaceId: string): boolean {
   const owner = readLocal(PLAIN_KEYS_OF);
-  return !owner || owner === workspaceId ? key : `${key}_${workspaceId}`;
+  return !owner || owner === workspaceId;
 }
 
 /** `formerId`: the code that this same workspace had until now. */
@@ -69,7 +73,7 @@ export function claimPlainKeys(workspaceId: string, formerId?: string): void {
 }
 
 /** A stored number; zero, empty and unreadable count as absent. */
-export const readLocalNumber = (key: string): number | undefined => Number(readLocal(key)) || undefined;
+export const readLocalNumber = (key: StoredKey): number | undefined => Number(readLocal(key)) || undefined;
 
 /**
  * Whether IndexedDB has failed because the disk is full. What localStorage takes is lost then, too: the browser

@@ -6,6 +6,7 @@
 import { nextTask, whenIdle } from '../values/slices';
 import { commitTexts, getTexts, getTextsByPrefix } from './device-db';
 import { localChanged, localKeys, readLocal, removeLocal, writeLocal } from './local-storage';
+import type { StoredKey } from './stored';
 
 /** Counts the copies, here and there: the higher number is the later state. */
 const COUNT = 'zodaz_settings_saved';
@@ -17,12 +18,12 @@ const isSetting = (key: string) => key !== COUNT && !NO_SETTINGS.test(key);
 const settingKeys = () => localKeys('').filter(isSetting);
 
 /** The copy as this window knows it. When another has replaced it, localStorage names another count. */
-let known: { count: string | null; texts: ReadonlyMap<string, string> } | undefined;
+let known: { count: string | null; texts: ReadonlyMap<StoredKey, string> } | undefined;
 
-async function readCopy(): Promise<Map<string, string>> {
+async function readCopy(): Promise<Map<StoredKey, string>> {
   const found = await getTextsByPrefix('stores', PREFIX);
   found.delete(PREFIX + COUNT);
-  return new Map([...found].map(([key, text]) => [key.slice(PREFIX.length), text]));
+  return new Map([...found].map(([key, text]) => [key.slice(PREFIX.length) as StoredKey, text]));
 }
 
 /** True when localStorage was older than the copy, or empty, and has been brought back from it. */

@@ -17,7 +17,8 @@ const NAMES = [
   'zodaz_boq_active_project_v1',
   'tekvo_permit_as_tracker_v1',
 ] as const;
-export type WorkRecords = Partial<Record<(typeof NAMES)[number], unknown>>;
+type RecordName = (typeof NAMES)[number];
+export type WorkRecords = Partial<Record<RecordName, unknown>>;
 
 /** Records were replaced by those of a backup. */
 export const workRecordsRestored = emitter();
@@ -61,7 +62,7 @@ async function writeStored(workspaceId: string, name: string, text: string): Pro
 let lastWrite: Promise<unknown> = Promise.resolve();
 interface WaitingRecord {
   workspaceId: string;
-  name: string;
+  name: RecordName;
   value: unknown;
   done: Promise<void>;
 }
@@ -81,7 +82,7 @@ globalThis.window?.addEventListener('pagehide', () => {
  */
 export const saveWorkRecord = command(
   'saveWorkRecord',
-  (workspaceId: string, name: string, value: unknown): Promise<void> => {
+  (workspaceId: string, name: RecordName, value: unknown): Promise<void> => {
     const key = keyOf(workspaceId, name);
     const planned = waiting.get(key);
     if (planned) {
@@ -103,7 +104,7 @@ export const saveWorkRecord = command(
 /** Undefined when there is none; rejects when it can't be read now, which is not the same. */
 export const readWorkRecord = command(
   'readWorkRecord',
-  async (workspaceId: string, name: string): Promise<unknown> => {
+  async (workspaceId: string, name: RecordName): Promise<unknown> => {
     await lastWrite;
     return (await readStored(workspaceId, name)) ?? parse(readLocal(workspaceKey(name, workspaceId)));
   },

@@ -1,6 +1,7 @@
 /** The workspace in localStorage: a small store as a whole, and what an unloading page couldn't save any more. */
 
 import { localKeys, readLocal, readLocalJson, removeLocal, writeLocal } from '../device/local-storage';
+import type { StoredKey } from '../device/stored';
 import { state } from '../state';
 import { showNews } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
@@ -17,7 +18,8 @@ const MAX_LENGTH = 5_000_000;
 const MAX_MIRROR_LENGTH = 100_000;
 
 /** Set while IndexedDB is the browser's only copy. */
-export const indexedDbOnlyKeyOf = (workspaceId: string) => `zodaz_store_large_${workspaceId || 'default'}`;
+export const indexedDbOnlyKeyOf = (workspaceId: string): StoredKey =>
+  `zodaz_store_large_${workspaceId || 'default'}`;
 
 /** The workspaces that this device has been in. */
 export const workspacesHere = (): string[] => [
@@ -32,7 +34,7 @@ export const workspacesHere = (): string[] => [
 let hasReportedCleanUp = false;
 
 /** When localStorage is full, the oldest browser backups make room. */
-function writeMakingRoom(key: string, text: string): boolean {
+function writeMakingRoom(key: StoredKey, text: string): boolean {
   if (text.length > MAX_LENGTH) return false;
   while (!writeLocal(key, text)) {
     if (!dropOldestBrowserBackup()) return false;
@@ -48,7 +50,7 @@ function writeMakingRoom(key: string, text: string): boolean {
 
 /** False when there is none left to drop. Those whose data is in IndexedDB would free nothing. */
 function dropOldestBrowserBackup(): boolean {
-  let oldest: { key: string; list: unknown[]; place: number; at: string } | undefined;
+  let oldest: { key: StoredKey; list: unknown[]; place: number; at: string } | undefined;
   for (const key of localKeys(DAILY_BACKUPS)) {
     const list = readLocalJson<{ savedAt?: string; data?: unknown }[]>(key);
     const place = Array.isArray(list) ? list.findLastIndex((entry) => entry?.data) : -1;
@@ -92,7 +94,8 @@ export interface UnloadRecord extends StoreSnapshot {
   removedIds?: string[];
 }
 
-const unloadPrefixOf = (workspaceId: string) => `zodaz_store_late_${workspaceId || 'default'}`;
+const unloadPrefixOf = (workspaceId: string): `zodaz_store_late_${string}` =>
+  `zodaz_store_late_${workspaceId || 'default'}`;
 const WINDOW_ID = uuid();
 
 export function writeUnloadRecord(session: Session, head: StoreHead): void {
@@ -104,7 +107,7 @@ export function writeUnloadRecord(session: Session, head: StoreHead): void {
   }
   const fields = { ...head, previous: session.savedHead?.saveCount, removedIds };
   const text = storeText(fields, lists, (key) => !session.indexedDb.media.has(key));
-  const key = `${unloadPrefixOf(session.id)} ${WINDOW_ID}`;
+  const key: StoredKey = `${unloadPrefixOf(session.id)} ${WINDOW_ID}`;
   if (writeMakingRoom(key, text)) session.unloadRecords.set(key, text);
 }
 
@@ -120,7 +123,7 @@ export function readUnloadRecords(workspaceId: string, known?: ReadonlyMap<strin
 }
 
 /** Removes those whose rows a save has taken over, unless their window has written them again. */
-export function removeUnloadRecords(session: Session, saved: ReadonlyMap<string, string>): void {
+export function removeUnloadRecords(session: Session, saved: ReadonlyMap<StoredKey, string>): void {
   for (const [key, text] of saved) {
     if (readLocal(key) === text) removeLocal(key);
     if (session.unloadRecords.get(key) === text) session.unloadRecords.delete(key);

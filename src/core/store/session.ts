@@ -1,4 +1,5 @@
 /** What the store knows of the workspace whose lists are in `state`. */
+import type { StoredKey } from '../device/stored';
 import { state } from '../state';
 import type { StoreHead } from '../types';
 import { collectWrites, type RowWrite, type Tracker, writeKey } from './changes';
@@ -20,7 +21,7 @@ export interface Session {
   indexedDb: { saveCount: number; backlog: Backlog; media: Set<string> };
   host: { saveCount: number | undefined; backlog: Backlog };
   /** Unload records whose rows are in `state`, by key: the next save removes them. */
-  unloadRecords: Map<string, string>;
+  unloadRecords: Map<StoredKey, string>;
 }
 
 /** Moves what has changed in `state` into the backlogs. */

@@ -1,10 +1,12 @@
 /** A whole store as one JSON text, with pictures and files apart where IndexedDB holds them. */
+
 import { getTexts } from '../device/device-db';
 import { mediaKeysOf, putMediaBack, takeMediaOut } from '../device/media';
+import type { StoredKey } from '../device/stored';
 import type { Row, StoreHead, StoreLists, StoreSnapshot } from '../types';
 import { LISTS } from './merge';
 
-export const keyOf = (workspaceId: string) => `zodaz_calendar_db_${workspaceId || 'default'}`;
+export const keyOf = (workspaceId: string): StoredKey => `zodaz_calendar_db_${workspaceId || 'default'}`;
 
 /** `isInline` names the pictures and files that must stay inside the text. */
 export function storeText(head: StoreHead, lists: StoreLists, isInline: (key: string) => boolean): string {

@@ -82,7 +82,7 @@ export const speakSecretaryVoiceAlert = command(
 );
 
 export function switchVoiceOn(isOn: boolean): void {
-  for (const key of [VOICE, BELL]) writeLocal(key, String(isOn));
+  for (const key of [VOICE, BELL] as const) writeLocal(key, String(isOn));
   voiceSettings.patch({ isOn });
 }
 

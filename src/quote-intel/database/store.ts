@@ -38,10 +38,11 @@ export const TAUGHT = 'qlo_';
 /** The status of a source that a newer version of the same file has replaced. */
 export const REPLACED = 'replaced';
 
-const keysOf = (workspace: string) => ({
-  history: `quote_learn_history_v1_${workspace}`,
-  lists: `quote_learn_db_v1_${workspace}`,
-});
+const keysOf = (workspace: string) =>
+  ({
+    history: `quote_learn_history_v1_${workspace}`,
+    lists: `quote_learn_db_v1_${workspace}`,
+  }) as const;
 const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
 const emptyDb = (): LearnedDb => ({
   history: new Map(),

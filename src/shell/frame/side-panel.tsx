@@ -2,6 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { command } from '../../core/command';
 import { readLocal, readLocalNumber, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { saveHostConfig } from '../../core/host';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
@@ -24,7 +25,7 @@ type Size = typeof WIDTH | typeof HEIGHT | typeof RATIO;
 
 const sizeOf = ({ key, field, normal }: Size) => numberSetting(key, field, normal);
 
-function setSize(key: string, size: number) {
+function setSize(key: StoredKey, size: number) {
   writeLocal(key, String(size));
   frameChanged.emit();
 }

@@ -3,7 +3,7 @@
 import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/data/derived';
 import { saveSettingsRow } from '../../core/data/settings-row';
-import { readLocalJson, removeLocal, workspaceKey } from '../../core/device/local-storage';
+import { ownsPlainKeys, readLocalJson, removeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { currentSession } from '../../core/store';
 import { instant, now } from '../../core/values/dates';
@@ -11,7 +11,7 @@ import { uuidFromText } from '../../core/values/ids';
 
 const SCOPE = 'statement_letter';
 /** Earlier versions kept the text on the device, for whichever firm was open there. */
-const FORMER_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' };
+const FORMER_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' } as const;
 
 export interface StatementMailTemplate {
   subject: string;
@@ -57,10 +57,9 @@ export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMai
 /** Once, for the firm that the device's text belongs to. A text that the firm has already holds. */
 export function moveLetterToFirm(): void {
   const workspaceId = currentSession()?.id;
-  if (!workspaceId || workspaceId !== state.workspaceId) return;
+  if (workspaceId !== state.workspaceId || !ownsPlainKeys(workspaceId)) return;
   for (const side of ['sales', 'purchase'] as const) {
     const key = FORMER_KEYS[side];
-    if (workspaceKey(key, workspaceId) !== key) continue;
     const { subject = '', body = '' } = readLocalJson<Partial<StatementMailTemplate>>(key) ?? {};
     if ((subject || body) && !firmLetter(side).body) saveFirmLetter(side, { subject, body });
     removeLocal(key);

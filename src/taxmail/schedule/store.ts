@@ -7,6 +7,7 @@
 import { backsUp } from '../../backups/parts';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/data/shared-settings';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
@@ -34,7 +35,7 @@ type Copy = Partial<StatementScheduleList> | undefined;
 
 export const rulesChanged = emitter();
 
-const storageKey = () => `psm_auto_stmt_schedules_v1_${state.workspaceId || 'default'}`;
+const storageKey = (): StoredKey => `psm_auto_stmt_schedules_v1_${state.workspaceId || 'default'}`;
 
 function deviceCopies(): Copy[] {
   const configured = state.config.psmAutoStmtSchedules;

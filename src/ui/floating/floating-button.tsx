@@ -2,6 +2,7 @@ import './floating.css';
 import type { ButtonHTMLAttributes, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { clamp } from '../../core/values/numbers';
 import { cx } from '../classes';
 import { trackPointer } from '../dom/track-pointer';
@@ -16,7 +17,7 @@ interface Place {
   top: number;
 }
 
-function storedPlace(key: string): Place | undefined {
+function storedPlace(key: StoredKey): Place | undefined {
   const stored = readLocalJson<Partial<Place>>(key);
   const [left, top] = [Number(stored?.left ?? Number.NaN), Number(stored?.top ?? Number.NaN)];
   return Number.isFinite(left + top) ? { left, top } : undefined;
@@ -38,7 +39,7 @@ function put(button: HTMLElement, { left, top }: Place): Place {
 
 interface FloatingButtonProps extends Omit<ButtonHTMLAttributes, 'class' | 'style'> {
   /** The localStorage key of the place to which the user has moved it. Until then its CSS places it. */
-  placeKey: string;
+  placeKey: StoredKey;
   class?: string;
 }
 

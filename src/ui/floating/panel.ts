@@ -1,5 +1,6 @@
 /** The windows inside the page that aren't modal, such as a chat: which are open, where, and in what order. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { type Observable, observable } from '../../core/observable';
 import {
   type Bounds,
@@ -15,7 +16,7 @@ export interface PanelSpec extends PanelLimits {
   /** The id of its element. */
   id: string;
   /** The localStorage key of its bounds, and their names for width and height where they differ. */
-  boundsKey: string;
+  boundsKey: StoredKey;
   sizeNames?: readonly [width: string, height: string];
   size: Size;
   enlarged: Size;

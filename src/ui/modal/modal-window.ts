@@ -4,6 +4,7 @@
  */
 import { command } from '../../core/command';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { hostBridge } from '../../core/host';
 import { type Observable, observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
@@ -24,7 +25,7 @@ export interface BoxLayout extends ModalSizePref {
   isMaximized?: boolean;
 }
 
-const prefKey = (id: string) => `cal_modal_pref_v1_${id}`;
+const prefKey = (id: string): StoredKey => `cal_modal_pref_v1_${id}`;
 const loadModalPref = (id: string) => readLocalJson<ModalSizePref>(prefKey(id)) ?? {};
 const saveModalPref = (id: string, size: ModalSizePref) =>
   writeLocal(prefKey(id), JSON.stringify({ ...loadModalPref(id), ...size }));

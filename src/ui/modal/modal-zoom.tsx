@@ -1,6 +1,7 @@
 /** One text size for the content of all modals. */
 import { command } from '../../core/command';
 import { readLocalNumber, writeLocal } from '../../core/device/local-storage';
+import type { StoredKey } from '../../core/device/stored';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
@@ -12,7 +13,7 @@ import { useObservable } from '../hooks';
 const KEY = 'zodaz_modal_text_zoom_v1';
 const [LEAST, MOST] = [85, 165];
 
-function storedPercent(key: string): number | undefined {
+function storedPercent(key: StoredKey): number | undefined {
   const percent = readLocalNumber(key);
   return percent && percent >= LEAST && percent <= MOST ? Math.round(percent) : undefined;
 }

@@ -9,6 +9,7 @@ import { settings } from '#settings';
 import { command } from '../../command';
 import { readLocal, writeLocal } from '../../device/local-storage';
 import { copySettings } from '../../device/settings-copy';
+import type { StoredKey } from '../../device/stored';
 import { saveHostConfig } from '../../host';
 import { state } from '../../state';
 import { currentSession } from '../../store';
@@ -71,7 +72,7 @@ const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', (
   try {
     for (const [key, value] of Object.entries({ ...localStorage })) {
       if (!value.includes(retired)) continue;
-      writeLocal(key, value.replaceAll(`https://${retired}`, DEFAULT_SB_URL));
+      writeLocal(key as StoredKey, value.replaceAll(`https://${retired}`, DEFAULT_SB_URL));
       if (key === 'zodaz_sb_url') writeLocal('zodaz_sb_key', DEFAULT_SB_KEY);
     }
   } catch {

@@ -4,6 +4,7 @@
  */
 import { userChanged } from '../../app-events';
 import { readLocal, removeLocal, writeLocal } from '../../device/local-storage';
+import type { StoredKey } from '../../device/stored';
 import { state } from '../../state';
 import { showToast } from '../../toast';
 import { type Admission, callCloud, chooseBackend, connectedSession, isStaffDevice } from './client';
@@ -26,12 +27,12 @@ export interface PinCheck {
   userId?: string;
 }
 
-const ownerKey = (code: string) => `zodaz_device_owner_${code}`;
+const ownerKey = (code: string): StoredKey => `zodaz_device_owner_${code}`;
 /** Set while a logout hasn't reached the cloud. */
-const logoutKey = (code: string) => `zodaz_cloud_logout_${code}`;
+const logoutKey = (code: string): StoredKey => `zodaz_cloud_logout_${code}`;
 
 /** The user whose PIN the cloud has accepted on this device. */
-const loginKey = (code: string) => `zodaz_cloud_login_${code}`;
+const loginKey = (code: string): StoredKey => `zodaz_cloud_login_${code}`;
 
 const hasCloud = () => Object.values(chooseBackend()).every(Boolean);
 
@@ -49,8 +50,8 @@ export function rememberOwnership(code: string, isOwner: boolean): void {
   if (before !== isOwner && code === state.workspaceId) userChanged.emit();
 }
 
-const keysKey = (code: string) => `zodaz_device_keys_${code}`;
-const founderKey = (code: string) => `zodaz_device_founder_${code}`;
+const keysKey = (code: string): StoredKey => `zodaz_device_keys_${code}`;
+const founderKey = (code: string): StoredKey => `zodaz_device_founder_${code}`;
 
 export function rememberAdmission(code: string, { role, holds_keys, is_founder }: Admission): void {
   writeLocal(keysKey(code), String(holds_keys !== false));

@@ -6,6 +6,7 @@
 
 import { rowsOf } from '../../data/row-index';
 import { readLocal, readLocalJson, writeLocal } from '../../device/local-storage';
+import type { StoredKey } from '../../device/stored';
 import { markDirty } from '../../store';
 import type { Row, SyncedTable } from '../../types';
 import { dropRows, markPending, noteDeleted } from '../merge/marks';
@@ -28,8 +29,8 @@ export interface CloudVisit {
   isOwner: boolean;
 }
 
-const syncedKey = (session: WorkspaceSession) => `zodaz_cloud_init_${session.id}`;
-const visitKey = (session: WorkspaceSession) => `zodaz_cloud_visit_${session.id}`;
+const syncedKey = (session: WorkspaceSession): StoredKey => `zodaz_cloud_init_${session.id}`;
+const visitKey = (session: WorkspaceSession): StoredKey => `zodaz_cloud_visit_${session.id}`;
 
 /** For a device whose localStorage is full or disabled. */
 const syncedSessions = new WeakSet<WorkspaceSession>();
