@@ -13,7 +13,6 @@ import type { Memo, Role, WorkspaceUser } from '../core/types';
 import {
   announceRights,
   canManageUsers,
-  endWindowUnlock,
   hasOfficeRights,
   requireFinance,
   setFinanceLockMode,
@@ -21,19 +20,20 @@ import {
 import { activeUsers } from '../core/user/roles';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
-import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
+import { isProven, notePinEntered } from './device-user';
 import { hashPin } from './pin';
 import {
   administrators,
   canUnlockFinance,
-  hasLoginPin,
   MAX_PIN_LENGTH,
   PIN_TOO_LONG,
   replaceFinancePin,
   withHashedPin,
 } from './pins';
 
-export const NEEDS_ADMIN_LOGIN = '직원용 기기에서는 대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
+export const NEEDS_ADMIN_LOGIN = '대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
+const VIEWER_ONLY_READS =
+  '열람 전용 계정입니다. 매출·견적을 보여 주려면 [이름·권한 설정]에서 권한 등급을 먼저 바꿔 주세요.';
 /** Without an administrator nobody manages the firm, and the next device that joins it may become its owner. */
 export const LAST_ADMIN =
   '👑 회사에 한 명뿐인 관리자입니다. 다른 직원을 먼저 대표/관리자로 지정한 뒤에 변경하거나 삭제해 주세요.';
@@ -200,18 +200,23 @@ function askForFirstPin(user: WorkspaceUser): void {
 export const toggleUserFinancePermissionQuick = command(
   'toggleUserFinancePermissionQuick',
   async (id: string): Promise<void> => {
+    if (!canManageUsers()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
+    // In the staff mode of the owner's PC anybody may sit there.
     const retry = () => toggleUserFinancePermissionQuick(id);
     if (!requireFinance('직원 매출·견적 열람 권한 변경', retry)) return;
     const before = findRow('cal_users', id);
     // An administrator holds the right by role.
     if (!before || before.role === 'admin') return;
-    if (!actsAsOwner()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
     const isGranted = !hasOfficeRights(before);
+    // Taken back, the right would leave a colleague who edits jobs.
+    if (isGranted && before.role === 'viewer') return showToast(VIEWER_ONLY_READS, 'warn');
     const role = isGranted ? 'manager' : before.role === 'manager' ? 'staff' : before.role;
     const user: WorkspaceUser = { ...withHashedPin(before), role, can_view_finance: isGranted };
     const saving = commitRows({ cal_users: [user] });
     followOwnRights(user);
     if ((await saving) === 'failed') return;
+    const change = `매출·견적 열람 권한 ${isGranted ? '부여' : '해제'}`;
+    void recordAudit('USER_CHANGE', 'user', id, `${user.name} (${change})`, before, user);
     showToast(
       isGranted
         ? `💰 [${user.name}] 직원에게 견적서·거래명세서·매출 장부 열람 권한이 부여되었습니다!`
@@ -225,27 +230,18 @@ export const toggleUserFinancePermissionQuick = command(
 
 export const canDeleteUsers = () => canManageUsers() && activeUsers().length > 1;
 
-/** Whoever deletes their own account hands the device to the next user, unless that takes a login. */
-function handOverDevice(leaving: WorkspaceUser): void {
-  const next = activeUsers().find(({ id }) => id !== leaving.id);
-  if (!next || hasOfficeRights(next) || (isStaffDevice() && hasLoginPin(next))) return;
-  endWindowUnlock();
-  writeLocal('zodaz_user_name', next.name || '관리자');
-  setCurrentUser(next);
-}
-
 /** Whether the account is gone. */
 export async function removeUser(id: string): Promise<boolean> {
   const user = findRow('cal_users', id);
   if (!user || !canDeleteUsers() || isLastAdmin(user)) return false;
   if (user.role === 'admin' && !requireKeys()) return false;
   void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
-  if (isCurrent(user)) handOverDevice(user);
   const attended = state.events
     .filter((event) => event.attendees?.includes(id))
     .map((event) => ({ ...event, attendees: event.attendees!.filter((each) => each !== id) }));
-  const outcomes = await Promise.all([removeRows('cal_users', [id]), commitRows({ cal_events: attended })]);
-  if (outcomes.includes('failed')) return false;
+  // First, because whoever deletes their own account may change nothing afterwards.
+  if ((await commitRows({ cal_events: attended })) === 'failed') return false;
+  if ((await removeRows('cal_users', [id])) === 'failed') return false;
   showToast(`🗑️ ${user.name} 계정이 삭제되었습니다. (참석자 목록에서도 제거됨)`, 'info');
   return true;
 }

@@ -7,7 +7,7 @@ import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
+import { announceRights, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 import { isNewPin } from './pins';
 
@@ -41,9 +41,6 @@ export function notePinEntered(user: WorkspaceUser): void {
 /** Another window of this browser hears of a new PIN as if another device had set it. */
 const isEnteredPin = (user: WorkspaceUser) => Boolean(user.pin_code) && readLocal(ENTERED) === user.pin_code;
 export const forgetPins = () => removeLocal(PROVEN);
-
-/** The cloud takes changes of roles, administrators and the passcode only from such a device. */
-export const actsAsOwner = () => !isStaffDevice() || canManageUsers();
 
 /**
  * A staff device knows its user by name only, and a link can carry the owner's: until the PIN is entered,

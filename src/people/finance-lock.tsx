@@ -2,6 +2,7 @@
 import { command } from '../core/command';
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
+import { isStaffDevice, recordAudit } from '../core/sync';
 import { requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import {
@@ -29,7 +30,7 @@ import {
   useObservable,
 } from '../ui';
 import { NEEDS_ADMIN_LOGIN } from './accounts';
-import { actsAsOwner, notePinEntered } from './device-user';
+import { notePinEntered } from './device-user';
 import { cancelPinReset, ForgottenPin } from './forgotten-pin';
 import { hashPin } from './pin';
 import {
@@ -143,9 +144,8 @@ const changeFinanceMasterPin = command(
     const newPin = draft.get().newPin.trim();
     if (hasMasterPin() && !isMasterPin(oldPin.trim()))
       return showToast('현재 PIN 번호가 일치하지 않습니다.', 'error');
-    if (!actsAsOwner()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
-    // There is no old one that only the owner would know.
-    if (!hasOwnMasterPin() && !canManageUsers()) return showToast(FIRST_PIN_IS_OWNERS, 'warn');
+    if (!canManageUsers())
+      return showToast(hasOwnMasterPin() ? NEEDS_ADMIN_LOGIN : FIRST_PIN_IS_OWNERS, 'warn');
     if (!requireKeys()) return;
     const refusal = pinRefusal(newPin);
     if (refusal) return showToast(refusal, 'warn');
@@ -157,6 +157,7 @@ const changeFinanceMasterPin = command(
       replaceFinancePin(admin.pin_code, hash);
       if (admin.id === state.currentUser?.id) notePinEntered({ ...admin, pin_code: hash });
       if ((await changeRows('cal_users', admin.id, { pin_code: hash })) === 'failed') return;
+      void recordAudit('USER_CHANGE', 'user', admin.id, `${admin.name} (PIN 번호 변경)`);
     }
     draft.set({ oldPin: '', newPin: '', isChanging: false });
     showToast('🔐 대표/관리자 PIN 번호가 변경되었습니다.', 'success');
@@ -168,7 +169,7 @@ const changeFinanceMasterPin = command(
 
 export const onFinanceHeaderChipClick = command('onFinanceHeaderChipClick', () => {
   if (!hasFinancePermission()) promptFinanceUnlock('대표/관리자 매출·견적·거래명세서 열람 모드 전환');
-  else if (canUnlockAgain() || !actsAsOwner()) switchToStaffMode();
+  else if (canUnlockAgain() || isStaffDevice()) switchToStaffMode();
   else if (!canManageUsers()) showToast(FIRST_PIN_IS_OWNERS, 'warn');
   else askForFinancePin({ reason: '직원 공유 모드로 잠그기', locksAfterSetUp: true });
 });

@@ -327,22 +327,21 @@ test.each([
 });
 
 test('a guarded command runs once after the right PIN, and neither a cancelled nor a replaced one does', async () => {
-  const page = await openPage({ users, role: 'staff' });
-  await run(page, 'toggleUserFinancePermissionQuick', manager.id);
+  const jobs = [1, 2, 3].map((amount) =>
+    anEvent({ client_name: '하늘카페', amount, payment_status: 'unpaid' }),
+  );
+  const page = await openPage({ users, role: 'staff', events: jobs });
+  const [cancelled, replaced, asked] = jobs.map(({ id }) => id);
+  await run(page, 'toggleEventPaymentPaid', cancelled);
   await page.getByText('취소 (직원모드 유지)').click();
-  await run(page, 'toggleUserFinancePermissionQuick', staff.id);
-  await run(page, 'toggleUserFinancePermissionQuick', viewer.id);
-  expect(await page.textContent('#finance-pin-reason')).toBe('📌 요청 항목: 직원 매출·견적 열람 권한 변경');
+  await run(page, 'toggleEventPaymentPaid', replaced);
+  await run(page, 'toggleEventPaymentPaid', asked);
   await enterFinancePin(page, '3333');
   await says(page, '❌ PIN 번호가 일치하지 않습니다.');
   await enterFinancePin(page, '1111');
-  await says(page, '[최손님] 직원에게');
-  expect((await rowsOn(page, 'users')).map(({ role }) => role)).toEqual([
-    'admin',
-    'manager',
-    'staff',
-    'manager',
-  ]);
+  await says(page, '전액 완납');
+  const paid = (await rowsOn(page, 'events')).filter(({ payment_status }) => payment_status === 'paid');
+  expect(paid.map(({ id }) => id)).toEqual([asked]);
 
   await reload(page);
   expect(await seesMoney(page)).toBe(true);

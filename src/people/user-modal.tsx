@@ -39,7 +39,6 @@ import {
   type UserForm,
   userForm,
 } from './accounts';
-import { actsAsOwner } from './device-user';
 import { MAX_PIN_LENGTH } from './pins';
 
 export const USER_MODAL = 'user-modal';
@@ -106,7 +105,7 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
   closeModal(USER_MODAL);
   const isGone = await removeUser(id);
-  if (isGone && cloud.raw && actsAsOwner()) void offerNewPasscode(user);
+  if (isGone && cloud.raw && canManageUsers()) void offerNewPasscode(user);
 });
 
 function UserFields() {

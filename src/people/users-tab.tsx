@@ -8,7 +8,6 @@ import { safeColor } from '../core/values/colors';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';
 import { canDeleteUsers, editRefusal, toggleUserFinancePermissionQuick } from './accounts';
-import { actsAsOwner } from './device-user';
 import { openLoginModal } from './login-modal';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
 
@@ -40,7 +39,7 @@ function Actions({ user, seesFinance }: { user: WorkspaceUser; seesFinance: bool
           ✏️ 이름·권한 설정
         </Button>
       )}
-      {role !== 'admin' && actsAsOwner() && (
+      {role !== 'admin' && (role !== 'viewer' || seesFinance) && canManageUsers() && (
         <Button size="sm" onClick={() => toggleUserFinancePermissionQuick(id)}>
           {seesFinance ? '🔒 매출권한 해제' : '💰 매출권한 부여'}
         </Button>

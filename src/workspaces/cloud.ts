@@ -1,5 +1,6 @@
 /** What the cloud's database answers about workspaces. Each throws when it can't be asked. */
-import { callCloud, messageOf } from '../core/sync';
+import { state } from '../core/state';
+import { callCloud, messageOf, recordAudit } from '../core/sync';
 
 export const workspaceExists = (code: string) => callCloud<boolean>('workspace_exists', { code });
 
@@ -10,8 +11,11 @@ export const nameWorkspace = (code: string, name: string) =>
 /** The present passcode for an owner device; null for a staff device. */
 export const readPasscode = (code: string) => callCloud<string | null>('workspace_passcode', { code });
 
-export const setPasscode = (code: string, passcode: string) =>
-  callCloud<void>('set_workspace_passcode', { code, new_passcode: passcode });
+export async function setPasscode(code: string, passcode: string): Promise<void> {
+  await callCloud<void>('set_workspace_passcode', { code, new_passcode: passcode });
+  const change = passcode ? '회사 전용코드 비밀번호 변경' : '회사 전용코드 비밀번호 해제';
+  if (code === state.workspaceId) void recordAudit('UPDATE', 'system', 'passcode', change);
+}
 
 /** What went wrong, for the user: of a line that is dead the client library tells in English. */
 export function reasonOf(error: unknown): string {

@@ -8,8 +8,8 @@ import { cloud, messageOf } from '../core/sync';
 import { requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
-import { requireFinance } from '../core/user/rights';
-import { actsAsOwner, isLoggedOut } from '../people/device-user';
+import { canManageUsers, requireFinance } from '../core/user/rights';
+import { isLoggedOut } from '../people/device-user';
 import { unsavedInOtherWindows } from '../people/other-windows';
 import {
   Button,
@@ -67,7 +67,7 @@ export const openWorkspaceModal = command('openWorkspaceModal', async (): Promis
     ownPasscode: state.workspacePasscode,
   });
   showModal(WORKSPACE_MODAL);
-  if (actsAsOwner()) await showPresentPasscode();
+  if (canManageUsers()) await showPresentPasscode();
 });
 
 export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () => {
@@ -81,7 +81,7 @@ async function savePasscode(): Promise<boolean> {
     showToast(text, kind);
     return false;
   };
-  if (!actsAsOwner()) return refuse('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.');
+  if (!canManageUsers()) return refuse('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.');
   // It locks the firm's other devices, which is not for a colleague who works at the owner's PC.
   if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return false;
   const code = state.workspaceId;
@@ -223,7 +223,7 @@ function WorkspaceForm() {
         💡 내 다른 PC나 사무실 동료 PC에서 위 <b>[공유 링크]</b>를 열거나 아래 <b>[회사 전용코드]</b>를
         입력하면 일정과 포스트잇이 0.1초 만에 실시간 공유됩니다.
       </Hint>
-      {actsAsOwner() && (
+      {canManageUsers() && (
         <div id="ws-boss-passcode-box">
           <Field
             id="ws-cur-passcode-edit"
