@@ -58,7 +58,9 @@ async function showPresentPasscode(): Promise<void> {
   }
 }
 
-export const openWorkspaceModal = command('openWorkspaceModal', async (): Promise<void> => {
+async function openForm(showsInvitations: boolean): Promise<void> {
+  // They would push the field that has the focus out of sight.
+  shareChoice.patch({ isShown: showsInvitations });
   draft.reset({
     userName: (!isLoggedOut() && state.currentUser?.name) || readLocal('zodaz_user_name') || '관리자',
     code: state.workspaceId,
@@ -68,12 +70,10 @@ export const openWorkspaceModal = command('openWorkspaceModal', async (): Promis
   });
   showModal(WORKSPACE_MODAL);
   if (canManageUsers()) await showPresentPasscode();
-});
+}
 
-export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () => {
-  shareChoice.patch({ isShown: true });
-  return openWorkspaceModal();
-});
+export const openWorkspaceModal = command('openWorkspaceModal', () => openForm(false));
+export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () => openForm(true));
 
 /** Whether it is saved; else the user has been told why not. */
 async function savePasscode(): Promise<boolean> {
