@@ -298,6 +298,16 @@ test('a login takes the user’s own PIN and sets the finance lock after that us
   expect(await seesMoney(page)).toBe(true);
 });
 
+test('whoever deletes their own account leaves the PC to nobody', async () => {
+  const partner = aUser({ name: '박이사', role: 'admin', pin_code: hashPin('2222') });
+  const page = await openPage({ users: [...users, partner], role: 'admin' });
+  void run(page, 'deleteUserAccountQuick', admin.id);
+  await page.click('#app-confirm-ok');
+  await says(page, '계정이 삭제되었습니다');
+  await expect.poll(() => chip(page)).toContain('로그인 필요');
+  expect(await seesMoney(page)).toBe(false);
+});
+
 test('on a staff device, the owner’s name or a manager without a PIN opens nothing', async () => {
   const page = await openPage({ users, role: 'admin', storage: STAFF_DEVICE });
   expect([await chip(page), await seesMoney(page)]).toEqual(['김대표 (시공팀)STAFF', false]);
