@@ -64,14 +64,16 @@ const linesOf = (texts: readonly PlacedText[]) =>
 
 const fieldOf = (text: PlacedText) => FIELD.exec(wordOf(text))?.[2]?.replace('공급받는자', '공급자');
 
-/** The widest band of the page in which nothing stands ends where the right block begins. */
+/** The widest band of the page in which nothing stands ends where the right block begins, if there are two in one line. */
 function endOfGap(texts: readonly PlacedText[]): number | undefined {
   let [widest, edge, end] = [0, undefined as number | undefined, Infinity];
   for (const { left, right } of texts.toSorted((a, b) => a.left - b.left)) {
     if (left - end > widest) [widest, edge] = [left - end, left];
     end = end === Infinity ? right : Math.max(end, right);
   }
-  return edge;
+  const isBeside = ({ texts: [first, ...others] }: Row) =>
+    others.some(({ left }) => edge !== undefined && first!.left < edge && left >= edge);
+  return rowsOf(texts).some(isBeside) ? edge : undefined;
 }
 
 /** Where the right one of two blocks begins. */

@@ -49,7 +49,19 @@ const GIRO_WORDS =
   /지로번호|지로영수증|납부마감일|전자납부번호|납부기한|납기내|납기후|납입 ?기[한일]|납부할 ?금액|고지금액|가상계좌/;
 /** What a bill of any tax says. */
 const TAX_WORDS = /세무서|납부할?\s*세액|[가-힣]{2}세\s*(?:예정|확정|중간예납)?\s*(?:고지|납부)/;
-const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
+/** Between firms, whatever the goods are for. */
+const TRADE_PAPER =
+  /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서|^[^\n]{0,12}(?:견\s?적\s?서|발\s?주\s?서|주\s?문\s?서|납\s?품\s?서|의\s?뢰\s?서|계\s?약\s?서)/m;
+
+/** By which an authority or a utility knows who has paid. */
+const PAYER_NUMBER = /(?:지로|전자납부|고지서|납부|고객관리)번호|지로영수증/;
+/** What the paper calls itself. */
+const NOTICE_TITLE = /(?:고지서?|통지서|납부서|납부\s?안내문?)(?![가-힣])/;
+const FEE =
+  /통행료|과태료|범칙금|보험료|연금|(?:전기|가스|수도|통신|이용)\s?요금|렌탈료|관리비|회비|조합비|(?:자동차|주민|재산|취득|소득|지방|면허)세/;
+/** On a line of its own, or in the brackets of a message. "작업장소 국민연금공단" is a site. */
+const AUTHORITY =
+  /^\[?(?!\S*(?:장소|현장|[처명신자지])\s)(?:[가-힣]{2,14} )?[가-힣]{2,14}(?:공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부|(?:시청|군청|구청|세무서|경찰서)장?|도시가스(?:\(주\))?)(?=\]|$|\s[가-힣]+(?:본부|지사|지점|지부|센터)$)/m;
 
 /** A toll that was paid at the gate; a licence, which the tax office issues too. */
 const NO_BILL = /영수증|승인\s*번호|사업자\s?등록증/;
@@ -93,7 +105,23 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (named ?? rule.issuer);
 }
 
-/** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */
+const ruleIn = (text: string) => giroMatchRules.find(({ words }) => words.test(text));
+
+/**
+ * What the firm has to pay to an authority, a utility or its building. Its form says so: the payer's number, its title or
+ * its sender. Sign makers work for all of these, so their names stand on trade papers too, and so does a day of payment.
+ */
+function isNotice(doc: OcrParsedDocument, text: string, isDue: boolean): boolean {
+  if (doc.isSoldByFirm || TRADE_PAPER.test(text)) return false;
+  const [first = '', ...next] = text
+    .split('\n')
+    .filter((line) => /[가-힣]/.test(line) && !/^\[?Web/.test(line));
+  const title = [first, ...next.slice(0, 2)].join('\n');
+  const isSent = AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined);
+  return PAYER_NUMBER.test(text) || NOTICE_TITLE.test(title) || FEE.test(first) || isSent;
+}
+
+/** Turns the document into a notice when the text is one. */
 export function readGiroNotice(
   doc: OcrParsedDocument,
   text: string,
@@ -101,12 +129,14 @@ export function readGiroNotice(
   today: string,
 ): void {
   const isBill = GIRO_WORDS.test(text);
+  const head = text.split('\n').slice(0, 2).join('\n');
   const rule =
-    giroMatchRules.find(({ words }) => words.test(text)) ??
+    ruleIn(head) ??
+    ruleIn(text) ??
     (isBill && TAX_WORDS.test(text)
       ? giroMatchRules.find(({ category }) => category === 'tax_national_local')
       : undefined);
-  if (STATEMENT_TITLE.test(text) || !(rule || isBill) || (!isBill && NO_BILL.test(text))) return;
+  if (!isNotice(doc, text, isBill) || (!isBill && NO_BILL.test(text))) return;
   // Whom it is addressed to has to pay it.
   const read = doc.isSoldByFirm ? '' : doc.vendorName;
   doc.docCategory = 'giro';

@@ -166,7 +166,7 @@ export const findIntroduced = (lines: readonly string[]) =>
 
 /** "대덕유리 (인)", "예쁜꽃집 드림": who has written the paper. */
 const SIGNED = new RegExp(
-  `(?:^|\\t) *(${NAME}{2,24}?) *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상) *$`,
+  `(?:^|\\t) *(${NAME}{2,24}?) *(?:\\(?\\d{3}-\\d{2}-\\d{5}\\)?)?(?: *대표(?:자|이사)? *[가-힣]{2,4})? *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상) *$`,
   'gm',
 );
 /** "… 발행할게요\n- 으뜸현수막", "55만원입니다 진영광고": a message ends with who sends it. */

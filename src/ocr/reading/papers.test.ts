@@ -829,3 +829,27 @@ test('more or less than a known name stays as it is printed, for the user to say
       matchedPurchaseVendor: '(주)가나자재',
     });
 });
+
+test.each([
+  [
+    'purchase',
+    '청구서\n누브라 사인 귀하\n인건비 2 250,000 500,000\n합계 550,000\n납부기한 2027-01-10\n대흥도장 (인)',
+  ],
+  [
+    'purchase',
+    '납품서\n누브라 사인 귀중\n현장명 한빛도시가스 사옥\n강화유리 4 90,000 360,000\n합계 396,000\n대덕유리 (인)',
+  ],
+  [
+    'sales',
+    '발주서\n수신 누브라 사인\n발신 한국도로공사 성남지사\n하이패스 안내표지 4 250,000 1,000,000\n합계 1,100,000',
+  ],
+  ['sales', '견적서\n성동경찰서 귀중\n누브라 사인\n교통 과태료 안내판 2 150,000 300,000\n합계 330,000'],
+  [
+    'sales',
+    '청구서\n금강건설 귀중\n안내판 2 50,000 100,000\n합계 110,000\n납부기한 2027-01-15\n누브라 사인 대표 김누브 (인)',
+  ],
+  ['giro', '협회비 납부 안내\n한국옥외광고협회 성동지부\n2027년 회비 120,000원\n계좌 농협 301-0000-1234-11'],
+  ['giro', '[한국도로공사] 12가3456 차량 미납 4,800원 납부기한 12/31'],
+])('a paper is a public notice by its form, and not for a word in it: %s, %s', (side, text) => {
+  expect(sideOf(parseKoreanReceiptText(text, context))).toBe(side);
+});

@@ -201,11 +201,13 @@ export function readParties(
       .join('\n'),
     context,
   );
-  const isFirmInHead =
-    isFirmNamed || head.some(isOwnName) || Boolean(own && withoutSpaces(sides.head).includes(own));
   const written = doc.isTransfer
     ? findSignatures(sides.unsided)
     : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
+  const isFirmInHead =
+    isFirmNamed ||
+    [...head, ...written].some(isOwnName) ||
+    Boolean(own && withoutSpaces(sides.head).includes(own));
   const named = [
     ...[partyInNotice(text)].filter(Boolean),
     ...labelled,
@@ -216,7 +218,7 @@ export function readParties(
     ...findContacts(sides.unsided),
   ].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
-  const nameless = loose(named ?? (numbers.length ? '' : unsidedFacts.ceoName));
+  const nameless = loose(named ?? (numbers.length || isFirmInHead ? '' : unsidedFacts.ceoName));
   const places = { supplier, buyer, unsided: nameless };
   const { side, other = 'unsided' } = whosePaper(
     {
