@@ -14,6 +14,12 @@ export interface Failure {
   maybeSent?: true;
 }
 
+export interface FormerPc {
+  /** As it stands in the names of its files. */
+  name: string;
+  usedAt: string;
+}
+
 export interface BackupFile {
   fileName: string;
   filePath: string;
@@ -276,6 +282,10 @@ export const channels = {
   ),
   getConfig: request<void, AppConfig>('config-get'),
   saveConfig: request<Partial<AppConfig>, AppConfig | null>('config-save', null),
+  // Other PCs with data in the same folder, as long as a new PC hasn't said whether it goes on with them.
+  findFormerPcs: request<void, FormerPc[]>('former-pcs-find', []),
+  // An empty name begins anew. With a name, the program starts again.
+  goOnWithPc: request<string, Outcome>('former-pc-go-on'),
   // As text a large store crosses the bridge many times faster. 'head' leaves out the lists.
   loadLocalDb: request<void | 'text' | 'head', StoredSnapshot | string | null>('local-db-load', null),
   saveLocalDb: request<StoredSnapshot | string, Outcome>('local-db-save'),

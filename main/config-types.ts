@@ -25,6 +25,10 @@ export interface AppConfig {
   isClickThrough?: boolean;
   autoLaunch?: boolean;
   hostId?: string;
+  /** This PC is new, and hasn't said whether it goes on with another one's data. */
+  asksForFormerPc?: boolean;
+  /** The PC whose data the next start takes over. */
+  takesOver?: string;
   supabaseUrl: string;
   supabaseAnonKey: string;
   /** Key of a cloud, and the token with which this PC signs in there. */

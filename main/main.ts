@@ -6,6 +6,7 @@ import { app, BrowserWindow, globalShortcut, Menu } from 'electron';
 import { configHandlers, loadConfig } from './config';
 import { fileHandlers } from './files/files';
 import { ensureDesktopShortcutCreated } from './files/shortcut-file';
+import { formerPcHandlers, prepareDataFolder } from './former-pc';
 import { registerHandlers } from './handlers';
 import { host, isHeadless } from './host';
 import { mailHandlers } from './mail';
@@ -35,7 +36,9 @@ if (onlyPrintsManual || app.requestSingleInstanceLock()) run();
 else app.quit();
 
 function run(): void {
+  if (!onlyPrintsManual) prepareDataFolder();
   registerHandlers({
+    ...formerPcHandlers,
     ...configHandlers,
     ...windowHandlers,
     ...storeHandlers,

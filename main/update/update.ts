@@ -52,7 +52,7 @@ async function hostFilesChanged(): Promise<boolean> {
 
 let isRelaunchNeeded = false;
 
-function relaunch(): void {
+export function relaunch(): void {
   isRelaunchNeeded = false;
   // What the old page leaves for the new one may still wait to be written: the browser takes seconds.
   host.mainWindow?.webContents.session.flushStorageData();

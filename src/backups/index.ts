@@ -1,13 +1,21 @@
 import './backups.css';
 import { schedulerTicked } from '../core/app-events';
+import { keepFirmListsOnHost, readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
 import type { Feature } from '../shell/feature';
+import { backsUp } from './parts';
 import { runDailyBackup } from './save';
 import { BackupsScreen } from './screen';
+import { workspaceOfLists } from './snapshot';
 
 export const backups: Feature = {
   name: 'backups',
   tabs: [{ key: 'audit', label: '🛡️ 백업 · 변경이력', Screen: BackupsScreen, adminOnly: true }],
   wrap() {
+    backsUp('firm-lists', {
+      read: () => readFirmLists(workspaceOfLists()),
+      restore: (copy, { isMerge }) => restoreFirmLists(workspaceOfLists(), copy, isMerge),
+    });
     schedulerTicked.on(runDailyBackup);
   },
+  start: [() => void keepFirmListsOnHost()],
 };

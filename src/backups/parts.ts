@@ -18,8 +18,11 @@ const parts = new Map<string, BackupPart>();
 /** The name stands in the backups. */
 export const backsUp = (name: string, part: BackupPart): void => void parts.set(name, part);
 
-export const readParts = (): Record<string, unknown> =>
-  Object.fromEntries(Array.from(parts, ([name, part]) => [name, part.read()]));
+export async function readParts(): Promise<Record<string, unknown>> {
+  const copies: Record<string, unknown> = {};
+  for (const [name, part] of parts) copies[name] = await part.read();
+  return copies;
+}
 
 export async function restoreParts(copies: unknown, how: Restoring): Promise<void> {
   for (const [name, part] of parts) {

@@ -10,7 +10,7 @@ import { renameWhatCame } from '../core/data/former-names';
 import { renderAll } from '../core/data/redraw';
 import { withSoundFields } from '../core/data/row-shapes';
 import { commitRows } from '../core/data/rows';
-import { restoreWorkRecords } from '../core/device/work-records';
+import { restoreWorkRecords, withPartyNames } from '../core/device/work-records';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
@@ -199,9 +199,10 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   await saveStoreLocally(true).catch(() => {
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
-  await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords, way === 'merge');
+  const nameOf = (party: string) => names.get(party) ?? party;
+  const workRecords = withPartyNames(snapshot.workRecords, nameOf);
+  await restoreWorkRecords(workspaceOfLists(), workRecords, way === 'merge');
   if (isOwnFirm || isNewCalendar) {
-    const nameOf = (party: string) => names.get(party) ?? party;
     await restoreParts(snapshot.parts, { isMerge: way === 'merge', nameOf });
   }
   if (way === 'restore') showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');

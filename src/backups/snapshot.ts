@@ -85,7 +85,6 @@ export const buildFullBackupSnapshotPayload = command(
       memos: copiesOf(state.memos),
       clients: copiesOf(state.clients),
       vendorMeta: getVendorMetaMap(),
-      parts: readParts(),
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
       // A restore doesn't read it, and each entry would bring the photos of its job twice more.
       auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)).map((entry) => ({
@@ -102,7 +101,8 @@ export const buildFullBackupSnapshotPayload = command(
 export async function buildBackup(): Promise<BackupSnapshot> {
   const snapshot = buildFullBackupSnapshotPayload();
   try {
-    return { ...snapshot, workRecords: await readWorkRecords(snapshot.workspaceId) };
+    const workRecords = await readWorkRecords(snapshot.workspaceId);
+    return { ...snapshot, workRecords, parts: await readParts() };
   } catch (error) {
     showToast(`이번 백업에는 내역서와 만기 관리 대장이 빠졌습니다. ${(error as Error).message}`, 'warn');
     return snapshot;

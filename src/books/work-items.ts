@@ -1,7 +1,7 @@
-/** The firm's own kinds of job: title tags, categories and counting pills. The list belongs to the device. */
+/** The firm's own kinds of job: title tags, categories and counting pills. The list is the firm's, and this PC's. */
 import type { WorkItem } from '../../main/config-types';
 import { command } from '../core/command';
-import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { firmListsRestored, readFirmList, writeFirmList } from '../core/device/firm-lists';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
@@ -15,12 +15,13 @@ const KEY = 'zodaz_work_items';
 export const DEFAULT_ICON = '📌';
 
 export const workItemsChanged = emitter();
+firmListsRestored.on(() => workItemsChanged.emit());
 
 const isWorkItemList = (list: unknown): list is WorkItem[] =>
   Array.isArray(list) && list.length > 0 && list.every((item) => typeof item?.name === 'string');
 
 export const getWorkItems = command('getWorkItems', (): WorkItem[] => {
-  const list = [readLocalJson(KEY), state.config.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
+  const list = [readFirmList(KEY), state.config.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
   return list.map((item) => ({ ...item, icon: item.icon || DEFAULT_ICON }));
 });
 
@@ -35,7 +36,7 @@ export function workItemTest({ name }: WorkItem): (event: CalendarEvent) => bool
 
 /** False, with an error toast, when the device refused to keep the list. */
 export const saveWorkItems = command('saveWorkItems', async (items: readonly WorkItem[]) => {
-  if (!writeLocal(KEY, JSON.stringify(items))) {
+  if (!writeFirmList(KEY, items)) {
     showToast(
       '저장 공간이 부족해 업무항목을 저장하지 못했습니다. 기기의 저장 공간을 확인해 주세요.',
       'error',

@@ -1,4 +1,5 @@
 import './community.css';
+import { firmListsRestored } from '../core/device/firm-lists';
 import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
@@ -15,5 +16,6 @@ export const community: Feature = {
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
     onWorkspaceSwitch(renderDesignerSitesGrid);
+    firmListsRestored.on(renderDesignerSitesGrid);
   },
 };

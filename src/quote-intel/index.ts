@@ -5,6 +5,7 @@ import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { buildTekvoQuoteAiContext } from './assistant-context';
+import { backUpLearnedPrices } from './database/backup';
 import { followWorkspace, isReadyToLearn } from './database/store';
 import { offerPastItems } from './guides/autocomplete';
 import { MissingCosts } from './guides/missing-costs';
@@ -40,6 +41,7 @@ export const quoteIntelligence: Feature = {
   },
   wrap() {
     offerPastItems();
+    backUpLearnedPrices();
     quoteKnowledge.fill(buildTekvoQuoteAiContext);
     userChanged.on(() => void (hasFinancePermission() || closeModal(SCANNER_MODAL)));
   },

@@ -15,7 +15,13 @@ import {
 import { MeasuringWindow } from './measuring/window';
 import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
-import { isPermitFormEmpty, loadTypedPermits, permitForm, typedPermits } from './permits/register';
+import {
+  followRenamedClients,
+  isPermitFormEmpty,
+  loadTypedPermits,
+  permitForm,
+  typedPermits,
+} from './permits/register';
 import { openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
@@ -41,6 +47,7 @@ export const signTools: Feature = {
   menuPills: { sign_calc: duePill },
   regions: { 'event-details': PermitSelect },
   wrap() {
+    followRenamedClients();
     followToday(dpsState, 'date');
     followToday(reportDraft, 'date');
     followToday(permitForm, 'installDate', isPermitFormEmpty);

@@ -1,5 +1,6 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
 import { announceAllRows } from '../core/data/derived';
+import { readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
 import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
 import { hostBridge } from '../core/host';
@@ -46,17 +47,19 @@ export const hasUncheckedCode = () => readLocal(UNCHECKED) === state.workspaceId
 export const trustCode = () => removeLocal(UNCHECKED);
 
 async function moveTo(code: string): Promise<void> {
-  const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
+  const rows = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
   const formerId = state.workspaceId;
   const workRecords = await readWorkRecords(formerId);
+  const lists = readFirmLists(formerId);
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
   claimPlainKeys(code, formerId);
   await hostBridge()?.moveQuoteLearnDb?.({ from: formerId, to: code });
-  Object.assign(state, lists);
+  Object.assign(state, rows);
   announceAllRows();
   followUsers();
   await saveStoreLocally(true);
   await restoreWorkRecords(code, workRecords);
+  restoreFirmLists(code, lists, false);
 }
 
 /** Another firm may have the code that a new device drew: its data then moves to a free one. */

@@ -7,6 +7,7 @@ import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
+import { offerFormerPc } from './former-pc';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
 import { adminPinWanted, isRenamed, memberPinWanted, movingIn, nameWanted, WORKSPACE_MODAL } from './join';
 import { followNewMembers } from './new-members';
@@ -49,7 +50,7 @@ export const workspaces: Feature = {
     followNewMembers();
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
-  start: [followOtherWindows],
+  start: [followOtherWindows, () => void offerFormerPc()],
   beforeConnect: [applyInvitationLink],
   afterConnect: [keepCheckingPasscode, replaceOldDefaultNames],
 };

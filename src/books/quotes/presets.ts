@@ -1,6 +1,6 @@
-/** The quick buttons of checklist and quote. They belong to this device, not to the workspace. */
+/** The quick buttons of checklist and quote. They are the firm's, and this PC's. */
 import { command } from '../../core/command';
-import { readLocalJson } from '../../core/device/local-storage';
+import { readFirmList } from '../../core/device/firm-lists';
 import { state } from '../../core/state';
 import { INDUSTRY_PACKS, type QuotePreset } from './packs';
 
@@ -10,7 +10,7 @@ export const PRESET_KEYS = {
 } as const;
 
 function readPresets<T>(list: keyof typeof PRESET_KEYS): T[] {
-  const sources = [readLocalJson(PRESET_KEYS[list]), state.config[list], INDUSTRY_PACKS.signage[list]];
+  const sources = [readFirmList(PRESET_KEYS[list]), state.config[list], INDUSTRY_PACKS.signage[list]];
   return structuredClone(sources.find((source) => Array.isArray(source) && source.length)) as T[];
 }
 

@@ -11,7 +11,8 @@ import {
 import { getWorkItems, saveWorkItems } from '../../books/work-items';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { command } from '../../core/command';
-import { removeLocal, writeLocal } from '../../core/device/local-storage';
+import { firmListKey, firmListsRestored, writeFirmList } from '../../core/device/firm-lists';
+import { removeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
@@ -21,6 +22,7 @@ import { holds } from '../../core/user/desk';
 import { confirmAction, createDraft, unfold } from '../../ui';
 
 export const presetsChanged = emitter();
+firmListsRestored.on(() => presetsChanged.emit());
 
 /** Which editor bars are open, and what has been typed into them. */
 export const presetEditors = createDraft({
@@ -37,7 +39,7 @@ holds([presetEditors.keep], { storedAs: 'quote-buttons' });
 /** False, after an error message, when neither localStorage nor the host has taken the list. */
 async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unknown[]): Promise<boolean> {
   const json = JSON.stringify(presets);
-  const isLocal = writeLocal(PRESET_KEYS[list], json);
+  const isLocal = writeFirmList(PRESET_KEYS[list], presets);
   presetsChanged.emit();
   await saveHostConfig({ [list]: presets }).catch((error) =>
     console.warn('Presets not kept by the host:', error),
@@ -48,7 +50,7 @@ async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unk
     return false;
   }
   // The older list in localStorage would be read before the host's.
-  removeLocal(PRESET_KEYS[list]);
+  removeLocal(firmListKey(PRESET_KEYS[list]));
   presetsChanged.emit();
   return true;
 }

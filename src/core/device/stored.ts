@@ -17,6 +17,8 @@ interface Declared {
   of: Owner;
   /** For the lists of `firm-here`. */
   entries?: EntryKey;
+  /** The field of its rows that names a client: it follows when the client gets another name. */
+  party?: string;
   /** The rows, record or file of the host that hold more of it, or the same. */
   also?: string;
 }
@@ -191,7 +193,7 @@ const OF_FIRST_FIRM = {
   zodaz_boq_master_db_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_projects_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_active_project_v1: { of: 'firm-here', also: 'work_records of the host' },
-  tekvo_permit_as_tracker_v1: { of: 'firm-here', also: 'work_records of the host' },
+  tekvo_permit_as_tracker_v1: { of: 'firm-here', party: 'client', also: 'work_records of the host' },
 
   zodaz_current_user_id: { of: 'device', also: 'login of the host' },
   zodaz_finance_lock_mode: { of: 'device', also: 'login of the host' },
@@ -204,3 +206,37 @@ const OF_FIRST_FIRM = {
 export type FirstFirmKey = keyof typeof OF_FIRST_FIRM;
 export type StoredKey =
   keyof typeof KEYS | FirstFirmKey | `${keyof typeof FAMILIES | FirstFirmKey}_${string}`;
+
+type ListsOf<T> = { [K in keyof T]: T[K] extends { entries: EntryKey } ? K : never }[keyof T];
+/** A list of the firm's that lies in this PC's localStorage. */
+export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FIRM>;
+
+const ALL: Readonly<Record<string, Declared>> = { ...KEYS, ...FAMILIES, ...OF_FIRST_FIRM };
+
+export const FIRM_LISTS = Object.keys(ALL).filter((name) => ALL[name]!.entries) as FirmListName[];
+export const isOfFirstFirm = (name: string): name is FirstFirmKey => Object.hasOwn(OF_FIRST_FIRM, name);
+
+/** Where the rows of a record name a client, which may get another name. */
+export const partyFieldOf = (name: string): string | undefined => ALL[name]?.party;
+
+const idOf = (entry: unknown, entries: EntryKey): string => {
+  const field = entries === 'itself' ? undefined : Object(entry)[entries];
+  return field === undefined ? JSON.stringify(entry) : String(field);
+};
+
+/** All entries of both; of two versions of the same, that of `first`. What isn't such a list is left out. */
+export function unionOf(name: FirmListName, first: unknown, second: unknown): unknown {
+  const entries = ALL[name]!.entries!;
+  const isSound = (list: unknown) =>
+    entries === 'name of field'
+      ? Boolean(list) && typeof list === 'object' && !Array.isArray(list)
+      : Array.isArray(list);
+  if (!isSound(first) || !isSound(second))
+    return isSound(first) ? first : isSound(second) ? second : undefined;
+  if (entries === 'name of field') return { ...(second as object), ...(first as object) };
+  const known = new Set((first as unknown[]).map((entry) => idOf(entry, entries)));
+  return [
+    ...(first as unknown[]),
+    ...(second as unknown[]).filter((entry) => !known.has(idOf(entry, entries))),
+  ];
+}

@@ -9,6 +9,7 @@ import { hostBridge } from '../host';
 import { now } from '../values/dates';
 import { getTexts, putTexts } from './device-db';
 import { isOutOfSpace, readLocal, removeLocal, workspaceKey, writeLocal } from './local-storage';
+import { partyFieldOf } from './stored';
 
 /** What a backup takes along. */
 const NAMES = [
@@ -148,6 +149,17 @@ async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<v
   const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open.id) : [];
   const prices = open.prices ?? (await readWorkRecord(workspaceId, PRICES));
   await saveWorkRecord(workspaceId, PROJECTS, [{ ...open, prices, savedAt: now() }, ...others]);
+}
+
+/** Those that name clients, with the names that these have now. */
+export function withPartyNames(records: unknown, nameOf: (party: string) => string): unknown {
+  const renamed = Object.entries(Object(records)).map(([name, rows]) => {
+    const field = partyFieldOf(name);
+    if (!field || !Array.isArray(rows)) return [name, rows];
+    const isNamed = (row: unknown) => typeof Object(row)[field] === 'string';
+    return [name, rows.map((row) => (isNamed(row) ? { ...row, [field]: nameOf(row[field]) } : row))];
+  });
+  return Object.fromEntries(renamed);
 }
 
 /** With `staysPresent` only what is missing here is taken from the backup. */

@@ -1,5 +1,6 @@
 /** The learned prices as one file, to keep or to take to another PC. */
 
+import { backsUp } from '../../backups/parts';
 import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { now, today } from '../../core/values/dates';
@@ -8,6 +9,7 @@ import { published } from './published';
 import { isRecord, readCases, readHistory, readQuotes } from './records';
 import {
   isReadyToLearn,
+  type LearnedDb,
   learnedDb,
   mergeInto,
   persistLearnedDb,
@@ -37,9 +39,7 @@ export function exportLearnedDbJson(): boolean {
       totalActiveQuotesCount: active.quotes.length,
       totalActiveSubCount: active.cases.length,
     },
-    history: Object.fromEntries(history),
-    quotesMaster: quotes,
-    subcontract: wrapCases(cases),
+    ...contentOf(learnedDb()),
   };
   try {
     offerDownload(
@@ -57,6 +57,33 @@ export function exportLearnedDbJson(): boolean {
   );
   return true;
 }
+
+const contentOf = ({ history, quotes, cases }: LearnedDb) => ({
+  history: Object.fromEntries(history),
+  quotesMaster: quotes,
+  subcontract: wrapCases(cases),
+});
+
+async function addMissing(backup: Record<string, unknown>) {
+  const added = mergeInto(learnedDb(), {
+    history: readHistory(backup['history']),
+    quotes: readQuotes(backup['quotesMaster']),
+    cases: readCases(backup['subcontract']),
+  });
+  rebuildMergedGlobalsAndRefreshUI();
+  await persistLearnedDb();
+  return added;
+}
+
+/** As one text, of which the browser's daily copies keep the same one only once. */
+export const backUpLearnedPrices = () =>
+  backsUp('learned-prices', {
+    read: async () => ((await isReadyToLearn(true)) ? JSON.stringify(contentOf(learnedDb())) : undefined),
+    async restore(copy) {
+      const backup = await parse(String(copy)).catch(() => undefined);
+      if (isRecord(backup) && (await isReadyToLearn())) await addMissing(backup);
+    },
+  });
 
 type ImportResult =
   { ok: true; addedQ: number; addedS: number; addedH: number } | { ok: false; error: string };
@@ -82,17 +109,15 @@ export async function importLearnedDbJson(source: Blob | string | object): Promi
     return refuse('❌ 학습 DB 복원 실패: JSON 형식 오류', 'error');
   }
   if (!isRecord(backup)) return refuse('❌ 올바른 AI 학습 DB 백업(.json) 파일이 아닙니다.', 'error');
-  const incoming = {
-    history: readHistory(backup['history']),
-    quotes: readQuotes(backup['quotesMaster']),
-    cases: readCases(backup['subcontract']),
-  };
-  if (!Object.values(incoming).some((list) => list.length))
+  const incoming = [
+    readHistory(backup['history']),
+    readQuotes(backup['quotesMaster']),
+    readCases(backup['subcontract']),
+  ];
+  if (!incoming.some((list) => list.length))
     return refuse('⚠️ 선택한 JSON 파일에 복원할 학습 데이터가 없습니다.', 'warn');
   if (!(await isReadyToLearn())) return { ok: false, error: '학습 DB를 읽지 못했습니다.' };
-  const added = mergeInto(learnedDb(), incoming);
-  rebuildMergedGlobalsAndRefreshUI();
-  await persistLearnedDb();
+  const added = await addMissing(backup);
   const { quotes, cases } = published.get();
   showToast(
     `✅ AI 학습 DB 복원 완료! (견적 +${added.addedQ}건 · 하청원가 +${added.addedS}건 병합 / 총 견적 ${quotes.length}건 · 하청 ${cases.length}건)`,

@@ -1,7 +1,7 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
 
 import { nameOnPapers } from '../../books/party/namesakes';
-import { followRenames } from '../../books/party/rename';
+import { followRenames, onPartyRenamed } from '../../books/party/rename';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { lastDayOfWork } from '../../books/recurrence';
 import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
@@ -87,6 +87,12 @@ async function changeTyped(
     return false;
   }
 }
+
+export const followRenamedClients = () =>
+  onPartyRenamed((former, name) => {
+    if (!typedPermits.get().some(({ client }) => client === former)) return;
+    void changeTyped((rows) => rows.map((row) => (row.client === former ? { ...row, client: name } : row)));
+  });
 
 export const permitForm = createDraft({
   client: '',

@@ -65,15 +65,14 @@ test('a party that is merged into another one leaves it with one rule', () => {
   ]);
 });
 
-test('rules come back with a backup, ask before they send what was due until then, and stay off beside another PC', () => {
+test('rules come back with a backup, ask before they send what was due until then, and stay off beside another PC', async () => {
   backUpRules();
   savePsmAutoSchedules([readRule({ id: '1', vendorName: '하늘', lastSentPeriodKey: '2026-03' })]);
-  const backup = readParts();
+  const backup = await readParts();
   savePsmAutoSchedules([]);
   const rename = (party: string) => (party === '하늘' ? '하늘카페' : party);
   for (const isMerge of [false, true]) {
-    void restoreParts(backup, { isMerge, nameOf: rename });
-    void restoreParts(backup, { isMerge, nameOf: rename });
+    for (let times = 0; times < 2; times++) await restoreParts(backup, { isMerge, nameOf: rename });
     expect(loadPsmAutoSchedules()).toMatchObject([
       {
         vendorName: '하늘카페',

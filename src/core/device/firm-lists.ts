@@ -1,0 +1,88 @@
+/**
+ * The firm's lists that each PC keeps for itself in localStorage: item buttons, kinds of work, fixed prices, bookmarks. The
+ * host has a copy beside the store file, so that they are there when that folder is taken to another PC.
+ */
+import { emitter } from '../emitter';
+import { hostBridge } from '../host';
+import { state } from '../state';
+import { onWorkspaceSwitch } from '../user/workspace-switch';
+import { localChanged, readLocal, readLocalJson, workspaceKey, writeLocal } from './local-storage';
+import { FIRM_LISTS, type FirmListName, isOfFirstFirm, type StoredKey, unionOf } from './stored';
+
+/** They came out of a backup, or with the folder of another PC. */
+export const firmListsRestored = emitter();
+
+const keyOf = (name: FirmListName, workspaceId: string): StoredKey =>
+  isOfFirstFirm(name) ? workspaceKey(name, workspaceId) : `${name}_${workspaceId || 'default'}`;
+
+/** A firm without a list of its own begins with that of the PC's first one. */
+export const readFirmList = (name: FirmListName): unknown =>
+  readLocalJson(keyOf(name, state.workspaceId)) ?? (isOfFirstFirm(name) ? readLocalJson(name) : undefined);
+
+/** False when localStorage refuses. */
+export const writeFirmList = (name: FirmListName, list: unknown): boolean =>
+  writeLocal(keyOf(name, state.workspaceId), JSON.stringify(list));
+
+export const firmListKey = (name: FirmListName) => keyOf(name, state.workspaceId);
+
+export function readFirmLists(workspaceId: string): Partial<Record<FirmListName, unknown>> {
+  const lists = FIRM_LISTS.map((name) => [name, readLocalJson(keyOf(name, workspaceId))] as const);
+  return Object.fromEntries(lists.filter(([, list]) => list !== undefined));
+}
+
+/** Of an entry that both have, the copy's version comes back, unless what is here stays. What only one has is kept. */
+export function restoreFirmLists(workspaceId: string, copies: unknown, staysPresent: boolean): void {
+  for (const name of FIRM_LISTS) {
+    const copy = Object(copies)[name];
+    if (copy === undefined) continue;
+    const key = keyOf(name, workspaceId);
+    const present = readLocalJson(key);
+    const list = staysPresent ? unionOf(name, present, copy) : unionOf(name, copy, present);
+    if (list !== undefined) writeLocal(key, JSON.stringify(list));
+  }
+  firmListsRestored.emit();
+}
+
+const RECORD = 'firm_lists';
+const SAVE_AFTER_MS = 1000;
+
+async function takeFromHost(): Promise<void> {
+  const { workspaceId } = state;
+  const reply = await hostBridge()?.loadWorkRecord?.({ workspaceId, name: RECORD });
+  const lists = Object(reply?.ok ? reply.value : undefined);
+  const missing = FIRM_LISTS.filter(
+    (name) => lists[name] !== undefined && readLocal(keyOf(name, workspaceId)) === null,
+  );
+  if (!missing.length) return;
+  restoreFirmLists(workspaceId, Object.fromEntries(missing.map((name) => [name, lists[name]])), true);
+}
+
+/** Another firm has come, whose lists may lie there alone. */
+async function bringInStep(): Promise<void> {
+  await takeFromHost().catch((error) => console.warn('[firm lists]', error));
+  saveOnHost();
+}
+
+const isFirmList = (key: string) => FIRM_LISTS.some((name) => key === name || key.startsWith(`${name}_`));
+
+let pending: ReturnType<typeof setTimeout> | undefined;
+
+function saveOnHost(): void {
+  const { workspaceId } = state;
+  const text = JSON.stringify(readFirmLists(workspaceId));
+  hostBridge()
+    ?.saveWorkRecord?.({ workspaceId, name: RECORD, text })
+    .catch((error) => console.warn('[firm lists]', error));
+}
+
+/** Call it at the start. What is missing here comes from the host first. */
+export async function keepFirmListsOnHost(): Promise<void> {
+  if (!hostBridge()?.saveWorkRecord) return;
+  await bringInStep();
+  onWorkspaceSwitch(() => void bringInStep());
+  localChanged.on((key) => {
+    if (!isFirmList(key)) return;
+    clearTimeout(pending);
+    pending = setTimeout(saveOnHost, SAVE_AFTER_MS);
+  });
+}
