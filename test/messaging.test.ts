@@ -168,6 +168,66 @@ test('a member’s second device shows what the first has written, and what wait
   for (const { line } of [desk, phone, manager]) line.close();
 });
 
+test('a note is put away by each for themselves, and taken back by its sender alone', async () => {
+  const code = 'firm-notes';
+  const devices = await Promise.all([
+    openDevice(code, 'admin'),
+    openDevice(code, 'viewer'),
+    openDevice(code, 'staff'),
+    openDevice(code, 'staff'),
+  ]);
+  const [boss, viewer, staff, second] = devices.map(({ page }) => page) as [Page, Page, Page, Page];
+  const pages = [boss, viewer, staff, second];
+  const send = async (text: string) => {
+    await boss.fill('#quick-memo-input', text);
+    await boss.click('#btn-add-memo');
+  };
+  const notesOn = (page: Page) => page.locator('.dm-card-body').allInnerTexts();
+  const card = (page: Page, text: string) => page.locator(`.dm-card:has-text("${text}")`);
+  const putAway = (page: Page, text: string) => card(page, text).locator('[title="보관함으로 이동"]').click();
+  for (const page of pages) await page.click('[data-memoscope="dm"]');
+  await send('내일 8시 집결');
+  await send('안전모 지참');
+  for (const page of pages) await eventually(async () => expect(await notesOn(page)).toHaveLength(2));
+
+  await putAway(viewer, '집결');
+  await viewer.click('[data-memoscope="trash"]');
+  await viewer.click('text=비우기');
+  await viewer.click('#app-confirm-ok');
+  await viewer.waitForSelector('text=임시보관함이 비어 있습니다');
+  // Two devices of one member, neither seeing what the other does.
+  devices[2]!.line.cut();
+  await putAway(staff, '집결');
+  await putAway(second, '안전모');
+  devices[2]!.line.mend();
+  for (const page of [staff, second]) {
+    await eventually(async () => {
+      await run(page, 'manualCloudSyncNow');
+      expect(await notesOn(page)).toEqual([]);
+    });
+  }
+  expect(await notesOn(boss)).toEqual(['안전모 지참', '내일 8시 집결']);
+  await viewer.click('[data-memoscope="dm"]');
+  expect(await notesOn(viewer)).toEqual(['안전모 지참']);
+
+  // Nobody has read what it says now.
+  await card(viewer, '안전모').locator('text=✓ 확인').click();
+  await card(boss, '안전모').locator('text=✓ 읽음 1').waitFor();
+  await card(boss, '안전모').locator('.dm-card-body').click();
+  await boss.fill('#memo-modal-content', '안전모·안전화 지참');
+  await boss.click('#btn-memo-modal-save');
+  await card(boss, '안전화').locator('text=전송됨').waitFor();
+  for (const page of [viewer, staff]) {
+    await card(page, '안전화').locator('.dm-new').waitFor();
+    await eventually(async () => expect(await notesOn(page)).toEqual(['안전모·안전화 지참']));
+  }
+  await card(boss, '안전화').locator('text=회수').click();
+  await boss.click('#app-confirm-ok');
+  for (const page of [viewer, staff]) await eventually(async () => expect(await notesOn(page)).toEqual([]));
+  takeErrors(staff);
+  for (const { line } of devices) line.close();
+});
+
 test('a picture is seen by all, and a new device announces only what has just been said', async () => {
   const boss = await openDevice('firm-picture', 'admin');
   await run(boss.page, 'batchUpsertToCloud', 'cal_memos', [

@@ -23,7 +23,7 @@ import { formatChatHumanPreview } from './members/content';
 import { withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
-import { focusQuickMemo, renameRecipient } from './notes/actions';
+import { focusQuickMemo, purgeLeftNotes, renameRecipient } from './notes/actions';
 import { followNotificationClicks } from './notes/arrival-actions';
 import { ArrivalPopup } from './notes/arrival-popup';
 import { isMyNote } from './notes/rules';
@@ -31,6 +31,11 @@ import { GreetingButton, greetWithAssistant } from './voices/greeting';
 import { voiceCard } from './voices/voice-list';
 
 const HOUR_MS = 3_600_000;
+
+function purge(): void {
+  void purgeExpiredArchivedMemos();
+  void purgeLeftNotes();
+}
 
 function writePostit(): void {
   // The board lies behind the form, and what is typed next belongs to neither.
@@ -77,9 +82,5 @@ export const messaging: Feature = {
       renameRecipient(former, name);
     });
   },
-  start: [
-    announceMyOfficePresence,
-    () => void purgeExpiredArchivedMemos(),
-    () => void setInterval(purgeExpiredArchivedMemos, HOUR_MS),
-  ],
+  start: [announceMyOfficePresence, purge, () => void setInterval(purge, HOUR_MS)],
 };

@@ -144,6 +144,17 @@ test('a note goes to one member, and an answer to its sender', async () => {
   expect(received.readBy).toEqual([MANAGER.name, BOSS.name]);
 });
 
+test('a note that comes while another is written leaves that one free', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await page.click('[data-memoscope="dm"]');
+  await page.fill('#quick-memo-input', '안전모 챙겨 주세요');
+  await arrive(page, aNote(MANAGER, '입금됐나요?', BOSS.name, 0));
+  await page.waitForSelector('#dm-arrival-popup');
+  await page.click('#btn-add-memo');
+  await says(page, '쪽지를 보냈습니다');
+  expect(await page.isVisible('#dm-arrival-popup')).toBe(true);
+});
+
 test('Korean is written while messages come in, and Enter sends only whole syllables', async () => {
   const page = await openPage({ storage: MY_PC });
   await open(page);

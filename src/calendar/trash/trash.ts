@@ -7,7 +7,7 @@ import { canEditEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { eventsWhere } from '../../core/data/event-views';
-import { changeRows, findRow, removeRows } from '../../core/data/rows';
+import { findRow, removeRows } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { recordAudit } from '../../core/sync';
 import { showToast } from '../../core/toast';
@@ -17,11 +17,12 @@ import { confirmPresent } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
 import { mayRestore } from '../actions/deleted-question';
 import { monthQuestion } from '../actions/month-question';
-import { canCurrentUserSeeArchivedMemo } from './memo-archive';
+import { canCurrentUserSeeArchivedMemo, destroyArchived, takeOutOfArchive } from './memo-archive';
 
 export type TrashKind = 'event' | 'memo';
 
-const TABLES = { event: 'cal_events', memo: 'cal_memos' } as const;
+const destroy = (kind: TrashKind, ids: readonly string[]) =>
+  kind === 'event' ? removeRows('cal_events', ids) : destroyArchived(ids);
 
 /** What was deleted by mistake is nearly always the last one. */
 const deletedEvents = eventsWhere((event) => Boolean(event.is_deleted) && canEditEvent(event), {
@@ -50,8 +51,7 @@ async function restoreMemo(id: string): Promise<void> {
       showToast(`♻️ [${memo.title}] 거래처 카드가 복구되었습니다!`, 'success');
     return;
   }
-  const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
-  if (outcome === 'failed') return;
+  if ((await takeOutOfArchive(id)) === 'failed') return;
   if (memo?.scope === SUPPLIER_MEMO_SCOPE)
     void recordAudit('RESTORE', 'system', 'profile', '초기화한 업체정보·로고·도장 복구');
   showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
@@ -98,7 +98,7 @@ export const permanentDeleteTrashItem = command(
     };
     const isPostit = kind === 'memo' && findRow('cal_memos', id)?.scope !== DELETED_CARD_SCOPE;
     if (!isPostit && !(await mayDestroy(subject))) return;
-    if ((await removeRows(TABLES[kind], [id])) !== 'failed') showToast('영구 삭제되었습니다.');
+    if ((await destroy(kind, [id])) !== 'failed') showToast('영구 삭제되었습니다.');
   },
 );
 
@@ -117,7 +117,7 @@ export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> =>
     return told && `휴지통에 있는 ${told}을`;
   };
   if (subject() && !(await mayDestroy(subject))) return;
-  const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], deletableIds(kind))));
+  const outcomes = await Promise.all(kinds.map((kind) => destroy(kind, deletableIds(kind))));
   if (outcomes.includes('failed')) return;
   const kept = trashItems().event.length;
   if (!kept) return showToast('🧹 휴지통을 모두 비웠습니다.');

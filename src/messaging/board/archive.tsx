@@ -1,18 +1,19 @@
 /** Deleted post-its and notes, which wait here for 30 days. */
 import {
   canCurrentUserSeeArchivedMemo,
+  destroyArchived,
   getMemoArchiveRemainInfo,
   memoDeletedAt,
+  takeOutOfArchive,
 } from '../../calendar/trash/memo-archive';
 import { permanentDeleteTrashItem } from '../../calendar/trash/trash';
 import { command } from '../../core/command';
-import { findRow, removeRows } from '../../core/data/rows';
+import { findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { requireLogin } from '../../people/login-modal';
 import { Badge, Button, confirmAction, EmptyState } from '../../ui';
-import { changeMemos } from '../members/change-memos';
 import { Pictures } from '../members/picture';
 import { openMemoDetailModal } from './detail-modal';
 import { normalizePostitColor } from './postits';
@@ -32,10 +33,9 @@ export const archivedMemos = () =>
 const restoreMemoFromArchive = command('restoreMemoFromArchive', async (id: string) => {
   const memo = findRow('cal_memos', id);
   if (!memo) return;
-  const outcome = await changeMemos(id, { is_deleted: false, deleted_at: undefined });
-  if (outcome === 'failed') return;
+  if (!requireLogin() || (await takeOutOfArchive(id)) === 'failed') return;
   showToast(
-    `♻️ 포스트잇이 [${(SCOPES[memo.scope] ?? SCOPES['work']!).board}] 보드로 복구되었습니다!`,
+    `♻️ ${memo.scope === 'dm' ? '쪽지가' : '포스트잇이'} [${(SCOPES[memo.scope] ?? SCOPES['work']!).board}] 보드로 복구되었습니다!`,
     'success',
   );
 });
@@ -47,7 +47,7 @@ const emptyMemoArchiveNow = command('emptyMemoArchiveNow', async () => {
   const text = `임시보관함에 있는 포스트잇 ${count}장을 지금 즉시 영구 삭제하시겠습니까?\n(영구 삭제 후에는 복구할 수 없습니다.)`;
   if (!(await confirmAction({ text, danger: true }))) return;
   const ids = archivedMemos().map(({ id }) => id);
-  if ((await removeRows('cal_memos', ids)) === 'failed') return;
+  if ((await destroyArchived(ids)) === 'failed') return;
   showToast(`🧹 포스트잇 임시보관함(${ids.length}장)을 비웠습니다.`);
 });
 

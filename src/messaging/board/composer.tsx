@@ -25,7 +25,7 @@ import { attachTo } from '../members/drafts';
 import { getMyMemberIdentity } from '../members/identity';
 import { ALL, ALL_MEMBERS } from '../members/message';
 import { Picture } from '../members/picture';
-import { collectOfficeRecipientCandidates } from '../members/recipients';
+import { noteRecipients } from '../members/recipients';
 import { noteDraft, readdressNote, recipient } from '../notes/actions';
 import { addNewMemo, draftOn, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
 import { type BoardTab, choosePostitColor, renderMemosPanel } from './state';
@@ -70,7 +70,7 @@ function Recipient() {
   useRows('cal_memos', 'cal_users');
   const options = [
     { value: ALL, label: ALL_MEMBERS },
-    ...collectOfficeRecipientCandidates().map(({ name, dept }) => ({
+    ...noteRecipients().map(({ name, dept }) => ({
       value: name,
       label: dept ? `${name} (${dept})` : name,
     })),

@@ -1,5 +1,7 @@
 import { isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
+import { canCurrentUserSeeArchivedMemo } from '../../calendar/trash/memo-archive';
+import { isOnBoard } from '../../calendar/trash/put-away';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
@@ -33,7 +35,7 @@ import {
 import { changeMemos } from '../members/change-memos';
 import { isDmFromMe, ownership } from '../members/message';
 import { Picture } from '../members/picture';
-import { markDmAsRead } from '../notes/actions';
+import { markDmAsRead, sendCorrected } from '../notes/actions';
 import { deleteMemoItem, nextColor, normalizePostitColor } from './postits';
 
 const ID = 'memo-detail-modal';
@@ -106,7 +108,12 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
   const restored = stored.is_deleted && !wasDeleted ? { is_deleted: false, deleted_at: undefined } : {};
   // "My" personal post-it, also when a colleague has written it: else it would be on nobody's board but theirs.
   const owner = form.scope === 'personal' && !isOwnedByMe(stored) ? ownership() : {};
-  const patch = { ...Object.fromEntries(changed), ...restored, ...owner };
+  const patch: Partial<Memo> = { ...Object.fromEntries(changed), ...restored, ...owner };
+  const hasNewWords = 'content' in patch || 'image_data' in patch;
+  if (stored.scope === 'dm' && !('scope' in patch) && hasNewWords && isOnBoard(stored)) {
+    if ((await sendCorrected(stored, patch)) !== 'failed') closeModal(ID);
+    return;
+  }
   const outcome = await changeMemos(id, patch);
   if (outcome === 'failed') return;
   closeModal(ID);
@@ -174,7 +181,7 @@ function Detail() {
   const isFixed = isReceived(memo);
   const footer = (
     <>
-      {!memo?.is_deleted && (
+      {memo && !canCurrentUserSeeArchivedMemo(memo) && (
         <Button id="btn-memo-modal-delete" variant="danger" onClick={() => deleteMemoFromModal()}>
           🗑️ 삭제
         </Button>

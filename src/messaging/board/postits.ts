@@ -1,6 +1,7 @@
 /** The post-its on the board, and what is done to one. */
 
 import { isOwnedByMe, viewerKey } from '../../books/visibility';
+import { putNotes } from '../../calendar/trash/put-away';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { addRow, findRow } from '../../core/data/rows';
@@ -98,7 +99,13 @@ export const toggleMemoDone = command('toggleMemoDone', (id: string) =>
 
 /** Into the archive, from which it can come back for 30 days. */
 export const deleteMemoItem = command('deleteMemoItem', async (id: string) => {
-  if (!findRow('cal_memos', id)) return;
+  const memo = findRow('cal_memos', id);
+  if (!memo) return;
+  if (memo.scope === 'dm') {
+    if (!requireLogin() || (await putNotes([id], 'archive')) === 'failed') return;
+    showToast('🗂️ 쪽지를 내 [임시보관함]으로 옮겼습니다. 다른 분의 쪽지함에는 그대로 있습니다.');
+    return;
+  }
   const outcome = await changeMemos(id, { is_deleted: true, deleted_at: now() });
   if (outcome === 'failed') return;
   showToast('🗂️ 포스트잇이 [임시보관함]으로 이동되었습니다. (30일 보관 후 자동 삭제)');

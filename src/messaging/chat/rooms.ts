@@ -18,9 +18,9 @@ import {
   isDmFromMe,
   isReadByMe,
   parseDmMeta,
-  readersOf,
   sentAt,
 } from '../members/message';
+import { readersOf } from '../members/receipts';
 import { addressOf, memberNames } from '../members/recipients';
 
 /** The same for both members of a pair. */
@@ -102,7 +102,7 @@ export function lastWords(messages: readonly Memo[]): ReadonlyMap<string, number
  */
 export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
   const sender = memo.owner_name?.trim() ?? '';
-  const readers = readersOf(memo);
+  const readers = new Set(readersOf(memo));
   for (const [name, at] of last) if (at >= sentAt(memo)) readers.add(name);
   readers.delete(sender);
   const others = isGroupMessage(memo)

@@ -1,6 +1,6 @@
 /** Whether a note or chat message that was written here has left this device. */
 import { rowsAccepted } from '../../core/app-events';
-import { addRow, findRow } from '../../core/data/rows';
+import { addRow, findRow, type SaveOutcome } from '../../core/data/rows';
 import { emitter } from '../../core/emitter';
 import { cloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
@@ -22,15 +22,16 @@ export function isWaiting(memo: Memo): boolean {
 }
 
 /** The message is shown at once. `success` is said when it has been sent. */
-export async function deliver(message: Memo, success?: string): Promise<void> {
+export async function deliver(message: Memo, success?: string): Promise<SaveOutcome> {
   const outcome = await addRow('cal_memos', message);
   // The store has shown its error.
-  if (outcome === 'failed') return;
+  if (outcome === 'failed') return outcome;
   if (outcome === 'on-device') knownToWait.add(message.id);
   const stored = findRow('cal_memos', message.id);
   const waits = stored !== undefined && isWaiting(stored);
   if (waits) deliveryChanged.emit();
-  if (!success) return;
+  if (!success) return outcome;
   if (waits) showToast('📡 아직 보내지 못했습니다. 인터넷에 연결되면 자동으로 전송됩니다.', 'warn');
   else showToast(success, 'success');
+  return outcome;
 }

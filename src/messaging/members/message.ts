@@ -132,18 +132,6 @@ export function withNewName(memo: Memo, before: string, name: string): string | 
   });
 }
 
-/** The read tokens of a message. Old rows name some members by their id, and by their name as well. */
-export const readersOf = (memo: Memo) =>
-  new Set(
-    parseDmMeta(memo)
-      .readBy.map((token) => token.trim())
-      .filter((token) => token && !/^[\da-f]{8}-[\da-f]{4}-/i.test(token)),
-  );
-
-/** How a read token is shown. */
-export const readerLabel = (token: string) =>
-  token.includes('@') ? `${token.split('@')[0]}(다른PC)` : token;
-
 export const sentAt = (memo: Memo) => instant(memo.created_at);
 export const byTime = (a: Memo, b: Memo) => sentAt(a) - sentAt(b);
 

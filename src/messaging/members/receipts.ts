@@ -1,12 +1,27 @@
 /** Reading messages, and learning that others have read them. */
 import { broadcastReceived } from '../../core/app-events';
-import { changeRows } from '../../core/data/rows';
+import { changeRows, findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { broadcastToWorkspace, showReader, titleWithReader } from '../../core/sync';
 import type { Memo } from '../../core/types';
 import { isLoggedOut } from '../../people/device-user';
 import { markAlerted } from './alerted';
 import { getMyMemberIdentity } from './identity';
+import { parseDmMeta } from './message';
+import { memberNames } from './recipients';
+
+/**
+ * Who has read a message besides its sender. Its row lists a member under each name that they have had and, in old rows, by
+ * their id or once for each device.
+ */
+export function readersOf(memo: Memo): string[] {
+  const known = new Set([...memberNames(), parseDmMeta(memo).toName]);
+  known.delete(memo.owner_name?.trim() ?? '');
+  const names = parseDmMeta(memo).readBy.map(
+    (token) => findRow('cal_users', token)?.name ?? token.split('@')[0]!.trim(),
+  );
+  return [...new Set(names)].filter((name) => known.has(name));
+}
 
 /** The others see it at once, and have it for good with the change of the rows. */
 export function markRead(memos: readonly Memo[], room: string): void {

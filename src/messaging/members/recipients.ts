@@ -2,6 +2,7 @@
 import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
+import { isValidUuidStr } from '../../core/values/ids';
 import { NOBODY } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from './identity';
 import { ALL, ALL_MEMBERS, type ChatMeta, parseDmMeta } from './message';
@@ -11,6 +12,8 @@ export interface RecipientCandidate {
   name: string;
   dept: string;
   role: string;
+  /** Has left the firm. What was said is still there to be read. */
+  isFormer?: boolean;
 }
 
 /** Other rows of the table are settings, which nobody has written to anybody. */
@@ -26,14 +29,18 @@ export const collectOfficeRecipientCandidates = derived(
       const known = name.trim();
       if (known && known !== own) found.set(known, { id: id || known, name: known, dept: department, role });
     }
-    const add = (given: string | undefined, id = given) => {
+    const present = new Set(state.users.map(({ id }) => id));
+    const add = (given: string | undefined, id?: string | null) => {
       const name = (given ?? '').trim();
-      if (!name || name === own || name === NOBODY.name || found.has(name)) return;
-      found.set(name, { id: id || name, name, dept: '', role: 'staff' });
+      if (!name || name === own || name === NOBODY.name) return;
+      const known = found.get(name) ?? { id: id || name, name, dept: '', role: 'staff' };
+      // Some write without an account, and have no id.
+      const isFormer = isValidUuidStr(id) && !present.has(id!);
+      found.set(name, isFormer && !present.has(known.id) ? { ...known, isFormer } : known);
     };
     for (const memo of state.memos) {
       if (!WRITTEN_BY_MEMBERS.has(memo.scope)) continue;
-      add(memo.owner_name);
+      add(memo.owner_name, memo.owner_id);
       if (memo.scope !== 'dm' && memo.scope !== 'chat') continue;
       const { toName, toId } = parseDmMeta(memo);
       if (toName !== ALL_MEMBERS && toName !== '전체') add(toName, toId);
@@ -42,6 +49,9 @@ export const collectOfficeRecipientCandidates = derived(
   },
   memberKey,
 );
+
+/** To whom a new note can go. */
+export const noteRecipients = () => collectOfficeRecipientCandidates().filter(({ isFormer }) => !isFormer);
 
 /** The address of a member, or of everybody for `ALL`. */
 export function addressOf(target: string): Pick<ChatMeta, 'toId' | 'toName'> {

@@ -28,7 +28,8 @@ import {
   serializeDmMeta,
   withNewName,
 } from './message';
-import { addressOf, collectOfficeRecipientCandidates } from './recipients';
+import { readersOf } from './receipts';
+import { addressOf, collectOfficeRecipientCandidates, noteRecipients } from './recipients';
 
 const memory = new Map<string, string>();
 vi.stubGlobal('localStorage', {
@@ -131,6 +132,13 @@ test('a member who gets another name keeps their rooms', () => {
   expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
 });
 
+test('a member who has read a note is one reader, whatever they are called', () => {
+  state.users = [USERS.admin, { ...USERS.staff, name: '이과장' }, USERS.manager];
+  const readBy = [BOSS!, '옛대표', ME!, `${ME}@12345`, '이과장', USERS.staff.id];
+  expect(readersOf(message(BOSS!, ALL, { readBy }))).toEqual(['이과장']);
+  expect(readersOf(message(BOSS!, '나간직원', { readBy: [BOSS!, '나간직원'] }))).toEqual(['나간직원']);
+});
+
 test('a message that was sent to a former name, before its sender heard of the new one, reaches the member', () => {
   renameInMessage.fill(withNewName);
   moveRowsOfRenamedMembers();
@@ -217,11 +225,14 @@ test('one can write to the other members and to whoever has written, but not to 
     message(ME!, '협력사', { toId: 'partner' }),
     newMemo({ scope: 'supplier_cfg', owner_name: '관리자' }),
     newMemo({ scope: 'work', owner_name: '로그인 필요' }),
+    message('퇴사자', ALL, {}, { owner_id: '00000000-0000-4000-8000-0000000000ff' }),
   );
+  expect(noteRecipients().map(({ name }) => name)).not.toContain('퇴사자');
   expect(collectOfficeRecipientCandidates().map(({ name }) => name)).toEqual([
     BOSS,
     MANAGER,
     '최손님',
+    '퇴사자',
     '협력사',
     '옛직원',
   ]);

@@ -1,12 +1,13 @@
 import { useLayoutEffect } from 'preact/hooks';
+import { PUT_AWAY } from '../../calendar/trash/put-away';
 import { rowsChanged, workspaceChanged } from '../../core/app-events';
 import { findRow } from '../../core/data/rows';
 import { useEmitter, useRevision } from '../../ui';
 import { deliveryChanged } from './delivery';
 
-type Scope = 'work' | 'personal' | 'dm' | 'chat';
+type Scope = 'work' | 'personal' | 'dm' | 'chat' | typeof PUT_AWAY;
 
-const POSTITS: readonly Scope[] = ['work', 'personal', 'dm'];
+const POSTITS: readonly Scope[] = ['work', 'personal', 'dm', PUT_AWAY];
 const CHAT: readonly Scope[] = ['chat'];
 
 function useScopes(scopes: readonly Scope[]): void {

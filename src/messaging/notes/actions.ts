@@ -1,18 +1,22 @@
 /** Writing, reading and answering notes. */
+import { emptyMarks, isKeptBy } from '../../calendar/trash/put-away';
 import { command } from '../../core/command';
-import { findRow } from '../../core/data/rows';
+import { findRow, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import type { Memo, WorkspaceUser } from '../../core/types';
+import { activeUsers } from '../../core/user/roles';
+import { isLoggedOut } from '../../people/device-user';
 import { requireLogin } from '../../people/login-modal';
 import { unfoldPostits } from '../../shell/frame/side-panel';
-import { observable } from '../../ui';
+import { confirmAction, observable } from '../../ui';
 import { notePlace, quickMemos, showBoardTab } from '../board/state';
 import { deliver } from '../members/delivery';
-import { ALL, newMessage } from '../members/message';
+import { ALL, isDmFromMe, newMessage, parseDmMeta } from '../members/message';
 import { markRead } from '../members/receipts';
-import { addressOf, collectOfficeRecipientCandidates } from '../members/recipients';
-import { isDmUnreadForMe, notes } from './rules';
+import { addressOf, noteRecipients } from '../members/recipients';
+import { isDmUnreadForMe, isForAll, notes } from './rules';
 
 const LAST_RECIPIENT = 'zodaz_last_dm_to';
 
@@ -24,7 +28,7 @@ const lastRecipient = () => state.lastDmRecipient || readLocal(LAST_RECIPIENT) |
 /** `ALL`, or the name of a member who can still be written to. */
 export function recipient(): string {
   const wanted = lastRecipient();
-  return collectOfficeRecipientCandidates().some(({ name }) => name === wanted) ? wanted : ALL;
+  return noteRecipients().some(({ name }) => name === wanted) ? wanted : ALL;
 }
 
 export function rememberRecipient(name: string): void {
@@ -48,6 +52,15 @@ export function readdressNote(name: string): void {
 export function renameRecipient(former: string, name: string): void {
   quickMemos.rename(notePlace(former), notePlace(name));
   if (lastRecipient() === former) rememberRecipient(name);
+}
+
+/** Whoever has read its former words hasn't read these: they come as a new note in place of the old one. */
+export async function sendCorrected(note: Memo, changed: Partial<Memo>): Promise<SaveOutcome> {
+  const { content, image_data, color, is_pinned, is_done } = { ...note, ...changed };
+  const { toId, toName } = parseDmMeta(note);
+  const words = { scope: 'dm', content, image_data, color, is_pinned, is_done } as const;
+  const sent = await deliver(newMessage(words, { toId, toName }), '✉️ 고친 쪽지를 다시 보냈습니다.');
+  return sent === 'failed' ? sent : removeRows('cal_memos', [note.id]);
 }
 
 /** False when there is nobody who sends it. `success` is said when it has been sent. */
@@ -85,6 +98,31 @@ export const markAllDmsRead = command('markAllDmsRead', () => {
   showToast(`✓ 받은 쪽지 ${unread.length}건을 모두 읽음 처리했습니다.`, 'success');
 });
 
+export async function takeBackNote(id: string): Promise<void> {
+  const text = '이 쪽지를 회수할까요? 받은 분의 쪽지함에서도 지워지고, 다시 되살릴 수 없습니다.';
+  if (!requireLogin() || !(await confirmAction({ text, confirmLabel: '회수', danger: true }))) return;
+  const note = findRow('cal_memos', id);
+  if (!note || !isDmFromMe(note) || (await removeRows('cal_memos', [id])) === 'failed') return;
+  showToast('↩️ 쪽지를 회수했습니다.', 'success');
+}
+
+/** What none of its people keeps any more is deleted for good, by its sender alone. */
+export async function purgeLeftNotes(): Promise<void> {
+  const me = state.currentUser;
+  if (!me || isLoggedOut()) return;
+  const isFor = ({ name }: WorkspaceUser, note: Memo) => isForAll(note) || parseDmMeta(note).toName === name;
+  const isLeft = (note: Memo) =>
+    note.scope === 'dm' &&
+    isDmFromMe(note) &&
+    !isKeptBy(me, note) &&
+    !activeUsers().some((user) => isFor(user, note) && isKeptBy(user, note));
+  const rows = [...state.memos.filter(isLeft), ...emptyMarks()];
+  await removeRows(
+    'cal_memos',
+    rows.map(({ id }) => id),
+  );
+}
+
 export function focusQuickMemo(): void {
   unfoldPostits();
   // After the board's tab has been drawn.
@@ -93,6 +131,10 @@ export function focusQuickMemo(): void {
 
 export const replyToDmSender = command('replyToDmSender', (sender: string, id?: string) => {
   if (id) markDmAsRead(id, true);
+  if (sender && !noteRecipients().some(({ name }) => name === sender)) {
+    showToast(`${sender}님은 지금 직원 명단에 없어 답장할 수 없습니다.`, 'warn');
+    return;
+  }
   if (sender) rememberRecipient(sender);
   noteDraft().set({ isReply: true });
   showBoardTab('dm', false);

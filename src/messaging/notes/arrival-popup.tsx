@@ -1,5 +1,5 @@
 import './arrival-popup.css';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Button, cx, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
 import { chatPanel } from '../chat/state';
@@ -21,6 +21,21 @@ const WIDTH = 300;
 const GAP = 8;
 const SHOWN_MS = { boss: 14_000, staff: 11_000, afterHover: 6_000 };
 
+/** The left edge of the note or post-it that is being written on the board, which the popup must not cover. */
+function useWritingOnBoard(): number | undefined {
+  const edge = () => document.activeElement?.closest('#memo-composer-wrap')?.getBoundingClientRect().left;
+  const [left, setLeft] = useState(edge);
+  useLayoutEffect(() => {
+    const look = ({ target }: FocusEvent) => {
+      // An answer in the popup is written where it is.
+      if (!(target as Element).closest('#dm-arrival-popup')) setLeft(edge());
+    };
+    document.addEventListener('focusin', look);
+    return () => document.removeEventListener('focusin', look);
+  }, []);
+  return left;
+}
+
 function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isBoss = isBossMember();
@@ -37,15 +52,16 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
     return stay;
   }, [arrival]);
 
-  // Beside the chat, whose composer stands in the same corner.
+  // Beside the chat or the board, whose composers stand in the same corner.
   useObservable(chatPanel);
-  const { left } = chatPanel.shownBounds();
-  const isBeside = chatPanel.isOpen() && left > WIDTH + 2 * GAP;
+  const board = useWritingOnBoard();
+  const left = chatPanel.isOpen() ? chatPanel.shownBounds().left : board;
+  const isBeside = left !== undefined && left > WIDTH + 2 * GAP;
 
   return (
     <aside
       id="dm-arrival-popup"
-      class={cx(isBoss && 'is-boss-alert')}
+      class={cx(isBoss && 'is-boss-alert', board !== undefined && !isBeside && 'on-top')}
       style={{ right: isBeside ? `${innerWidth - left + GAP}px` : undefined }}
       aria-live="polite"
       onPointerEnter={() => {

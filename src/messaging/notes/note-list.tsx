@@ -6,10 +6,11 @@ import { openMemoDetailModal } from '../board/detail-modal';
 import { deleteMemoItem } from '../board/postits';
 import { selectedText } from '../chat/actions';
 import { isWaiting } from '../members/delivery';
-import { isDmFromMe, isReadByMe, parseDmMeta, readerLabel, readersOf, sentAt } from '../members/message';
+import { isDmFromMe, isReadByMe, parseDmMeta, sentAt } from '../members/message';
 import { Pictures } from '../members/picture';
+import { readersOf } from '../members/receipts';
 import { previewSecretaryVoice } from '../voices/play';
-import { markAllDmsRead, markDmAsRead, noteFilter, replyToDmSender } from './actions';
+import { markAllDmsRead, markDmAsRead, noteFilter, replyToDmSender, takeBackNote } from './actions';
 import { isForAll, notes } from './rules';
 
 function timeOf(memo: Memo): string {
@@ -28,13 +29,10 @@ function Receipt({ memo }: { memo: Memo }) {
       </span>
     );
   }
-  // The sender's own phone is no reader, nor is the sender under an earlier name.
-  const isReader = (token: string) =>
-    isForAll(memo) ? token.split('@')[0] !== memo.owner_name : token === parseDmMeta(memo).toName;
-  const readers = [...readersOf(memo)].filter(isReader);
+  const readers = readersOf(memo);
   if (!readers.length) return <span class="dm-receipt">전송됨</span>;
   return (
-    <span class="dm-receipt read" title={`읽은 멤버: ${readers.map(readerLabel).join(', ')}`}>
+    <span class="dm-receipt read" title={`읽은 멤버: ${readers.join(', ')}`}>
       ✓ 읽음{isForAll(memo) && ` ${readers.length}`}
     </span>
   );
@@ -75,6 +73,16 @@ function Note({ memo }: { memo: Memo }) {
           일정등록
         </Button>
         <span class="spacer" />
+        {isMine && (
+          <Button
+            size="sm"
+            variant="ghost"
+            title="받은 분에게서도 지우기"
+            onClick={() => takeBackNote(memo.id)}
+          >
+            회수
+          </Button>
+        )}
         <Button size="sm" variant="icon" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)}>
           ✕
         </Button>

@@ -1,4 +1,5 @@
 /** Short notes between members. Every note is on every device; these rules decide whose screen shows it. */
+import { isOnBoard } from '../../calendar/trash/put-away';
 import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
@@ -12,10 +13,10 @@ export function isForAll(memo: Memo): boolean {
   return toId === ALL || toName === ALL_MEMBERS || toName === '전체';
 }
 
-/** Also of a deleted note. Without a login, a device belongs to no member. */
+/** Also of a note that was put away. Without a login, a device belongs to no member. */
 export const isMyNote = (memo: Memo) => !isLoggedOut() && (isForAll(memo) || isBetweenMeAndAnother(memo));
 
-export const isDmVisibleToMe = (memo: Memo) => memo.scope === 'dm' && !memo.is_deleted && isMyNote(memo);
+export const isDmVisibleToMe = (memo: Memo) => memo.scope === 'dm' && isOnBoard(memo) && isMyNote(memo);
 
 export const isDmUnreadForMe = (memo: Memo) => isDmVisibleToMe(memo) && !isReadByMe(memo);
 

@@ -3,7 +3,7 @@ import type { Memo } from '../../../core/types';
 import { Icon } from '../../../ui';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../../members/content';
 import { isWaiting } from '../../members/delivery';
-import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../../members/message';
+import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta } from '../../members/message';
 import { Pictures } from '../../members/picture';
 import {
   copyOfficeChatMessage,
@@ -99,7 +99,7 @@ function Receipt({ memo, unread, readers }: Pick<MessageProps, 'memo' | 'unread'
       </span>
     );
   }
-  const names = readers.map(readerLabel).join(', ');
+  const names = readers.join(', ');
   return (
     <span class="chat-read-done" title={names ? `읽은 멤버: ${names}` : '읽음'}>
       읽음
