@@ -36,6 +36,8 @@ export const isWorkWord = (word: string) => WORK.test(word) && !CALLED_BY_TRADE.
 const ACT = new RegExp(`^(?:재|추가)?${wordsFor('act')}비?$`);
 export const isAct = (word: string) => ACT.test(word);
 
+/** 철물점, 대리점: a shop by what it sells, and no branch of whoever stands before it. */
+export const SHOP_OF_GOODS = '(?:안경|편의|문구|정육|음식|전문|판매|대리|잡화|가구|양복|제과|철물|백화)점';
 const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점';
 /** Nobody buys there on credit. */
 export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
@@ -109,16 +111,25 @@ export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|�
 
 /** How long, how many or when: 2일, 이틀간, 3명, 1/6~7 */
 const EFFORT = /^(?:\d.*|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
+const withoutEffort = (words: string) => words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
+
+/** 이씨, 김사장, 박반장 */
+const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
+/** "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장": who is named behind his trade, or behind what the work costs. */
+export function tradesmanIn(words: string): string {
+  const said = withoutEffort(words).map((word) => word.replace(/(?:한테|에게|께)$/, ''));
+  const isTradeWord = (word = '') => isTrade(word) || isWorker(word) || /[가-힣]{2}비$/.test(word);
+  return said.find((word, at) => isCalledSo(word) && isTradeWord(said[at - 1])) ?? '';
+}
+
 /** "미장 김반장", "최목수 목공 이틀", "전기 이실장 전기공사": who does the work, and not for whom it is done. */
 export function isByTradesman(words: string): boolean {
-  const said = words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
+  const said = withoutEffort(words);
   const isHe = (word: string, at: number) => {
     const [trade = '', behind] = [said[at - 1], said.slice(at + 1)];
     // "칸막이 시공비 김사장 80만원"
-    const isCalledSo =
-      (isTrade(trade) || /[가-힣]{2}비$/.test(trade)) &&
-      [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
-    return isCalledSo && (!behind[0] || behind.some((work) => work.startsWith(trade)));
+    const isNamed = isCalledSo(word) && (isTrade(trade) || /[가-힣]{2}비$/.test(trade));
+    return isNamed && (!behind[0] || behind.some((work) => work.startsWith(trade)));
   };
   // "분당카페 김반장 철거", but "김반장" alone only where nobody else is named
   const isHired = (word: string, at: number) =>

@@ -24,7 +24,7 @@ import { appointmentIn, daysOfWork } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
+import { notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import {
   EARLIER,
   isBill,
@@ -43,9 +43,10 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, payeeIn, saysPaidByUs, seemsSpent } from './spending';
+import { paidFor, saysPaidByUs, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
+import { withoutUnitPrice, withSumsOfDeal } from './told-sums';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -146,6 +147,13 @@ function wonIn(text: string, amount: Amount): number {
   return amount.value * (isOfThousands ? 10_000 : 1);
 }
 
+/** "50만원 입금 30만원 입금": each has come by itself, and belongs to whoever has sent it. */
+function areTwoPayments(text: string, sums: readonly Amount[]): boolean {
+  const notes = paymentNotesIn(text, readText(text));
+  const isPaid = (sum: Amount) => !sum.role && notesOn(sum, notes, sums).some(({ says }) => says === 'come');
+  return sums.length > 1 && sums.every(isPaid);
+}
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -186,7 +194,11 @@ function sumsIn(text: string): number[] {
   // "인부 3명 4일 18만씩 216만": both are one sum.
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
   const hasWhole =
-    isCountedUp || isSplit || amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
+    isCountedUp ||
+    isSplit ||
+    (areTwoPayments(text, amounts) && !knownClientIn(text)) ||
+    amounts.some(({ role }) => role === 'total') ||
+    /\d\S*\s?중(?!도)/.test(text);
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
@@ -285,6 +297,10 @@ function withoutRest(text: string): [told: string, rest: number] {
   return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
 }
 
+/** "56만원 중 10만원 줌", "90만원인데 50만원 먼저 보냄" */
+const NAMES_PAID_PART = new RegExp(
+  String.raw`\d\S*\s?(?:중에?서?\s.*\d\S*|\s(?:먼저|우선|일단))\s(?:[줬줌]|보[냈냄]|${wordsFor('pay')})`,
+);
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 /**
  * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
@@ -297,10 +313,12 @@ function pricePaidInPart(text: string): number[] {
     const [paid = 0] = sumsIn(told);
     return ofPrice[0] ? ofPrice : [paid + rest, paid];
   }
-  const marked = findAmounts(text).flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
+  const amounts = findAmounts(text);
+  const marked = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
-  const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
-  return isPart && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part')) ? [price, paid] : [];
+  if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
+  const isPart = !LOWERS.test(text) && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
+  return isPart || NAMES_PAID_PART.test(text) ? [price, paid] : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
@@ -318,12 +336,14 @@ function sumsWithoutFigure(text: string, client: string): number[] {
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const { text } = orderOf(title.slice(tags.length));
+  const text = withSumsOfDeal(orderOf(title.slice(tags.length)).text);
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
-  const [price, paid = 0] = pricePaidInPart(text);
-  const typed = price && NAMES_DEPOSIT.test(text) ? [] : sumsIn(text);
+  const told = withoutUnitPrice(text);
+  const [price, paid = 0] = pricePaidInPart(told);
+  const isOnePrice = NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
+  const typed = price && isOnePrice ? [] : sumsIn(told);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);
@@ -337,15 +357,17 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     const received = hasCome ? sumsWithoutFigure(text, known) : [];
     return received.map((sum) => ({ kind: 'received', sum, party: known }));
   }
+  const isSpent = seemsSpent(text, known);
   const kinds = kindsOf(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
   const optionFor = (kind: MoneyKind, sum: number): MoneyOption => {
     const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
     if (kind === 'spent') {
+      const payee = paidFor(text, known);
       // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
-      const payee = part && part < inAll ? payeeIn(text) : '';
-      return { kind, sum: inAll, party: payee || paidFor(text, known), ...(payee && { received: part }) };
+      const isPart = part > 0 && part < inAll && (payee !== known || isSupplier(known) || isSpent);
+      return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };
     }
     if (kind === 'carried') return { kind, sum, party: known || customer };
     if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };

@@ -25,6 +25,7 @@ import {
   isProductOrSpecWord,
   isSupply,
   PERSON,
+  SHOP_OF_GOODS,
   saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
@@ -89,7 +90,8 @@ const SIGN = /(?:판|패|표찰|스티커|시트지?|사인|현수막|배너|번
 const SHOP_KIND = [
   FIRM_KIND,
   '슈퍼|경로당|태권도|합기도|필라테스|요가|헬스|독서실|사진관|체육관|고시텔|떡볶이|족발',
-  '(?:안경|편의|문구|정육|음식|전문|판매|대리|잡화|가구|양복|제과|서|꽃|옷)점',
+  SHOP_OF_GOODS,
+  '(?:서|꽃|옷)점',
   '(?:태권도|합기도|검도|당구|볼링|골프|탁구|헬스|연습|세차|예식|수영)장',
   '(?:빨래|만화|피씨|PC|키즈|찜질|공부)방|(?:요가|요양|고시|조리|미술|한의)원',
   '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
@@ -123,7 +125,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
   // 래미안 101동 1203호, 보성상가 202호; but "김영희 1차 기성" is a stage of the work.
   if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && personAt(last));
-  if (isHomeNumber(next)) return !isFirm(last) && !isProductOrSpecWord(word);
+  // "분당 김영희 사다리차 2차" were two lorries.
+  if (isHomeNumber(next)) return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   if (!next) return false;

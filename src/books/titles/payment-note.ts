@@ -60,6 +60,9 @@ const PART_BEFORE = new RegExp(
 );
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장남유])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 
+/** "시공하면 바로 입금"; but "물 쓰면 새는 수전 교체 8만원 입금완료" says when it leaks. */
+const UP_TO_PAYMENT = new RegExp(`^(?:[\\s,${SUM}]|${NOW}|${ALL}|${HOW}|${MEANS}|${DATE}|${DEPOSIT})*$`);
+
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;
 const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
@@ -149,7 +152,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     const verb = verbs.find(
       (one) =>
         (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
-        (one.mood === 'condition' && one.end <= start),
+        (one.mood === 'condition' && one.end <= start && UP_TO_PAYMENT.test(words.slice(one.end, start))),
     );
     const isLater = time === 'later' || IS_LATER.test(words.slice(start, end));
     const later = NOT_AFTER.exec(after)?.[0];

@@ -18,11 +18,13 @@ import {
   isStock,
   isSupply,
   isSupplyShop,
+  isTrade,
   isWorker,
   isWorkWord,
   mayNameMaker,
   PERSON,
   paysTradesman,
+  tradesmanIn,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -33,7 +35,7 @@ import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, soundsLikeCustomer } from './new-client';
+import { isShop, PARTICLE, soundsLikeCustomer } from './new-client';
 import { paymentNotesIn } from './payment-note';
 import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
 import { isOwed } from './settled-debt';
@@ -49,19 +51,24 @@ const paymentsIn = (title: string) =>
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
 
-/** "일당 15만원 외상", "일당 15만원 아직 안 줌", but not "외상 410 송금" */
+/** "일당 15만원 외상", "일당 15만원 아직 안 줌", but neither "외상 410 송금" nor "현금 주고 샀어" */
 export const saysOwedByUs = (title: string) => {
   const payments = paymentsIn(title);
-  const isOpen = payments.some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
+  const isOpen = payments.some(
+    ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
+  );
   return isOpen || (!payments[0] && OWED.test(title));
 };
 
 /** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
 const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
+/** "타일공 최씨 3일 75만원 송금": so long he has worked. */
+const withoutLength = (title: string) =>
+  isWages(title) || tradesmanIn(title) ? title.replace(/\d{1,2}일(?!당)(?=.*\d)/g, ' ') : title;
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
 export const saysPaidByUs = (title: string) =>
   !saysOwedByUs(title) &&
-  !LEAVES_UNPAID.test(title) &&
+  !LEAVES_UNPAID.test(withoutLength(title)) &&
   paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
@@ -93,8 +100,11 @@ const namesSale = (words: string) => wordsIn(words).some(isSold);
 /** "아크릴 5장", "크레인 2일" */
 const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
 
+/** Unlike an 상사 or an 유통, it sells nothing but goods. */
+const IS_DEALER = /[가-힣A-Z]{2,}(?:대리점|총판|도매상?)$/;
+const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test(shop);
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
-export const isBoughtAt = (shop: string, words: string) => isSupplyShop(shop) && !namesSale(words);
+export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
 /** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
 const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
 const shopOf = (word: string) => word.replace(/에서$/, '');
@@ -104,7 +114,7 @@ export function shopIn(text: string, client: string): string {
   // "하늘카페 을지로조명 조명 12개": nobody names the goods twice.
   const isBesideGoods = (word: string) => said.some((other) => other !== word && word.endsWith(other));
   const isShop = (word: string) =>
-    isSupplyShop(shopOf(word)) &&
+    sellsGoods(shopOf(word)) &&
     (text.trimStart().startsWith(word) || !MAY_BE_GOODS.test(word) || isBesideGoods(word));
   const shop = said.find(isShop) ?? '';
   return isBoughtAt(shopOf(shop), said.filter((word) => word !== shop).join(' ')) ? shopOf(shop) : '';
@@ -223,7 +233,7 @@ const BY_DAY = /(?<![가-힣])일당/;
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|맡[기긴겼김]|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
@@ -250,7 +260,7 @@ export function seemsSpent(text: string, client: string): boolean {
     paysTradesman(text);
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
-  if (!client && clientsIn(text).some(({ name }) => isSupplier(name))) return true;
+  if (clientsIn(text).some(({ name }) => name !== client && isSupplier(name))) return true;
   // "타일나라 600각 25박스 72만원 김영희 현장"
   if (client && shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
   const [sum] = findAmounts(text);
@@ -279,22 +289,35 @@ const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(n
 /** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
 const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
 
+/** What is owed, sent or given to somebody, so that a name in the title is no goods. */
+const IS_HANDED_OVER =
+  /외상|송금|이체|지급|맡[기긴겼김]|(?<![가-힣])(?:[줬줌]|못\s?[줬줌]|보[냈냄])|선금|계약금/;
+
+/** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
+function namedPayee(title: string): string {
+  if (IS_GIVEN.test(title)) return '';
+  const parties = clientsIn(title);
+  const supplier = parties.find(({ name }) => isSupplier(name));
+  if (supplier) return supplier.name;
+  const rest = wordsLeft(title, [...parties, ...findAmounts(title)]);
+  const words = wordsIn(rest).map((word) => word.replace(PARTICLE, ''));
+  // "목수 이씨 김씨 28만원씩": one of them didn't get it all.
+  if (words.filter((word) => /^[가-힣]씨$/.test(word)).length > 1) return '';
+  const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word) || sellsGoods(word));
+  if (worker) return worker;
+  // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
+  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
+  return (IS_HANDED_OVER.test(title) && words.find(isSeller)) || '';
+}
+
 /**
  * Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. Of "점심
  * 24000 카드" that isn't known.
  */
 export function payeeIn(title: string): string {
-  if (IS_GIVEN.test(title)) return '';
-  const parties = clientsIn(title);
-  const supplier = parties.find(({ name }) => isSupplier(name));
-  if (supplier) return supplier.name;
-  const rest = collapseSpaces(wordsLeft(title, parties));
-  const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word) || isSupplyShop(word));
-  if (worker) return worker.replace(/님$/, '');
-  // "대한아크릴 27만원 외상", "판교 상부장 발주 한샘대리점 410만원 외상": what is owed or sent is somebody's.
-  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
-  const seller = isOwedOrSent(title) && rest.split(' ').find(isSeller);
-  if (seller) return seller;
+  const named = namedPayee(title);
+  if (named || IS_GIVEN.test(title)) return named;
+  const rest = collapseSpaces(wordsLeft(title, clientsIn(title)));
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');
@@ -304,16 +327,22 @@ export function payeeIn(title: string): string {
     ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
     : !name.includes(' ');
   const hasSold = particle !== undefined || isShop(name) || isNamedByGoods;
-  return hasSold && !isHome(name) && !hasSum(name) ? name : '';
+  // "다온분식 인건비 30만원": no shop is hired by the day.
+  const isNobody =
+    isHome(name) || hasSum(name) || (isWages(title) && isShop(name)) || /^(?:알바|일용)/.test(name);
+  return hasSold && !isNobody ? name : '';
 }
 
-/** Who was paid for what the firm has spent, or is owed for it. */
+/** 철거업체, 도배팀 */
+const isAnyCrew = (name: string) =>
+  /(?:업[체자]|팀)$/.test(name) && isTrade(name.replace(/(?:업[체자]|팀)$/, ''));
+
+/** Who was paid for what the firm has spent, or is owed for it; else the client for whose job it was. */
 export function paidFor(text: string, client: string): string {
+  const isOwed = saysOwedByUs(text);
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
-  const seller = saysOwedByUs(text) ? payeeIn(text) : '';
-  if (seller) return seller;
-  const payee = client || payeeIn(text);
-  // "박씨 일당 15만원", "대성식당 점심 2만원", "편의점 생수 3천원"
-  const isPaidOnTheDay = isWages(text) || HIRED_PERSON.test(payee) || isMeal(text) || isRetailer(payee);
-  return client || (isPaidOnTheDay && !saysOwedByUs(text) ? '' : payee);
+  const payee = client && !isOwed && !IS_HANDED_OVER.test(text) ? namedPayee(text) : payeeIn(text);
+  // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.
+  const isNoName = !isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee));
+  return (!isNoName && payee) || client;
 }

@@ -141,13 +141,13 @@ test.each([
   ['', '새한건재 방수액 5통 30만원 외상', 'spent', 300_000, '새한건재'],
   // Owed to the shop, whoever it was bought for.
   ['하늘카페', '새한건재 방수액 5통 30만원 외상 하늘카페 현장', 'spent', 300_000, '새한건재'],
-  ['', '미장 김반장 25만원 현금', 'spent', 250_000, ''],
+  ['', '미장 김반장 25만원 현금', 'spent', 250_000, '김반장'],
   ['', '목수 2명 일당 25만원씩', 'spent', 500_000, ''],
   ['', '목수 일당 25만원 2명 지급', 'spent', 500_000, ''],
   ['', '목수 일당 25만원 3일치 지급', 'spent', 750_000, ''],
   // He may have been paid, and is no work.
-  ['', '최미장 62만원 입금', 'spent', 620_000, ''],
-  ['', '오철거 62만 입금', 'spent', 620_000, ''],
+  ['', '최미장 62만원 입금', 'spent', 620_000, '최미장'],
+  ['', '오철거 62만 입금', 'spent', 620_000, '오철거'],
   // For each of them, or for both?
   ['', '목수 2명 일당 50만원 지급', 'spent', 500_000, ''],
   ['', '조명 4개 개당 3만원 구입', 'spent', 120_000, ''],
@@ -178,7 +178,8 @@ test('what a shop is owed for material of a job is a purchase, and no cost that 
     expenseAmount: 300_000,
     paymentStatus: 'expense',
   });
-  expect(fieldsOf({ ...owed, party: '하늘카페' }, form)).toEqual({ expenseAmount: 300_000 });
+  const paid = { ...form, title: '하늘카페 방수액 30만원' };
+  expect(fieldsOf({ ...owed, party: '하늘카페' }, paid)).toEqual({ expenseAmount: 300_000 });
 });
 
 test.each([

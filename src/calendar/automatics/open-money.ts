@@ -12,7 +12,7 @@ import {
 } from '../../books/titles/money';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { payeeIn, saysOwedByUs } from '../../books/titles/spending';
-import { withoutNames } from '../../books/titles/title-client';
+import { knownClientIn, withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, findRow } from '../../core/data/rows';
@@ -83,13 +83,21 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  // What the firm spends for a customer is a cost of his job. Of "한샘대리점 410 송금" the client field has who was paid.
-  const isForClient =
-    client && !isSupplier(client) && payeeIn(title) !== client && [client, ''].includes(party);
-  if (amount || isForClient) return { expenseAmount: sum };
+  // What the firm spends for a customer is a cost of his job, unless somebody else got the money, or is owed it.
+  const isOwed = received !== undefined || saysOwedByUs(title);
+  const isForClient = client !== '' && !isSupplier(client) && payeeIn(title) !== client;
+  if (amount || (isForClient && !isOwed && [client, ''].includes(party))) return { expenseAmount: sum };
+  const payee = party === client && isForClient ? '' : party;
   // Nobody is named to whom it could be owed.
-  const paid = received ?? (!party && !saysOwedByUs(title) ? sum : 0);
-  return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(paid && { paidAmount: paid }) };
+  const paid = received ?? (!payee && !isOwed ? sum : 0);
+  const site = isForClient && client !== payee && knownClientIn(title) !== client ? client : '';
+  return {
+    expenseAmount: sum,
+    client: payee,
+    paymentStatus: 'expense',
+    ...(paid && { paidAmount: paid }),
+    ...(site && { extraQuoteData: { projectMemo: site } }),
+  };
 }
 
 const VOUCHERS = { received: 'collection', repaid: 'payment' } as const;

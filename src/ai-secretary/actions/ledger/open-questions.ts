@@ -70,7 +70,7 @@ function entryFor(
   const isForJob = isSpent && !party;
   const isOwed =
     ['billed', 'offered', 'carried'].includes(kind) ||
-    (isSpent && !isForJob && (paymentStatus === 'unpaid' || received !== undefined));
+    (isSpent && (received !== undefined || (!isForJob && paymentStatus === 'unpaid')));
   const isOfCarried = kind === 'carried';
   const entry = checkEntry({
     ...request,

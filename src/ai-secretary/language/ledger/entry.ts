@@ -1,6 +1,7 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
+import { saysOwedByUs } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { PRICE_PART } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -108,9 +109,15 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
   });
 }
 
-/** What a client's job takes was bought from somebody else. */
-export const boughtElsewhere = (option: MoneyOption, reading: Reading): MoneyOption =>
-  option.kind === 'spent' && isForClient(reading, option.party) ? { ...option, party: '' } : option;
+/** What a client's job takes was bought from somebody else, and may still be owed. */
+export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOption {
+  if (option.kind !== 'spent') return option;
+  const party = isForClient(reading, option.party) ? '' : option.party;
+  // 미지급금 20만원 지급 처리해줘: whoever orders that to be booked has paid.
+  const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
+  const isOwed = !isOrdered && saysOwedByUs(reading.text);
+  return { ...(isOwed && { received: 0 }), ...option, party };
+}
 
 /** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
 export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: string) =>
@@ -203,13 +210,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isNextWage = isWages(text) && reading.isOwed?.(vendorName) === true;
   const isNew = reading.newName === vendorName;
   const hasPaid = isMoved && !(ARRIVES.test(text) && verbs.every(({ verb }) => verb !== 'pay'));
+  const paid = kind === 'spent' ? option?.received : undefined;
   const isPaid =
     isSettled ||
     kind === 'paid' ||
     isSpent ||
-    senses.has('paid') ||
+    (senses.has('paid') && paid === undefined) ||
     // 한샘대리점 외상 410만원 송금: it was owed until then.
     (!(senses.has('credit') && (goods.name || !hasPaid)) &&
+      paid === undefined &&
       ((hasPaid && (told?.by !== 'open' || (isNew && kind === 'spent'))) ||
         (kind === 'spent' && isOurCost(reading) && !isNextWage)));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
@@ -220,7 +229,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
+  // 김반장 일당 25만원 하늘카페: the client of the job isn't who was paid.
   const isForJob = kind === 'spent' && isForClient(reading, vendorName);
+  const payee = isForJob ? (option?.party ?? '') : vendorName;
   const isWithVat = option?.sum === Math.round(sum.amount * 1.1);
   const isSameSum = !option || isWithVat || option.sum === sum.amount;
   // 김씨 일당 20만원 줬어: the tax that was withheld from his last wage may still stand open.
@@ -248,11 +259,25 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     sum.isPlain &&
     isPlainDay &&
     !goods.unread.length;
-  const own = { kind, sum: isWithVat ? option.sum : sum.amount, party: isForJob ? '' : vendorName };
+  const own = {
+    ...(kind === 'spent' && option),
+    kind,
+    sum: isWithVat ? option.sum : sum.amount,
+    party: payee,
+  };
+  const ways = [
+    own,
+    ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum),
+    ...kinds
+      .filter((other) => other !== kind && !likely.some((one) => one.kind === other))
+      .map((other) => ({ ...own, kind: other, party: vendorName })),
+  ];
+  // 하늘카페 합판 12만원 송금: what the job takes, whoever may have sent money.
+  const isLikelySpent = !isCertain && kind !== 'spent' && first?.kind === 'spent';
   return {
     entry: {
       entryType,
-      vendorName,
+      vendorName: payee || vendorName,
       date,
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName:
@@ -264,19 +289,14 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       vatMode:
         entryType !== 'sales' && isWithoutVat && !namesVat ? 'none' : vatModeOf(facts, isPaid && !isSettled),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
+      ...(paid && { paid }),
       memo: '',
       ...(paymentMethod && { paymentMethod }),
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
     isCertain,
     isPlain,
-    options: [
-      own,
-      ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum),
-      ...kinds
-        .filter((other) => other !== kind && !likely.some((one) => one.kind === other))
-        .map((other) => ({ ...own, kind: other, party: vendorName })),
-    ],
+    options: isLikelySpent ? [first, ...ways.filter((way) => way !== first)] : ways,
     unread,
   };
 }

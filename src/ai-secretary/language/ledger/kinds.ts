@@ -133,7 +133,9 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     if (!isBy && !isTo && (isNew || (isOfDebt && IS_SENT.test(text))))
       return told('open', isNew && seemsSpent(text, '') ? 'spent' : isOfDebt ? 'received' : 'paid', 'repaid');
     if (isDeposit) return told('word', isBy || !isTo ? 'received' : 'repaid');
-    if (!isBy && isTo) return isOfDebt && !isCost ? told('move', 'repaid', 'spent') : told('move', 'spent');
+    const isOverdue = /밀린/.test(text);
+    if (!isBy && isTo)
+      return isOfDebt && (!isCost || isOverdue) ? told('move', 'repaid', 'spent') : told('move', 'spent');
     return isOfDebt ? told('move', 'received') : told('move', 'paid', 'received');
   }
   if (has('payable')) return told('word', 'spent');

@@ -83,17 +83,21 @@ function openCard(
   options: readonly MoneyOption[],
   known: object = {},
 ): ParsedIntent | undefined {
-  const { text, facts, today } = reading;
+  const { text, facts, party, today } = reading;
   const { name, unread } = goodsOf(text, facts);
   const paymentMethod = methodOf(text, facts);
   const sums = options.map(({ sum }) => sum);
+  const payee = options.find(({ kind }) => kind === 'spent')?.party;
+  // 타일공 최씨 75만원 김영희: two are named, of whom one isn't paid.
+  const isElsewhere =
+    payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
     date: facts.days.find((day) => day.to <= today)?.to ?? today,
     itemName: workOr(withoutSum(name || unread.join(' '), sums), ''),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
-    memo: siteOf(reading, reading.party.name),
+    memo: siteOf(reading, party.name) || (isElsewhere ? party.name : ''),
   };
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
@@ -106,6 +110,12 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
       ({ verb, mood, isNegated }) =>
         wanted.includes(verb) && !isNegated && (mood === 'done' || mood === 'link'),
     );
+  // 목수 이씨 노임 56만원 아직 못 줬어: he has worked, and is owed it.
+  if (facts.verbs.some(({ verb, isNegated }) => verb === 'pay' && isNegated)) {
+    const named = withNewParty(withNewPayee(reading));
+    const ways = optionsFor(named, vendorName || named.party.name).filter(({ kind }) => kind !== 'paid');
+    if (ways[0]?.kind === 'spent') return openCard(named, ways, { paymentStatus: 'unpaid' });
+  }
   const isMoved = has('receive', 'pay');
   const isOfWork = goodsOf(text, facts).name !== '' || has('work');
   if (!facts.amounts.length || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
@@ -141,11 +151,12 @@ function readPlea(reading: Reading): ParsedIntent | undefined {
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
 
 /** The card of the money that the words tell of. */
-function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined {
+function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   const { text, facts } = reading;
-  const read = readEntry(reading, vendorName);
+  const read = readEntry(reading, named);
   if (!read) return undefined;
   const entry = withSite(read.entry, reading);
+  const { vendorName } = entry;
   const isForJob = entry.entryType === 'purchase' && (!vendorName || isForClient(reading, vendorName));
   const isOrdered = facts.verbs.some(({ verb }) => verb === 'add');
   if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))

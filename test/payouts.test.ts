@@ -1,0 +1,124 @@
+/**
+ * Whom the firm pays, what for, how much and how much of it already: a table that knows nothing of the code. The same words
+ * make the same entry in the job form, on the phone's line, at the assistant and in a chat that is pasted there.
+ */
+import { beforeAll, expect, test, vi } from 'vitest';
+import { bookFromCard } from '../src/ai-secretary/actions/ledger/book';
+import { cardOf, choicesFor } from '../src/ai-secretary/actions/ledger/entry-card';
+import { clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { handleUserCommand } from '../src/ai-secretary/pipeline';
+import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
+import { costOfJob } from '../src/books/site-costs';
+import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
+import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
+import { eventDraft } from '../src/calendar/event-modal/draft';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { announceRows } from '../src/core/data/derived';
+import { findRow } from '../src/core/data/rows';
+import { state } from '../src/core/state';
+import { saveErpVoucher } from '../src/ledger/voucher/commands';
+import { isModalOpen } from '../src/ui';
+import { aClient, anEvent, TODAY } from './fixtures';
+import { openJob } from './job-form';
+import { aDocument, booksOf } from './ledger';
+import { withoutPage } from './no-page';
+
+// There is no disk in this process.
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async () => true,
+}));
+
+const [FLAT, SHOP, DEALER, WORKER] = ['푸르지오 204동 1103호', '하늘카페', '대림도기', '김반장'] as const;
+const NOBODY = '미지정 매입처';
+
+beforeAll(() => {
+  const nothing = () => null;
+  vi.stubGlobal('localStorage', { getItem: nothing, setItem: nothing, removeItem: nothing });
+  withoutPage(`${TODAY}T09:00:00+09:00`);
+  bindEventAutomatics();
+});
+
+/** Two customers with a job each, who still owe for it, a dealer and a worker whom the firm owes something. */
+function openBooks(): Set<string> {
+  clearConversation();
+  state.selectedDate = TODAY;
+  state.clients = [FLAT, SHOP, DEALER, WORKER].map((client_name) => aClient({ client_name }));
+  announceRows('cal_clients', 'remote');
+  const job = { payment_status: 'unpaid', start_date: TODAY } as const;
+  const rows = booksOf(
+    anEvent({ ...job, id: FLAT, client_name: FLAT, title: `${FLAT} 욕실 리모델링`, amount: 12_000_000 }),
+    anEvent({ ...job, id: SHOP, client_name: SHOP, title: `${SHOP} 인테리어`, amount: 20_000_000 }),
+    aDocument('purchase', 500_000, { party: DEALER }),
+    aDocument('purchase', 400_000, { party: WORKER }),
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
+/** The first button has to be the right one. */
+const WAYS: Record<string, (words: string) => Promise<unknown>> = {
+  async 'job form'(title) {
+    openJob('', TODAY);
+    eventDraft.set({ title });
+    takeMoney(openMoney(eventDraft.get())[0]);
+    return isModalOpen('erp-voucher-modal') ? saveErpVoucher() : saveEventFromModal();
+  },
+  'phone’s line': (line) => saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]),
+  assistant: tell,
+  'pasted chat': (words) => tell(`[이실장] [오후 2:10] ${words}`),
+};
+
+async function tell(said: string): Promise<void> {
+  await handleUserCommand(said);
+  const { ledgerDraft } = conversation.get();
+  const card = ledgerDraft && cardOf(ledgerDraft);
+  if (card) await bookFromCard(choicesFor(ledgerDraft)[0]!, card);
+}
+
+type Entry = readonly [payee: string, billed: number, paid: number];
+const CASES: [words: string, entry: Entry, site?: string][] = [
+  // Wages
+  [`목수 이씨 노임 56만원 외상 ${FLAT}`, ['이씨', 56, 0], FLAT],
+  [`${SHOP} 목수 이씨 노임 56만원 송금`, ['이씨', 56, 56], SHOP],
+  ['목수 이씨 노임 56만원 아직 못 줬어', ['이씨', 56, 0]],
+  [`타일공 최씨 3일 일당 30만원씩 90만원인데 50만원 먼저 줌 ${FLAT}`, ['최씨', 90, 50], FLAT],
+  [`${WORKER} 일당 25만원 ${SHOP}`, [WORKER, 25, 25], SHOP],
+  ['목수 2명 28만원씩 56만원 지급', [NOBODY, 56, 56]],
+  [`${WORKER} 밀린 일당 40만원 송금`, [WORKER, 0, 40]],
+  // Work that is given to others
+  [`동해방수 베란다 방수 380만원에 맡기고 선금 100만원 보냄 ${FLAT}`, ['동해방수', 380, 100], FLAT],
+  [`${SHOP} 동해방수 옥상 방수 외주 380만원 아직 안 줌`, ['동해방수', 380, 0], SHOP],
+  [`${WORKER} 미장 하청 120만원 중 30만원 줌`, [WORKER, 120, 30]],
+  // Material
+  [`${DEALER} 양변기 세면대 186만원 외상 ${FLAT}`, [DEALER, 186, 0], FLAT],
+  [`페인트 삼화대리점 31만 5천원 카드결제 ${FLAT}`, ['삼화대리점', 31.5, 31.5], FLAT],
+  [`${DEALER} 외상값 50만원 송금`, [DEALER, 0, 50]],
+  // Machines with their driver
+  [`한양스카이 사다리차 15만원 송금 ${SHOP}`, ['한양스카이', 15, 15], SHOP],
+  ['한양스카이 사다리차 15만원 외상', ['한양스카이', 15, 0]],
+];
+
+test.each(CASES)('"%s" is %j in the purchase ledger, wherever it is said', async (words, entry, site) => {
+  const [payee, billed, paid] = entry;
+  for (const [name, way] of Object.entries(WAYS)) {
+    const before = openBooks();
+    await way(words);
+    const rows = state.events.flatMap(({ id }) => (before.has(id) ? [] : (findLedgerRow(id) ?? [])));
+    const booked = rows.map((row) => [
+      row.vendorName,
+      row.voucherType === 'payment' ? 0 : row.totalAmount / 10_000,
+      row.receivedAmount / 10_000,
+    ]);
+    expect(booked, name).toEqual([[payee, billed, paid]]);
+    const costs = [FLAT, SHOP].map((id) => costOfJob(findRow('cal_events', id)!) / 10_000);
+    expect(costs, `${name}: what the jobs have cost`).toEqual(
+      [FLAT, SHOP].map((id) => (id === site ? billed : 0)),
+    );
+  }
+});
