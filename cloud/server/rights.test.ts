@@ -315,3 +315,15 @@ test('a viewer keeps private events of his own, and nobody else’s', async () =
     { title: '치과', scope: 'personal' },
   ]);
 });
+
+test('a viewer puts notes away and takes them out again, by rows of his own', async () => {
+  const firm = await aFirm();
+  const viewer = await byStaffLink(firm, 'viewer');
+  const mark = { workspace_id: firm.code, scope: 'put_away', title: 'note', owner_id: firm.people.viewer.id };
+  await viewer
+    .from('tq_memos')
+    .insert({ ...mark, content: 'archive' })
+    .throwOnError();
+  await viewer.from('tq_memos').update({ content: 'board' }).eq('scope', 'put_away').throwOnError();
+  expect((await firm.founder.from('tq_memos').select('content')).data).toEqual([{ content: 'board' }]);
+});
