@@ -1,6 +1,10 @@
 /** Searching the calendar and opening a job cost what is on the screen, not what the workspace holds. */
 
+import type { Page } from 'playwright-core';
+import { pageIsReady } from '../../test/loading';
 import { FEW, MANY, makeJobs, median, ONE_VIEW, THREE_YEARS } from './calendar';
+import { startTiming } from './shared/busy';
+import { firmOf, SIZES } from './shared/firm';
 import { closeBrowser, launchPage } from './shared/page';
 
 const RUNS = 61;
@@ -41,11 +45,42 @@ const CASES = [
   { what: 'opening the event modal', script: OPEN, goal: 1.5 },
 ];
 
+const STARTS = 5;
+/** Nobody has opened a form sooner. */
+const FIRST_OPENING_AFTER_MS = 2000;
+
+async function firstOpening(page: Page): Promise<number> {
+  await page.reload();
+  await pageIsReady(page);
+  const time = await startTiming(page);
+  await page.waitForTimeout(FIRST_OPENING_AFTER_MS);
+  return time(`
+    openEventModal(state.events.find(({ amount, client_name }) => amount === 330000 && client_name).id);
+    await painted();
+    if (!document.getElementById('evt-title')?.value) throw new Error('The form was not drawn');
+  `);
+}
+
+async function measureFirstOpening() {
+  const pages: Page[] = [];
+  for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
+  const times: number[][] = [[], []];
+  for (let run = 0; run < STARTS; run++)
+    for (const [i, page] of pages.entries()) times[i]!.push(await firstOpening(page));
+  const [ofMany = 0, ofFew = 0] = times.map(median);
+  const measured = `${ofMany.toFixed(1)} ms, ${ofFew.toFixed(1)} ms`;
+  return {
+    what: `the first job that is opened after a start, 20,000 events against 200 (${measured})`,
+    ratio: ofMany / ofFew,
+    goal: 2,
+  };
+}
+
 export default async function events() {
   try {
     const many = await launchPage({ events: makeJobs(MANY, THREE_YEARS), now: 'real' });
     const few = await launchPage({ events: makeJobs(FEW, ONE_VIEW), now: 'real' });
-    const results = [];
+    const results = [await measureFirstOpening()];
     for (const { what, script, goal } of CASES) {
       const times: number[][] = [[], []];
       for (let run = 0; run < RUNS; run++) {

@@ -37,7 +37,9 @@ const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
     : undefined,
 );
 
-const jobsAt = eventsBy((event) => (hasCosts(event) ? siteWordsOf(event) : undefined));
+const jobsAt = eventsBy((event) => (hasCosts(event) ? siteWordsOf(event) : undefined), {
+  isReadAhead: true,
+});
 
 /** Purchases whose memo names the job's customer or its site, which is no other customer's. */
 function purchasesNaming(job: CalendarEvent): readonly CalendarEvent[] {

@@ -32,16 +32,21 @@ const wordsAt = (purchase: CalendarEvent) =>
   new Set(wordsOf(siteIn(purchase)).flatMap((word) => [word, word.replace(BEHIND_NAME, '')]));
 
 /** By the words of the field, and by the job that the user has chosen. */
-const purchasesAt = eventsBy((event) => {
-  if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || toWon(event.expense_amount) <= 0)
-    return undefined;
-  const { siteJob } = getLedgerData(event);
-  return [...wordsAt(event), ...(siteJob ? [siteJob.id] : [])];
-});
+const purchasesAt = eventsBy(
+  (event) => {
+    if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || toWon(event.expense_amount) <= 0)
+      return undefined;
+    const { siteJob } = getLedgerData(event);
+    return [...wordsAt(event), ...(siteJob ? [siteJob.id] : [])];
+  },
+  { isReadAhead: true },
+);
 
 const isPricedJob = (event: CalendarEvent) =>
   Number(event.amount) > 0 && ledgerSideOf(event) === 'sales' && !hasOwnMoneyForm(event);
-const jobsAt = eventsBy((event) => (isPricedJob(event) ? siteWordsOf(event) : undefined));
+const jobsAt = eventsBy((event) => (isPricedJob(event) ? siteWordsOf(event) : undefined), {
+  isReadAhead: true,
+});
 
 const byDay = (a: CalendarEvent, b: CalendarEvent) => (a.start_date < b.start_date ? -1 : 1);
 

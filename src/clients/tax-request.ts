@@ -1,6 +1,6 @@
 /** The event modal's copy of what a tax invoice for its job needs. */
 
-import { getClientDirectoryMap } from '../books/party/directory';
+import { findDirectoryEntry } from '../books/party/directory';
 import { fromTotal } from '../books/rules/amounts';
 import { eventDraft } from '../calendar/event-modal/draft';
 import { priceDraftQuote } from '../calendar/quote-panel/quote-draft';
@@ -18,7 +18,7 @@ const copyCurrentEventTaxInvoiceInfo = command('copyCurrentEventTaxInvoiceInfo',
   // The billed amount already holds the VAT, also where the quote adds it on top.
   const money =
     form.amount && form.amount !== total ? fromTotal(form.amount, vatMode) : { supply, vat, total };
-  await copyWithFeedback(taxRequestText(form, money, getClientDirectoryMap().get(form.client.trim())), {
+  await copyWithFeedback(taxRequestText(form, money, findDirectoryEntry(form.client.trim())), {
     toast: '📋 세금계산서 발행정보(사업자번호·이메일·공급가·세액)가 복사되었습니다!',
   });
 });

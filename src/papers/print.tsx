@@ -1,6 +1,6 @@
 /** Builds a quote or transaction statement from a plain request, and shows or shares it. */
 
-import { getClientDirectoryMap } from '../books/party/directory';
+import { findDirectoryEntry } from '../books/party/directory';
 import { getQuoteSupplierConfig } from '../books/profile';
 import {
   buildQuoteDocument,
@@ -34,7 +34,7 @@ export const PRINT_PURPOSE = '견적서·거래명세서 양식 인쇄/PDF 열�
 const documentOf = (request: PrintableQuoteRequest) =>
   buildQuoteDocument(request, {
     profile: getQuoteSupplierConfig(),
-    known: getClientDirectoryMap().get(request.client?.trim() ?? ''),
+    known: findDirectoryEntry(request.client?.trim() ?? ''),
     preferredVatMode: resolvePreferredQuoteVatModeForClient,
   });
 

@@ -1,5 +1,6 @@
 import { redrawRequested, userChanged } from '../core/app-events';
 import { command } from '../core/command';
+import { keepReadAhead } from '../core/data/read-ahead';
 import { renderAll } from '../core/data/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
@@ -70,6 +71,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
     learnCloudVersions,
     renderAll,
     ...contributed(({ start }) => start),
+    keepReadAhead,
     listenForShortcuts,
     listenToOtherWindows,
     reportReady,

@@ -1,4 +1,5 @@
+import { readsAhead } from '../core/data/read-ahead';
 import type { Feature } from '../shell/feature';
-import { keepSuggestionsReady } from './history/prepare';
+import { readHistory } from './history/prepare';
 
-export const smartInput: Feature = { name: 'smartinput', start: [keepSuggestionsReady] };
+export const smartInput: Feature = { name: 'smartinput', start: [() => readsAhead(readHistory)] };

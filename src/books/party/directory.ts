@@ -78,10 +78,13 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.photoCount += getEventImages(event).length;
 }
 
-export const eventsOfClient = eventsBy((event) => {
-  const name = event.client_name?.trim();
-  return !name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event) ? undefined : name;
-});
+export const eventsOfClient = eventsBy(
+  (event) => {
+    const name = event.client_name?.trim();
+    return !name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event) ? undefined : name;
+  },
+  { isReadAhead: true },
+);
 
 /** By the events that it adds up, or by the record of a client without any. */
 const entries = new WeakMap<

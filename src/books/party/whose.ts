@@ -37,17 +37,18 @@ export interface Whose {
 const MOST_OFFERED = 3;
 
 /** By the door, and of "김민수 분당 카페 인테리어" by 분당 and 분당카페. */
-function sitesOf({ title }: CalendarEvent): string[] {
-  const words = wordsOfWork(title);
+function sitesOf(event: CalendarEvent): string[] {
+  const words = wordsOfWork(event);
   const names = words.flatMap((word, at) =>
     /^\d/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
   );
-  return [homeIn(title), ...names.map(compactName)].filter(Boolean);
+  return [homeIn(event.title), ...names.map(compactName)].filter(Boolean);
 }
 /** A payment is no work: its title names who sent the money. */
 const isWork = (event: CalendarEvent) => ledgerSideOf(event) !== 'purchase' && !isSettlementVoucher(event);
-const jobsAt = eventsBy((event) =>
-  event.client_name && !event.is_deleted && isWork(event) ? sitesOf(event) : undefined,
+const jobsAt = eventsBy(
+  (event) => (event.client_name && !event.is_deleted && isWork(event) ? sitesOf(event) : undefined),
+  { isReadAhead: true },
 );
 const isGoingOn = (job: CalendarEvent): boolean =>
   ['unpaid', 'partial', 'billed'].includes(job.payment_status ?? '') ||

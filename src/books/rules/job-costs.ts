@@ -3,7 +3,7 @@
  * whatever adds up both takes it off once. A captured receipt is known to be the purchase; of a cost that was typed,
  * only the user knows.
  */
-import { eventsWhere } from '../../core/data/event-views';
+import { eventsWhere, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { orderInMessage } from '../../korean/chat';
 import { findAmounts } from '../../korean/money/amounts';
@@ -88,15 +88,15 @@ const isAboutMoney = isWordFor(
   ...(['credit', 'owed', 'unpaid', 'discount'] as const),
 );
 /** The words of a title without those about its price: "간판 180만원 (부가세 별도) 계약금 이체" has the one 간판. */
-export function wordsOfWork(title: string): string[] {
+export const wordsOfWork = perEvent(({ title }): readonly string[] => {
   const order = orderInMessage(titleWithoutTag(title));
   const words = wordsOf(wordsLeft(order, [...findVat(order), ...findAmounts(order)]));
   return words.filter((word) => !isAboutMoney(word));
-}
+});
 
 /** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
-export const siteWordsOf = ({ title }: CalendarEvent) =>
-  wordsOfWork(title).filter((word) => !/^\d/.test(word) && !isNobody(word));
+export const siteWordsOf = (event: CalendarEvent) =>
+  wordsOfWork(event).filter((word) => !/^\d/.test(word) && !isNobody(word));
 /** How long before and after a job its material may be bought. */
 export const DAYS_AROUND = 31;
 

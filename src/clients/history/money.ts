@@ -1,6 +1,6 @@
 /** What is done with one client's sales. Each command needs the finance right. */
 
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { partyNameNow } from '../../books/party/rename';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
@@ -75,7 +75,7 @@ export const copyClientStatementForKakao = command(
     // A client may owe nothing but a balance from earlier books.
     if (!sales.length && !oldDebtOf(client))
       return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
-    await copyWithFeedback(clientStatementText(client, sales, getClientDirectoryMap().get(client)), {
+    await copyWithFeedback(clientStatementText(client, sales, findDirectoryEntry(client)), {
       toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
     });
   },
@@ -87,7 +87,7 @@ export const copyClientTaxInvoiceInfo = command(
     if (!requireFinance(TAX_COPY_PURPOSE, () => copyClientTaxInvoiceInfo(name))) return;
     const client = (name || historyView.get().client).trim();
     if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
-    await copyWithFeedback(clientTaxText(client, salesOf(client), getClientDirectoryMap().get(client)), {
+    await copyWithFeedback(clientTaxText(client, salesOf(client), findDirectoryEntry(client)), {
       toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
     });
   },

@@ -1,7 +1,7 @@
 import type { VNode } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { type ClientProfile, formatBizNumber } from '../../books/party/client-record';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { Button, Card, Field, FormGrid, Select, Spacer, TextInput, Toolbar, useObservable } from '../../ui';
 import {
   deleteClientProfile,
@@ -83,7 +83,7 @@ export function ProfileEditor() {
     <Card id="client-profile-editor">
       <FormGrid columns={4}>{Object.values(FIELDS).map((draw) => draw())}</FormGrid>
       <Toolbar>
-        {getClientDirectoryMap().get(name.trim())?.hasProfile && (
+        {findDirectoryEntry(name.trim())?.hasProfile && (
           <Button id="btn-delete-client-profile" variant="danger" onClick={() => deleteClientProfile()}>
             🗑️ 프로필 삭제
           </Button>

@@ -4,7 +4,7 @@ import { type ClientProfile, readClient } from '../../books/party/client-record'
 import { clientRecordsNamed, saveClient } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
 import { deleteClientCards } from '../../books/party/deleted-cards';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { followRenames, whenRenamed } from '../../books/party/rename';
@@ -44,7 +44,7 @@ export const profileDraft = createDraft(readClient());
 followRenames(profileDraft, 'name');
 
 function profileOf(name: string): ClientProfile {
-  const entry = getClientDirectoryMap().get(name.trim());
+  const entry = findDirectoryEntry(name.trim());
   if (!entry) return readClient();
   return {
     name: entry.name,
@@ -115,7 +115,7 @@ export async function chooseClient(client: string): Promise<void> {
 /** For the next new client, or for one that is known only by its jobs; a card that exists has its own button. */
 export function registerClient(): void {
   const { client } = historyView.get();
-  toggleClientProfileEditor(true, getClientDirectoryMap().get(client)?.hasProfile ? '' : client);
+  toggleClientProfileEditor(true, findDirectoryEntry(client)?.hasProfile ? '' : client);
 }
 
 /**

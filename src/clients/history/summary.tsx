@@ -1,7 +1,12 @@
 /** The card of one client, or the line about all of them. */
 
 import { settlementDirection } from '../../books/documents/directions';
-import { type ClientDirectoryEntry, getClientDirectoryMap, isSupplier } from '../../books/party/directory';
+import {
+  type ClientDirectoryEntry,
+  findDirectoryEntry,
+  getClientDirectoryMap,
+  isSupplier,
+} from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
@@ -247,7 +252,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
 }
 
 export function Summary({ client }: { client: string }) {
-  const entry = getClientDirectoryMap().get(client);
+  const entry = findDirectoryEntry(client);
   return (
     <div id="client-summary-box">
       {entry ? <OtherSpellings name={client} /> : <FirstDouble />}

@@ -6,6 +6,7 @@
 
 import { state } from '../state';
 import type { CalendarEvent } from '../types';
+import { readsAhead } from './read-ahead';
 import { positionOf, rowById } from './row-index';
 
 export type EventList = readonly CalendarEvent[];
@@ -15,6 +16,11 @@ interface ViewOptions {
   compare?: (a: CalendarEvent, b: CalendarEvent) => number;
   /** Names whatever else the view depends on, such as today's date or the user: a new one builds it anew. */
   key?: () => unknown;
+  /**
+   * For what the first form needs, and for what is read from titles, which takes half a second for all: each event is read once,
+   * in slices after the start. What is read may depend on the event alone.
+   */
+  isReadAhead?: boolean;
 }
 
 export interface EventGroups<K> {
@@ -71,9 +77,10 @@ export function markEventsStale(ids?: readonly string[]): void {
 
 /** Events grouped by a key, or by several: `const ofParty = eventsBy(partyOf); ofParty('하늘카페')`. */
 export function eventsBy<K>(
-  keysOf: (event: CalendarEvent) => Keys<K>,
-  { compare, key }: ViewOptions = {},
+  read: (event: CalendarEvent) => Keys<K>,
+  { compare, key, isReadAhead = false }: ViewOptions = {},
 ): EventGroups<K> {
+  const keysOf = isReadAhead ? perEvent(read) : read;
   let built: Built<K> | undefined;
   staleMarkers.add((ids) => {
     if (!ids) built = undefined;
@@ -163,6 +170,12 @@ export function eventsBy<K>(
     if (groups.size !== size || ![...left].every((name) => groups.has(name))) built.keys = undefined;
     return built;
   }
+
+  if (isReadAhead)
+    readsAhead(function* () {
+      for (const event of state.events) yield () => keysOf(event);
+      yield current;
+    });
 
   return Object.assign((name: K) => current().groups.get(name) ?? NO_EVENTS, {
     all() {

@@ -1,6 +1,6 @@
 /** Opening the centre, and what the studio starts from: a blank document or a job. */
 
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { vatModeOrDefault } from '../../books/quotes/event-quote';
@@ -109,7 +109,7 @@ export const openQuoteStatementManagerModal = command(
   (initialClient: string = '', eventIdToLoad: string = ''): void => {
     if (!mayUseStudio(() => openQuoteStatementManagerModal(initialClient, eventIdToLoad))) return;
     const client = initialClient.trim();
-    listView.patch({ client: client && getClientDirectoryMap().has(client) ? client : '' });
+    listView.patch({ client: findDirectoryEntry(client) ? client : '' });
     if (!studioDraft.get().items.length) resetQsmStudio();
     else if (!eventIdToLoad) showPresentState();
     setActiveStudioMenu('quote');

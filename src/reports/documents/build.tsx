@@ -1,6 +1,6 @@
 /** From a kind and options to a complete A4 document. */
 import { renderToString } from 'preact-render-to-string';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, realBizType } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { digitsOf } from '../../books/quotes/document';
@@ -43,7 +43,7 @@ const firstOf = (...texts: (string | undefined)[]) => texts.map((text) => text?.
 
 function detailsOf(party: string): PartyDetails {
   const master = getPartyMasterConfig(party);
-  const entry = getClientDirectoryMap().get(party);
+  const entry = findDirectoryEntry(party);
   const bizType = [realBizType(master.bizType), master.bizItem].filter(Boolean).join(' / ');
   return {
     bizNo: firstOf(master.bizNo, entry?.biz_number),

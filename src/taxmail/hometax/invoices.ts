@@ -2,7 +2,7 @@
 
 import { customerViewOf } from '../../books/customer-view';
 import { noteForCustomer } from '../../books/documents/customer-note';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { invoicedTogether } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
@@ -31,10 +31,10 @@ function resolveSupplyVat(row: EnrichedStatement): { supply: number; vat: number
 
 /** An invoice names the owner, not whom the firm deals with. */
 export const ownerOf = (vendorName: string) =>
-  getVendorExtraMeta(vendorName).ceo || getClientDirectoryMap().get(vendorName)?.manager_name;
+  getVendorExtraMeta(vendorName).ceo || findDirectoryEntry(vendorName)?.manager_name;
 
 function lookupVendorInfo(vendorName: string) {
-  const client = getClientDirectoryMap().get(vendorName);
+  const client = findDirectoryEntry(vendorName);
   const { address, bizItem } = getPartyMasterConfig(vendorName, 'sales');
   return {
     vendorName,

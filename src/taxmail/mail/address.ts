@@ -1,7 +1,7 @@
 /** The parties' e-mail addresses. One text may hold several, separated by commas. */
 
 import { buildClientRecord, recordsForNewParty } from '../../books/party/clients';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import type { LedgerSide } from '../../books/rules/types';
 import { addRow } from '../../core/data/rows';
@@ -22,8 +22,7 @@ export const malformedAddressIn = (text: string) => addressesIn(text).find((piec
 /** One address or several, all of them usable. */
 export const hasAddress = (text: string) => addressesIn(text).length > 0 && !malformedAddressIn(text);
 
-export const storedEmailOf = (party: string) =>
-  getClientDirectoryMap().get(party)?.email.split('||')[0]?.trim() ?? '';
+export const storedEmailOf = (party: string) => findDirectoryEntry(party)?.email.split('||')[0]?.trim() ?? '';
 
 /** Keeps the rest of the client record. The store reports a failure itself. */
 export async function saveVendorEmailToCrm(party: string, typed: string, side: LedgerSide): Promise<void> {

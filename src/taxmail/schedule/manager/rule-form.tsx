@@ -1,4 +1,4 @@
-import { getClientDirectoryMap } from '../../../books/party/directory';
+import { findDirectoryEntry, getClientDirectoryMap } from '../../../books/party/directory';
 import { whoseName } from '../../../books/party/whose';
 import { derived } from '../../../core/data/derived';
 import { showToast } from '../../../core/toast';
@@ -186,7 +186,7 @@ function LiveHint({ form }: { form: RuleSettings }) {
   useRows('cal_events', 'cal_clients');
   const party = form.vendorName.trim();
   const typo = detectEmailTypo(form.email);
-  const isKnown = getClientDirectoryMap().has(party);
+  const isKnown = Boolean(findDirectoryEntry(party));
   if (!party && !typo) return null;
   return (
     <Notice id="pas-live-hint" tone={isKnown && !typo ? 'success' : 'warn'}>
