@@ -186,3 +186,46 @@ test.each([
     expect(Math.round(sum), text).toBe(Math.round(goods));
   }
 });
+
+const ofItems = (text: string) =>
+  readPastedItems(text).map(({ name, spec, qty, unitPrice, note }) =>
+    [name, spec, `${qty}×${unitPrice}`, note].filter(Boolean).join(' · '),
+  );
+
+test.each([
+  [
+    'what the firm pays, and whom, reaches no customer',
+    `품목코드|품명|규격|수량|단가|금액|외주비|외주처|담당|비고
+    A01|스카시|H300|5|60,000|300,000|35,000|대성아크릴|박과장|야간`,
+    ['스카시 · H300 · 5×60000 · 야간'],
+  ],
+  [
+    'what stands between price and amount counts',
+    `품명|가로(m)|세로(m)|일수|수량|단가|금액
+    현수막|5|0.9||2|10,000|90,000
+    스카이차|||2|1|650,000|1,300,000`,
+    ['현수막 · 5×0.9 · 2×45000', '스카이차 · 일수 2 × 수량 1 · 2×650000'],
+  ],
+  [
+    'what is owed besides is no goods',
+    `월일|품목|규격|수량|단가|공급가액|세액
+    3/5|현수막|5m|2|50,000|100,000|10,000
+    |전잔액||||300,000|
+    |누계||||410,000|
+    |미수금||||410,000|`,
+    ['현수막 · 5m · 2×50000'],
+  ],
+])('of a pasted table, %s', (_, table, expected) => expect(ofItems(tabbed(table))).toEqual(expected));
+
+test.each([
+  ['품명|수량|단가|금액\n간판|2|500,000|1,000,000\n어닝|3|200,000|450,000', '금액대로 넣었습니다: 어닝'],
+  [
+    '품명|수량|A안 단가|A안 금액|B안 단가|B안 금액\n간판|2|150,000|300,000|200,000|400,000',
+    '[A안 금액] 열로',
+  ],
+  ['품명|수량|단가|금액\n간판|2|500,000|1,000,000\n어닝|3|200,000|450,000\n합계|||1,450,000', undefined],
+])('a pasted table says what its own figures leave open: %j', (table, expected) => {
+  const { doubt } = pastedInQuote(readPastedItems(tabbed(table)), tabbed(table), 'exclusive');
+  if (expected) expect(doubt).toContain(expected);
+  else expect(doubt).toBe('');
+});

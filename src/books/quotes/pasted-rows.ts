@@ -8,17 +8,22 @@ import { findVat } from '../../korean/money/vat';
 import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { isClose, isDay, isTotal, readCell, withoutNote } from '../tables/cells';
-import { cellsOf, findHead, readCopiedTable } from './copied-table';
+import type { Heading } from '../tables/headings';
+import { findHeads } from '../tables/heads';
+import { type Good, type ReadTable, readTables, withoutCovers } from '../tables/read-tables';
+import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
 import { isScattered } from './scattered-cells';
-import { columnsOf, isNote, readLeftOver, readRow, type TableRow } from './table-row';
+import { isNote, readLeftOver, readRow, type TableRow } from './table-row';
 
 interface PastedRow extends TableRow {
   /** Its place among the text's lines. */
   line: number;
-  /** Taken off the sum with VAT, in a table whose prices are without it. */
+  /** Its price is one with VAT, or what is taken off the sum with it. */
   holdsVat?: boolean;
+  /** Its figures contradict each other. */
+  isDoubtful?: boolean;
 }
 
 interface Reading {
@@ -27,7 +32,12 @@ interface Reading {
   leftOut: PastedRow[];
   /** What is neither a row nor a sum: "유효기간 30일". */
   notes: string[];
+  /** The columns that may hold the price, where nothing says which of them does. */
+  rivals: readonly string[];
 }
+
+/** What a line holds: a row, or one that may be. */
+type Found = Pick<Reading, 'rows' | 'leftOut'>;
 
 const amountOf = ({ qty, unitPrice }: Pick<PastedRow, 'qty' | 'unitPrice'>) => qty * unitPrice;
 const sumOfRows = (rows: readonly PastedRow[]) => sumOf(rows, amountOf);
@@ -53,7 +63,8 @@ function numbersOf(line: string): readonly number[] {
  */
 function lineOfVat(text: string, rows: readonly PastedRow[]): number | undefined {
   const lines = text.split('\n');
-  const hasVatColumn = cellsOf(lines[findHead(lines)] ?? '').some((cell) => MENTIONS_VAT.test(cell));
+  const [head] = findHeads(lines.map(cellsOf));
+  const hasVatColumn = head?.headings.some((heading) => MENTIONS_VAT.test(heading.text));
   let sum = 0;
   for (const [at, line] of lines.entries()) {
     const own = sumOf(rows, (row) => (row.line === at ? amountOf(row) : 0));
@@ -97,13 +108,20 @@ const isPrinted = (totals: readonly PrintedTotal[], sum: number) =>
     sum,
   );
 
-/** Says so where the table prints another total: a line was left out or misread. */
-function doubtAbout(text: string, rows: readonly PastedRow[], sums: readonly number[]): string {
+/** What the table's own figures contradict: its total, or where it prints none, a row's amount. */
+function contradictionIn(text: string, rows: readonly PastedRow[], sums: readonly number[]): string {
   const totals = totalsIn(text.split('\n'), rows);
   const last = totals.at(-1);
-  if (!last || sums.some((sum) => isPrinted(totals, sum))) return '';
-  const printed = Math.max(...last.figures);
-  return `⚠️ 표의 합계는 ${formatWon(printed)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`;
+  if (last && sums.some((sum) => isPrinted(totals, sum))) return '';
+  const printed = last && Math.max(...last.figures);
+  const names = rows.flatMap(({ isDoubtful, texts }) => (isDoubtful ? texts[0]! : [])).join(', ');
+  return [
+    printed &&
+      `⚠️ 표의 합계는 ${formatWon(printed)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`,
+    names && `⚠️ 수량 × 단가가 금액과 다른 줄은 표의 금액대로 넣었습니다: ${names}. 확인해 주세요.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /**
@@ -112,13 +130,13 @@ function doubtAbout(text: string, rows: readonly PastedRow[], sums: readonly num
  */
 export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: allRows, leftOut } = readRows(copied);
+  const { rows: allRows, leftOut, rivals } = readRows(copied);
   const read = allRows.slice(0, items.length);
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
   const inVatMode = (item: QuoteItem, { line, holdsVat: isGross }: PastedRow): QuoteItem => {
     const price = Number(item.unitPrice);
-    const holdsVat = vatLine !== undefined && (isGross || line > vatLine);
+    const holdsVat = isGross || (vatLine !== undefined && line > vatLine);
     if (!takesVat && !(holdsVat && vatMode === 'exclusive')) return item;
     const supply = holdsVat ? supplyInQuote(price, 'inclusive') : price;
     return asRecorded(
@@ -130,9 +148,14 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
   const { grandTotal } = priceDocument({ items: rows, vatMode });
   const isSupplyPrinted = vatLine !== undefined || !MENTIONS_VAT.test(text);
   const sums = isSupplyPrinted ? [grandTotal, sumOfRows(read)] : [grandTotal];
-  const doubt = openUnit
-    ? `⚠️ 표에 금액 단위가 ${openUnit}으로 적혀 있지만 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
-    : doubtAbout(text, read, sums);
+  const doubts = [
+    openUnit
+      ? `⚠️ 표에 금액 단위가 ${openUnit}으로 적혀 있지만 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
+      : contradictionIn(text, read, sums),
+    rivals[0] &&
+      `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
+  ];
+  const doubt = doubts.filter(Boolean).join(' ');
   return {
     ...{ rows, takesVat, doubt },
     leftOut: leftOut.map((row) => inVatMode(asItem(row), row)),
@@ -182,13 +205,13 @@ function isSectionSum({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]
 
 /** Where the rows don't come to the printed total, but do with one of them read otherwise, it is that. */
 function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
-  const { rows, leftOut, notes } = reading;
-  const sumsOf = ({ rows }: Reading) => {
+  const { rows, leftOut } = reading;
+  const sumsOf = ({ rows }: Found) => {
     const vatLine = lineOfVat(lines.join('\n'), rows) ?? lines.length;
     const withVat = sumOf(rows, (row) => amountOf(row) * (row.holdsVat || row.line > vatLine ? 1 : 1.1));
     return [sumOfRows(rows), withVat];
   };
-  const fits = (other: Reading) => {
+  const fits = (other: Found) => {
     const totals = totalsIn(lines, other.rows);
     return !totals[0] || sumsOf(other).some((sum) => isPrinted(totals, sum));
   };
@@ -202,22 +225,22 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
   const inOrder = (some: readonly PastedRow[]) => some.toSorted((a, b) => a.line - b.line);
   const move = (row: PastedRow, from: readonly PastedRow[], to: readonly PastedRow[]) =>
     [from.filter((other) => other !== row), inOrder([...to, row])] as const;
-  const others: Reading[] = [
-    { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut, notes },
-    { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut, notes },
-    { rows: inOrder([...rows, ...leftOut]), leftOut: [], notes },
+  const others: Found[] = [
+    { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut },
+    { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut },
+    { rows: inOrder([...rows, ...leftOut]), leftOut: [] },
     ...leftOut.filter(explains).map((row) => {
       const [rest, more] = move(row, leftOut, rows);
-      return { rows: more, leftOut: rest, notes };
+      return { rows: more, leftOut: rest };
     }),
     ...rows
       .filter((row) => amountOf(row) > 0 && explains(row))
       .map((row) => {
         const [rest, more] = move(row, rows, leftOut);
-        return { rows: rest, leftOut: more, notes };
+        return { rows: rest, leftOut: more };
       }),
   ];
-  return others.find((other) => other.rows.length > 0 && fits(other)) ?? reading;
+  return { ...reading, ...others.find((other) => other.rows.length > 0 && fits(other)) };
 }
 
 /** An amount without a name, which isn't the sum of the rows above it. */
@@ -236,38 +259,70 @@ function readRows(copied: string): Reading {
   return latest.reading;
 }
 
+/** Where the amount can't be divided, the number of pieces is only told. */
+function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
+  const { at: line, name, spec, note, unit, qty, amount, contradicting: listed } = good;
+  const texts = [name, spec, note];
+  const fits = (price: number) => Math.abs(qty * price - amount) <= (Number.isInteger(qty) ? 0.5 : 3);
+  const unitPrice = [wholeWon(good.unitPrice), good.unitPrice].find(fits);
+  const whole =
+    unitPrice === undefined || unit === '%'
+      ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
+      : { texts, unit, qty, unitPrice };
+  if (listed === undefined) return { line, holdsVat, ...whole };
+  const byPrice = { texts, unit, qty, unitPrice: listed };
+  // "(300,000)" is an option beside the total, or less than 0.
+  const [likelier, otherwise] = amount < 0 && listed > 0 ? [byPrice, whole] : [whole, byPrice];
+  return { line, holdsVat, isDoubtful: true, ...likelier, otherwise };
+}
+
+function foundIn(lines: readonly string[], tables: readonly ReadTable[], line: number): Found {
+  const cells = cellsOf(lines[line]!);
+  const inLine = ({ at }: Pick<Good, 'at'>) => at === line;
+  const leftOver = (headings: readonly Heading[]) => {
+    const left = readLeftOver(cells, headings);
+    return left ? [{ ...left, line }] : [];
+  };
+  if (!tables.length) {
+    const row = readRow(cells);
+    return row ? { rows: [{ ...row, line }], leftOut: [] } : { rows: [], leftOut: leftOver([]) };
+  }
+  return {
+    rows: tables.flatMap((table) => table.goods.filter(inLine).map((good) => rowOfGood(good, table))),
+    leftOut: tables.flatMap(({ unread, head }) => (unread.some(inLine) ? leftOver(head.headings) : [])),
+  };
+}
+
 function readTable(copied: string): Reading {
-  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [] };
+  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [], rivals: [] };
   const lines = readCopiedTable(copied).text.split('\n');
-  const headLine = findHead(lines);
-  const columns = columnsOf(cellsOf(lines[headLine] ?? ''));
+  const tables = withoutCovers(readTables(lines.map(cellsOf)));
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
   const notes: string[] = [];
   let sum = 0;
-  // Above it stand the customer, the day and the total.
+  const take = (row: PastedRow) => {
+    const priced = { ...row, unitPrice: signedPrice(row.texts[0], row.unitPrice) };
+    if (isSumSoFar(row.texts[0]!, amountOf(priced), sum)) return;
+    if (isInstalment(row) && rows.some((goods) => !isInstalment(goods))) return;
+    rows.push(priced);
+    sum += amountOf(priced);
+  };
   for (const [line, text] of lines.entries()) {
-    const cells = cellsOf(text);
-    if (line < headLine) {
-      if (text.trim()) notes.push(inOneLine(text));
-      continue;
-    }
-    const discount = discountTo(lines, line, sum);
-    const read = discount ?? readRow(cells, columns, rows.at(-1));
-    if (!read) {
-      const left = readLeftOver(cells, columns) ?? unnamedPrice(text, sum);
-      if (left && !isInstalment(left)) leftOut.push({ ...left, line });
-      else if (isNote(cells)) notes.push(inOneLine(text));
-      continue;
-    }
-    const row = { ...read, line, unitPrice: signedPrice(read.texts[0], read.unitPrice) };
-    const amount = amountOf(row);
-    if (discount ? !amount : isSumSoFar(row.texts[0]!, amount, sum)) continue;
-    if (isInstalment(row) && rows.some((goods) => !isInstalment(goods))) continue;
-    rows.push(row);
-    sum += amount;
+    // Above it stand the customer, the day and the total.
+    const isAbove = line < (tables[0]?.head.at ?? 0);
+    const discount = isAbove ? undefined : discountTo(lines, line, sum);
+    const found = isAbove || discount ? { rows: [], leftOut: [] } : foundIn(lines, tables, line);
+    const unnamed = isAbove || discount ? undefined : unnamedPrice(text, sum);
+    const left = [...found.leftOut, ...(unnamed && !found.rows.length ? [{ ...unnamed, line }] : [])];
+    if (discount && amountOf(discount)) take(discount);
+    for (const row of found.rows) take(row);
+    leftOut.push(...left.filter((row) => !isInstalment(row)));
+    if (discount || found.rows.length || left.length) continue;
+    if (isAbove ? text.trim() : isNote(cellsOf(text))) notes.push(inOneLine(text));
   }
-  return fittedToTotal(lines, { rows, leftOut, notes });
+  const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
+  return fittedToTotal(lines, { rows, leftOut, notes, rivals });
 }
 
 /** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */

@@ -5,8 +5,6 @@ import { readMoneyField } from '../../korean/money/money';
 import { COUNTER } from '../../korean/units';
 
 const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|[수물]\s*량|단\s*가|금\s*액|비\s*고)/;
-const ROW_NUMBER = /^(?:no\.?|번\s*호|[순연]\s*번)$/i;
-export const isRowNumberHead = (cell: string) => ROW_NUMBER.test(cell);
 /** Names a column. */
 export const isHeadCell = (cell: string) => HEAD.test(cell);
 

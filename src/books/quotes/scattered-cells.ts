@@ -3,25 +3,22 @@
  * order. An empty cell has no line, so a row is told by its figures: quantity × price = amount.
  */
 import { COUNTER } from '../../korean/units';
-import { isHeadCell, isRowNumberHead } from './plain-table';
+import { type Role, readHeading } from '../tables/headings';
+import { isHeadCell } from './plain-table';
 
 type Kind = 'number' | 'name' | 'text' | 'unit' | 'qty' | 'price' | 'amount' | 'sum';
 
-const KINDS: readonly [Kind, RegExp][] = [
-  ['name', /^(?:품\s*[명목]|항\s*목|내\s*[역용])/],
-  ['unit', /^단\s*위$/],
-  ['qty', /^[수물]\s*량/],
-  ['price', /^단\s*가/],
-  ['amount', /^(?:금\s*액|공\s*급\s*가)/],
-  ['sum', /^(?:세\s*액|부\s*가\s*세|V\.?A\.?T|합\s*계|총\s*액)/i],
-  ['text', /^(?:규\s*격|사\s*양|비\s*고)/],
-];
-const kindOf = (cell: string): Kind | undefined =>
-  cell.length > 14
-    ? undefined
-    : isRowNumberHead(cell)
-      ? 'number'
-      : KINDS.find(([, words]) => words.test(cell))?.[0];
+const KINDS: Partial<Record<Role, Kind>> = {
+  ...{ number: 'number', name: 'name', spec: 'text', note: 'text', unit: 'unit' },
+  ...{ count: 'qty', price: 'price', amount: 'amount', vat: 'sum' },
+};
+
+/** What stands behind the amounts is their VAT and the sum with it. */
+const kindsOf = (cells: readonly string[]): (Kind | undefined)[] => {
+  const kinds = cells.map((cell) => KINDS[readHeading(cell).role]);
+  const first = kinds.indexOf('amount');
+  return kinds.map((kind, at) => (kind === 'amount' && at > first ? 'sum' : kind));
+};
 
 const ROW_NUMBER = /^\d{1,3}$/;
 const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
@@ -35,7 +32,7 @@ interface Head {
 }
 
 function findHead(cells: readonly string[]): Head | undefined {
-  const kinds = cells.map(kindOf);
+  const kinds = kindsOf(cells);
   const start = kinds.findIndex((kind, at) => kind && kinds[at + 1] && kinds[at + 2]);
   const after = kinds.findIndex((kind, at) => at > start && !kind);
   if (start < 0 || after < 0) return undefined;
@@ -124,7 +121,7 @@ export function withGatheredRows(text: string): string {
 /** Such a table whose rows can't be told from each other, as when one column follows the other. */
 export function isScattered(text: string): boolean {
   if (text.includes('\t')) return false;
-  const kinds = new Set(cellsIn(text).map(kindOf));
+  const kinds = new Set(kindsOf(cellsIn(text)));
   const isTable = kinds.has('name') && kinds.has('qty') && (kinds.has('price') || kinds.has('amount'));
   return isTable && withGatheredRows(text) === text;
 }

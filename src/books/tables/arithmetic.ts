@@ -10,6 +10,8 @@ export interface Column extends Heading {
   at: number;
   /** For each row of goods; NaN where its cell has no figure. */
   values: readonly number[];
+  /** What stands in the rows of sums. */
+  sums: readonly number[];
 }
 
 /** How a price becomes an amount. */
@@ -39,6 +41,8 @@ const isOf = (...roles: Heading['role'][]) => {
   const wanted = new Set(roles);
   return ({ role }: Column) => wanted.has(role);
 };
+/** Less than that isn't money by its size alone. */
+const LEAST_PRICE = 100;
 const hasFigures = ({ values }: Column) => values.some((value) => value);
 
 const NEARLY_ALL = 0.75;
@@ -67,7 +71,7 @@ function amountBy({ counts, sizes, metre, less, vat }: Way, price: Column, row: 
     ((price.values[row]! / price.per) * productOf(counts, row) * productOf(sizes, row)) /
     metre ** sizes.length;
   const off = Math.abs(less?.values[row] || 0);
-  return (less?.role === 'rate' ? gross * (1 - shareOf(off)) : gross - off) * vat;
+  return (less?.role === 'rate' || off < 1 ? gross * (1 - shareOf(off)) : gross - off) * vat;
 }
 
 /** Many papers drop what is below a hundred or a thousand won, and print an area with two decimals. */
@@ -99,17 +103,20 @@ function waysOf(columns: readonly Column[]): Way[] {
 const complexityOf = ({ counts, sizes, less, vat }: Way) =>
   Math.max(0, counts.length - 1) + sizes.length + (less ? 1 : 0) + (vat === 1 ? 0 : 1);
 
+const fitsOf = (way: Way, price: Column, amount: Column) =>
+  amount.values.map((value, row) => {
+    if (!value || !price.values[row]) return undefined;
+    const exact = amountBy(way, price, row);
+    return isClose(value, exact) || isRounded(value, exact);
+  });
+
 type Explained = Way & Pick<Reading, 'fits'>;
 
 /** The simplest way from the price to the amount that most rows agree with. */
 function explain(amount: Column, price: Column, ways: readonly Way[]): Explained | undefined {
   let best: (Explained & { score: number }) | undefined;
   for (const way of ways) {
-    const fits = amount.values.map((value, row) => {
-      if (!value || !price.values[row]) return undefined;
-      const exact = amountBy(way, price, row);
-      return isClose(value, exact) || isRounded(value, exact);
-    });
+    const fits = fitsOf(way, price, amount);
     const score = fits.filter(Boolean).length - complexityOf(way) / 10 + (way.counts.length ? 0.05 : 0);
     if (areNearlyAll(fits) && (!best || score > best.score)) best = { ...way, fits, score };
   }
@@ -121,16 +128,15 @@ const impliedCount = (amount: number, price: number) => Number((amount / price).
 const isImplied = (amount = 0, price = 0) =>
   amount >= price && isClose(impliedCount(amount, price) * price, amount);
 
+const sumIn = ({ values }: Column) => sumOf(values, (value) => value || 0);
+const isSummed = (column: Column) => column.sums.some((sum) => isClose(sum, sumIn(column)));
+
 const isSame = (a: Column, b: Column) => agree(a, (row) => b.values[row]!);
 
-/** Without those that are another one with its VAT. */
-function withoutGross(columns: readonly Column[], all: readonly Column[]): Column[] {
-  const vats = all.filter((column) => column.role === 'vat' && hasFigures(column));
-  const isGrossOf = (column: Column, net: Column) =>
-    agree(column, (row) => net.values[row]! * 1.1) ||
-    vats.some((vat) => agree(column, (row) => net.values[row]! + vat.values[row]!));
-  return columns.filter((column) => !columns.some((net) => net !== column && isGrossOf(column, net)));
-}
+const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
+  column !== net &&
+  (agree(column, (row) => net.values[row]! * 1.1) ||
+    vats.some((vat) => agree(column, (row) => net.values[row]! + vat.values[row]!)));
 
 /** Without material and labour, whose sum is a column of its own. */
 function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
@@ -139,9 +145,9 @@ function withoutParts(columns: readonly Column[], all: readonly Column[]): Colum
   for (const sum of columns) {
     const others = columns.filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
     const found = subsetsOf(others).find((some) => {
-      const sumIn = (row: number) => sumOf(some, ({ values }) => values[row] || 0);
-      const ofAll = (row: number) => sumIn(row) * (count?.values[row] || 1);
-      return some.length > 1 && (agree(sum, sumIn) || agree(sum, ofAll));
+      const ofOne = (row: number) => sumOf(some, ({ values }) => values[row] || 0);
+      const ofAll = (row: number) => ofOne(row) * (count?.values[row] || 1);
+      return some.length > 1 && (agree(sum, ofOne) || agree(sum, ofAll));
     });
     for (const part of found ?? []) parts.add(part);
   }
@@ -154,67 +160,78 @@ function likeliest(columns: readonly Column[], printed: readonly number[]): Colu
   const ranked = columns.filter((column) => column.rank === rank);
   const [first] = ranked;
   if (!first || ranked.every((column) => isSame(first, column))) return ranked.slice(-1);
-  const isPrinted = ({ values }: Column) => {
-    const sum = sumOf(values, (value) => value || 0);
+  const isPrinted = (column: Column) => {
+    const sum = sumIn(column);
     return printed.some((figure) => isClose(figure, sum) || isClose(figure, sum * 1.1));
   };
   const known = ranked.filter(isPrinted);
   return known.length === 1 ? known : ranked;
 }
 
+/** Whatever stands under another heading may be a number of pieces, or in a table without any money, money. */
+function withUnknown(columns: readonly Column[]): Column[] {
+  const hasMoney = columns.some(
+    (column) => isOf('price', 'money', 'fee', 'amount')(column) && hasFigures(column),
+  );
+  const isLarge = ({ values }: Column) => values.every((value) => !value || Math.abs(value) >= LEAST_PRICE);
+  return columns.map((column) => {
+    if (column.role !== 'unknown' || !hasFigures(column)) return column;
+    if (hasMoney) return { ...column, role: 'count' };
+    return isLarge(column) ? { ...column, role: 'fee' } : column;
+  });
+}
+
 /** `printed` are sums that stand outside of the table. */
 export function solveColumns(given: readonly Column[], printed: readonly number[]): Reading {
-  const isCounted = given.some((column) => isOf('count', 'size', 'measure')(column) && hasFigures(column));
-  const isMoneyNamed = given.some((column) => isOf('price', 'money', 'amount')(column) && hasFigures(column));
-  // What stands between prices and amounts under any other heading may be their quantity.
-  const columns = given.map((column) =>
-    !isCounted && isMoneyNamed && column.role === 'unknown' && hasFigures(column)
-      ? { ...column, role: 'count' as const }
-      : column,
-  );
-  const named = columns.filter((column) => isOf('price', 'money', 'amount')(column) && hasFigures(column));
-  const money = named.length
-    ? named
-    : columns.filter((column) => column.role === 'unknown' && hasFigures(column));
+  const columns = withUnknown(given);
+  const withFigures = (...roles: Heading['role'][]) => columns.filter(isOf(...roles)).filter(hasFigures);
+  const money = withFigures('price', 'money', 'fee', 'amount');
+  const vats = withFigures('vat');
   const ways = waysOf(columns);
-  const sums = withoutGross(
-    money.filter((column) => column.role !== 'price'),
-    columns,
-  );
-  const isPriceOf = (column: Column) =>
-    sums.some((sum) => sum !== column && !isSame(sum, column) && explain(sum, column, ways));
-  const amounts = withoutParts(
-    sums.filter((sum) => !isPriceOf(sum)),
-    columns,
-  );
-  const [amount, ...rivals] = named.length ? likeliest(amounts, printed) : [];
-  const count = given.filter(isOf('count')).slice(0, 1);
-  const plain: Way = { counts: count, sizes: [], metre: 1, vat: 1 };
+  const counts = given.filter(isOf('count')).slice(0, 1);
+  const isPriceOf = (price: Column, amount: Column) =>
+    price !== amount && !isSame(price, amount) && explain(amount, price, ways) !== undefined;
+  const isGross = (column: Column, all: readonly Column[]) => all.some((net) => isGrossOf(column, net, vats));
+  const isAmount = (column: Column) =>
+    column.role === 'amount' ||
+    (column.role !== 'price' &&
+      (isSummed(column) ||
+        counts.every(({ values }) => values.every((value) => !value || value === 1)) ||
+        money.some((other) => isPriceOf(other, column)) ||
+        money.some((other) => other.role === 'amount' && isGrossOf(other, column, vats))));
+  const sums = money.filter(isAmount);
+  const net = sums.filter((sum) => !isGross(sum, sums));
+  const amounts = net.filter((sum) => !net.some((other) => isPriceOf(sum, other)));
+  const [amount, ...rivals] = likeliest(withoutParts(amounts, columns), printed);
+  const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
   if (!amount) {
-    const prices = likeliest(withoutParts(withoutGross(money, columns), columns), printed);
-    const [price, ...others] = prices;
-    return { ...plain, amount, price, fits: [], isProven: !others.length, rivals: others };
+    const prices = money.filter((price) => !isGross(price, money));
+    const [price, ...others] = likeliest(withoutParts(prices, columns), printed);
+    const isProven = !others.length && price?.role !== 'fee';
+    return { ...plain, amount, price, fits: [], isProven, rivals: others };
   }
-  const prices = withoutGross(
-    money.filter((column) => column !== amount && (column.rank !== COST_RANK || !amount.rank)),
-    columns,
-  );
-  const explained = prices
+  const others = money.filter((column) => column !== amount && (column.rank !== COST_RANK || !amount.rank));
+  const prices = others.filter((price) => !isGross(price, others));
+  const [best] = prices
     .flatMap((price) => {
       const way = explain(amount, price, ways);
-      const isPrice = price.role === 'price' ? 1 : 0;
-      return way
-        ? { way, price, score: way.fits.filter(Boolean).length * 10 + isPrice - complexityOf(way) * 2 }
-        : [];
+      if (!way) return [];
+      const fitting = way.fits.filter(Boolean).length * 10;
+      return { way, price, score: fitting + (price.role === 'price' ? 1 : 0) - complexityOf(way) * 2 };
     })
     .sort((a, b) => b.score - a.score);
-  const [best] = explained;
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
-  const price = likeliest(prices.filter(isOf('price')), printed)[0];
-  const fits = amount.values.map((value, row) =>
-    value && price?.values[row] ? !isCounted && isImplied(value, price.values[row]) : undefined,
-  );
-  return { ...plain, amount, price, fits, isProven: !rivals.length && !fits.includes(false), rivals };
+  // Material and labour may each have a price for one.
+  const [only, another] = prices.filter(isOf('price'));
+  const price = another ? undefined : only;
+  const isCounted = withFigures('count', 'size', 'measure').length > 0;
+  const fits = price
+    ? fitsOf(plain, price, amount).map((isFit, row) =>
+        isFit === false && !isCounted ? isImplied(amount.values[row], price.values[row]) : isFit,
+      )
+    : [];
+  const isProven = !rivals.length && (fits.includes(true) || !fits.includes(false));
+  return { ...plain, amount, price, fits, isProven, rivals };
 }
 
 /** A row's quantity, price for one and amount, as the reading has them; what is printed as the amount holds. */
@@ -233,7 +250,12 @@ export function priceIn({ amount, price, ...way }: Reading, columns: readonly Co
   }
   const own = (price?.values[row] || 0) / (price?.per ?? 1);
   const printed = (amount?.values[row] || 0) / Math.max(1, way.vat);
-  const isOwn = own && way.sizes.every((size) => areas.includes(size)) && !way.less && way.vat >= 1;
+  const isOwn =
+    own &&
+    !(printed && way.fits[row] === false) &&
+    way.sizes.every((size) => areas.includes(size)) &&
+    !way.less &&
+    way.vat >= 1;
   const sum = printed || (price && own ? amountBy({ ...way, vat: 1 }, price, row) : 0);
   return { qty, unitPrice: isOwn ? own : sum / qty, amount: sum };
 }

@@ -179,10 +179,10 @@ test.each([
 test('a row whose figures contradict each other is in doubt, and its amount holds', () => {
   const text =
     '품명|수량|단가|금액\n간판|2|500,000|1,000,000\n어닝|3|200,000|450,000\n시트|4|10,000|40,000\n배너|1|30,000|30,000';
-  expect(goodsIn(text).map(({ amount, isDoubtful }) => [amount, isDoubtful])).toEqual([
-    [1_000_000, false],
-    [450_000, true],
-    [40_000, false],
-    [30_000, false],
+  expect(goodsIn(text).map(({ amount, contradicting }) => [amount, contradicting])).toEqual([
+    [1_000_000, undefined],
+    [450_000, 200_000],
+    [40_000, undefined],
+    [30_000, undefined],
   ]);
 });

@@ -6,7 +6,7 @@ import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
 import { countIn, isClose, isDay, isRowNumber, isTotal, readCell } from './cells';
-import type { Heading, Role } from './headings';
+import { type Heading, type Role, readHeading } from './headings';
 import { type Cell, findHeads, type Head, type Row } from './heads';
 
 export interface Good {
@@ -20,8 +20,8 @@ export interface Good {
   /** What one costs: the amount, divided, where a size or a discount stands between them. */
   unitPrice: number;
   amount: number;
-  /** Its figures contradict each other, and the amount holds. */
-  isDoubtful: boolean;
+  /** The price that is printed beside an amount which contradicts it, and holds. */
+  contradicting?: number | undefined;
   /** It has an amount alone. */
   isBare: boolean;
 }
@@ -54,7 +54,8 @@ const DITTO = /^(?:[〃″"'`]+|''|상동|동상|위와\s?같음)$/;
 function figureIn(cell: Cell | undefined, role: Role): number {
   if (typeof cell === 'number') return cell;
   if (!cell) return Number.NaN;
-  if (role === 'rate') return Number.parseFloat(cell);
+  const [, percent] = /^-?([\d.]+)\s*%$/.exec(cell) ?? [];
+  if (percent) return Number(percent) / 100;
   const { number, pieces } = readCell(cell);
   if (role !== 'count' && role !== 'measure') return number ?? Number.NaN;
   return pieces ?? number ?? (countIn(cell).qty || Number.NaN);
@@ -91,9 +92,10 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
     HAS_SIZE.test(text),
   );
   const sizes = textsIn(row, headings, ({ role }) => role === 'size').join('×');
-  const factors = counts.map(({ text, at }) => `${text} ${plainText(row[at])}`).join(' × ');
+  const factors = counts.filter(({ at }) => plainText(row[at]));
+  const counted = factors.map(({ text, at }) => `${text} ${plainText(row[at])}`).join(' × ');
   const said = specs.length ? specs : unnamed;
-  return [...said, sizes, counts.length > 1 && factors].filter(Boolean).join(' ');
+  return [...said, sizes, factors.length > 1 && counted].filter(Boolean).join(' ');
 }
 
 interface Line {
@@ -105,22 +107,26 @@ interface Line {
 function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, nameAt: number) {
   const lines: Line[] = [];
   const unread: Line[] = [];
+  const sums: Row[] = [];
   const hasFigure = (row: Row, ...roles: Role[]) =>
     headings.some(({ role }, at) => roles.includes(role) && figureIn(row[at], role));
   for (let at = end; at < last; at++) {
     const row = rows[at]!;
     const own = nameIn(row, headings, nameAt, lines.at(-1)?.name ?? '');
     const label = own || row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) || '';
-    if (isSumRow(label)) continue;
+    if (isSumRow(label)) {
+      sums.push(row);
+      continue;
+    }
     // One name may span the rows of its sizes.
     const isShared =
-      hasFigure(row, 'price', 'money') &&
+      hasFigure(row, 'price', 'money', 'fee') &&
       (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
     const name = own || (isShared ? (lines.at(-1)?.name ?? '') : '');
-    const isGood = hasFigure(row, 'price', 'money', 'amount', 'count', 'unknown');
+    const isGood = hasFigure(row, 'price', 'money', 'fee', 'amount', 'count', 'unknown');
     if (name) (isGood ? lines : unread).push({ at, row, name });
   }
-  return { lines, unread };
+  return { lines, unread, sums };
 }
 
 function textsOf({ row, name }: Line, headings: readonly Heading[], nameAt: number, { counts }: Reading) {
@@ -143,13 +149,21 @@ function isGoods({ name, amount, isBare }: Good, at: number, all: readonly Good[
   return !INSTALMENT.test(name) && !(SUM_SO_FAR.test(name) && isClose(amount, above));
 }
 
-function readTable(rows: readonly Row[], head: Head, last: number, printed: readonly number[]): ReadTable {
-  const { headings } = head;
+/** Rows may go on behind the last heading. */
+const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
+  Array.from(
+    { length: Math.max(headings.length, ...rows.map(({ length }) => length)) },
+    (_, at) => headings[at] ?? readHeading(''),
+  );
+
+function readTable(rows: readonly Row[], found: Head, last: number, printed: readonly number[]): ReadTable {
+  const headings = withAllColumns(found.headings, rows.slice(found.end, last));
+  const head = { ...found, headings };
   const nameAt = nameColumnOf(headings);
-  const { lines, unread } = linesOf(rows, head, last, nameAt);
+  const { lines, unread, sums } = linesOf(rows, head, last, nameAt);
   const columns = headings.map((heading, at): Column => {
-    const values = lines.map(({ row }) => figureIn(row[at], heading.role));
-    return { ...heading, at, values };
+    const valueIn = (row: Row) => figureIn(row[at], heading.role);
+    return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
   });
   const reading = solveColumns(columns, printed);
   const { price, amount, rivals, vat } = reading;
@@ -158,14 +172,14 @@ function readTable(rows: readonly Row[], head: Head, last: number, printed: read
       ...{ at: line.at, name: line.name },
       ...textsOf(line, headings, nameAt, reading),
       ...priceIn(reading, columns, row),
-      isDoubtful: reading.fits[row] === false,
+      contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );
   return {
     ...{ head, goods: goods.filter(isGoods), unread },
     isProven: reading.isProven,
-    rivals: rivals.length ? [price ?? amount, ...rivals].flatMap((column) => column?.text ?? []) : [],
+    rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
   };
 }
@@ -178,9 +192,9 @@ function sideBySide({ headings, ...head }: Head): Head[] {
   const blank = { ...headings[0]!, text: '', role: 'internal' as const };
   return starts.map((start, side) => ({
     ...head,
-    headings: headings
-      .slice(0, starts[side + 1])
-      .map((heading, at) => (at < start && side ? blank : heading)),
+    headings: headings.map((heading, at) =>
+      (side && at < start) || at >= (starts[side + 1] ?? headings.length) ? blank : heading,
+    ),
   }));
 }
 
@@ -189,13 +203,20 @@ const figuresIn = (cell: Cell) =>
     ? [cell]
     : [readCell(cell).number ?? findAmounts(cell).map(({ value }) => value)].flat();
 
+const saysCopy = (cell: Cell) => typeof cell === 'string' && /보관용/.test(cell);
+const contentOf = ({ goods }: ReadTable) =>
+  JSON.stringify(goods.map(({ name, qty, amount }) => [name, qty, amount]));
+
 /** Money is read as it stands: see `withMoneyInWon`. */
 export function readTables(rows: readonly Row[]): ReadTable[] {
   const heads = findHeads(rows);
   const printed = rows.slice(0, heads[0]?.at ?? 0).flatMap((row) => row.flatMap(figuresIn));
-  return heads.flatMap((head, at) =>
+  const tables = heads.flatMap((head, at) =>
     sideBySide(head).map((side) => readTable(rows, side, heads[at + 1]?.at ?? rows.length, printed)),
   );
+  // A statement is printed twice on its sheet: one for each side to keep.
+  const contents = rows.some((row) => row.some(saysCopy)) ? tables.map(contentOf) : [];
+  return tables.filter((_, at) => contents.indexOf(contents[at]!) === (contents.length ? at : -1));
 }
 
 /** A cover's rows are the sums of the tables behind it, besides the overheads. */
