@@ -4,6 +4,7 @@
  */
 import fs from 'node:fs';
 import path from 'node:path';
+import { HOST_FILES } from '../src/core/device/stored';
 import type { FormerPc } from './channels';
 import { loadConfig, saveConfig } from './config';
 import type { Handlers } from './handlers';
@@ -41,13 +42,19 @@ function copyIfThere(from: string, to: string): void {
   if (fs.existsSync(from)) withPatience(() => fs.cpSync(from, to, { recursive: true }));
 }
 
+/** What the firm has in files that bear a PC's name. */
+const FILES = Object.entries(HOST_FILES).flatMap(([file, declared]) =>
+  'isOfPc' in declared && declared.of !== 'device' ? file : [],
+);
+
 /** The other PC's files stay as they are. The configuration comes last: until then the next start tries again. */
 function takeOver(name: string): void {
-  const store = path.join(DATA_DIR, `zodaz_store_${name}.json`);
-  copyIfThere(store, LOCAL_DB_FILE);
-  copyIfThere(`${store}.journal`, `${LOCAL_DB_FILE}.journal`);
-  const records = (pc: string) => path.join(DATA_DIR, `work_records_${pc}`);
-  copyIfThere(records(name), records(HOST_MARK));
+  for (const file of FILES) {
+    for (const ending of ['', '.json', '.json.journal']) {
+      const of = (pc: string) => path.join(DATA_DIR, `${file}_${pc}${ending}`);
+      copyIfThere(of(name), of(HOST_MARK));
+    }
+  }
   writeJsonSafely(CONFIG_FILE, settingsOf(name), isRecord);
 }
 

@@ -19,10 +19,11 @@ export const shows = (page: Page, name: string, role: string) =>
   page.locator('#user-chip', { hasText: name }).filter({ hasText: role }).waitFor();
 export const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
 
-export const openDevice = (storage: Record<string, string> = {}, search = '') =>
+export const openDevice = (storage: Record<string, string> = {}, search = '', isPhone = false) =>
   openPage({
     now: 'real',
     search,
+    phone: isPhone,
     storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey, ...storage },
   });
 

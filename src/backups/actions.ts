@@ -6,7 +6,7 @@ import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { formatDateTimeKR, today } from '../core/values/dates';
-import { askWhichWay, confirmPresent, offerDownload, showAlert } from '../ui';
+import { askWhichWay, confirmPresent, offerDownload, showAlert, singleFlight } from '../ui';
 import { mayOpenBackup, mayUseBackups } from './access';
 import {
   applyRestoredSnapshotData,
@@ -17,12 +17,29 @@ import {
   readBrowserBackup,
   readCloudBackup,
 } from './api';
-import { buildBackup } from './snapshot';
+import { countCloudMedia, fetchCloudMedia } from './media';
+import { buildBackup, jsonBlob } from './snapshot';
 
-const download = (day: string, snapshot: BackupSnapshot) =>
-  offerDownload(`zodaz_calendar_backup_${day}.json`, JSON.stringify(snapshot, null, 2), 'application/json');
+async function download(day: string, snapshot: BackupSnapshot): Promise<void> {
+  offerDownload(`zodaz_calendar_backup_${day}.json`, await jsonBlob(snapshot), 'application/json');
+}
 
-export const exportJson = async () => download(today(), await buildBackup());
+/** For the day on which this device breaks, or the cloud: it holds the photos, too. */
+export const exportJson = singleFlight(async () => {
+  const snapshot = await buildBackup();
+  const count = countCloudMedia();
+  if (count)
+    showToast(`📥 클라우드의 사진·파일 ${count}개를 함께 담고 있습니다. 잠시만 기다려 주세요.`, 'info');
+  const { media, missing } = await fetchCloudMedia(snapshot);
+  await download(today(), { ...snapshot, media });
+  if (!count) return;
+  if (missing)
+    showToast(
+      `⚠️ 백업 파일을 내보냈지만 사진·파일 ${missing}개는 담지 못했습니다. 클라우드에 연결된 상태에서 다시 내보내 주세요.`,
+      'warn',
+    );
+  else showToast(`✅ 사진·파일 ${count}개까지 담아 백업 파일을 내보냈습니다.`, 'success');
+});
 
 async function findBrowserBackup(dateKey: string) {
   const entry = getBrowserDailyBackups().find((each) => each.dateKey === dateKey);
@@ -39,7 +56,7 @@ export const downloadBrowserDailyBackup = command(
       showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
       return;
     }
-    download(dateKey, found.data);
+    await download(dateKey, found.data);
     showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
   },
 );
@@ -118,8 +135,9 @@ async function readJson(file: File): Promise<unknown> {
 /** The file may come from another PC on which work went on, so what is here must not simply give way to it. */
 async function askHowToImport(snapshot: unknown, fileName: string) {
   const found = compareBackup(snapshot);
+  const isNew = !state.clients.length && state.events.every(({ _isSeed }) => _isSeed);
   // What is no backup is refused by the restore itself.
-  if (!found || !(state.events.length || state.clients.length)) return 'restore';
+  if (!found || isNew) return 'restore';
   const { events, clients } = found;
   const savedAt = (snapshot as Partial<BackupSnapshot>).savedAt;
   return askWhichWay({

@@ -7,14 +7,17 @@ import {
   SUPPLIER_MEMO_SCOPE,
   type SupplierConfig,
 } from '../books/profile';
+import { isSettingsRow } from '../core/device/stored';
 import { showToast } from '../core/toast';
 import type { Memo } from '../core/types';
 import { instant } from '../core/values/dates';
 import { saveQuoteSupplierConfig } from '../profile/sync';
 
-/** The others of the lists; the profile goes its own way. */
-export const withoutProfile = <T extends { memos?: Memo[] }>(lists: T): T =>
-  lists.memos ? { ...lists, memos: lists.memos.filter(({ scope }) => scope !== SUPPLIER_MEMO_SCOPE) } : lists;
+/** The profile goes its own way. Another firm's settings stay away from ours. */
+export function withoutSettings<T extends { memos?: Memo[] }>(lists: T, areOurs: boolean): T {
+  const isLeftOut = (memo: Memo) => (areOurs ? memo.scope === SUPPLIER_MEMO_SCOPE : isSettingsRow(memo));
+  return lists.memos ? { ...lists, memos: lists.memos.filter((memo) => !isLeftOut(memo)) } : lists;
+}
 
 const isSameProfile = (a: SupplierConfig, b: SupplierConfig) =>
   (Object.keys(a) as (keyof SupplierConfig)[]).every(

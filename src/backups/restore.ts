@@ -20,11 +20,12 @@ import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from 
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
+import { withLostMedia } from './media';
 import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed } from './members';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
 import { restoreParts } from './parts';
 import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
-import { restoreProfile, withoutProfile } from './profile';
+import { restoreProfile, withoutSettings } from './profile';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import { type BackupSnapshot, buildBackup, workspaceOfBackup, workspaceOfLists } from './snapshot';
@@ -169,9 +170,9 @@ async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
 }
 
 /** Returns what somebody should look at after a merge. */
-async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Way): Promise<string> {
+async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): Promise<string> {
   const session = currentSession();
-  if (!Object.keys(listsIn(snapshot)).length) {
+  if (!Object.keys(listsIn(copy)).length) {
     showToast(NO_BACKUP, 'error');
     return '';
   }
@@ -179,12 +180,13 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
     showToast(NOT_SAFE, 'error');
     return '';
   }
+  const snapshot = await withLostMedia(copy);
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
   const all = listsForHere(snapshot);
-  const copies = withoutProfile(way === 'restore' ? withLaterNames(all) : all);
   const names = laterNames(all);
   const isOwnFirm = (workspaceOfBackup(snapshot) ?? workspaceOfLists()) === workspaceOfLists();
   const isNewCalendar = state.users.every(({ _isSeed }) => _isSeed);
+  const copies = withoutSettings(way === 'restore' ? withLaterNames(all) : all, isOwnFirm || isNewCalendar);
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const open = openSpellings(copies);

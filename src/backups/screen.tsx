@@ -27,6 +27,7 @@ import { exportJson, importJson, openBackupFolder } from './actions';
 import { backUpNow, revertAuditChange } from './api';
 import { tellChange } from './changes';
 import { type ListedBackup, listedBackups, watchBackups } from './listing';
+import { countCloudMedia } from './media';
 
 const BACKUP_COLUMNS: Column<ListedBackup>[] = [
   { header: '백업 일시', width: 164, card: 'plain', cell: ({ savedAt }) => formatDateTimeKR(savedAt) },
@@ -58,6 +59,14 @@ const BACKUP_COLUMNS: Column<ListedBackup>[] = [
 /** Being connected isn't enough: copies go to the cloud only from devices on which that was switched on. */
 const isCopiedToCloud = () => Boolean(cloud.raw) && isCloudImageSyncEnabled();
 
+/** Only an exported file holds them. */
+function noteOnMedia(): string {
+  const count = countCloudMedia();
+  return count
+    ? ` 클라우드에 있는 사진·파일 ${count}개는 [파일 내보내기]에만 담기고, 다른 백업에는 주소만 들어갑니다.`
+    : '';
+}
+
 function hintOf(isDoubled: boolean): string {
   if (isDoubled) return '매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다.';
   if (isCopiedToCloud()) return '매일 자동 백업과 수동 백업을 이 기기와 클라우드에 보관합니다.';
@@ -72,7 +81,7 @@ function Backups() {
     <Card
       grow
       title="💾 자동/수동 데이터 백업 보관함"
-      hint={hintOf(isDoubled)}
+      hint={hintOf(isDoubled) + noteOnMedia()}
       actions={
         <>
           <Button id="btn-export-json" onClick={exportJson}>

@@ -25,6 +25,8 @@ export interface BackupSnapshot extends StoreLists {
   workRecords?: WorkRecords;
   /** What else the firm has beside its rows, by the names of `parts.ts`. */
   parts?: Record<string, unknown>;
+  /** The photos and files of the firm's cloud, by their addresses in the rows. Only a file that was exported has them. */
+  media?: Record<string, string>;
   /** Set when the events stand in it without their pictures and files. */
   lightweight?: true;
 }

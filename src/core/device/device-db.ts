@@ -3,13 +3,15 @@
  * work of whoever isn't at it (`desks`). Where the browser offers none, reads find nothing and writes fail.
  */
 
+import type { INDEXED_DB } from './stored';
+
 /**
  * A write waits until others to the same database are done, and a page that ends takes with it what waits. So what is
  * written at that moment, `desks`, has a database of its own.
  */
 const DATABASES = { zodaz_device_store: ['media', 'stores'], zodaz_desks: ['desks'] } as const;
 type DatabaseName = keyof typeof DATABASES;
-type StoreName = (typeof DATABASES)[DatabaseName][number];
+type StoreName = keyof typeof INDEXED_DB;
 
 const opened = new Map<DatabaseName, Promise<IDBDatabase>>();
 

@@ -207,6 +207,45 @@ export type FirstFirmKey = keyof typeof OF_FIRST_FIRM;
 export type StoredKey =
   keyof typeof KEYS | FirstFirmKey | `${keyof typeof FAMILIES | FirstFirmKey}_${string}`;
 
+/** IndexedDB. */
+export const INDEXED_DB = {
+  /** Photos and files by their content, of the rows and of the backups. */
+  media: { of: 'firm' },
+  /** The rows, the backups, the copy of localStorage, and in a browser what `work_records` is on a PC. */
+  stores: { of: 'firm' },
+  /** Half-typed work. */
+  desks: { of: 'person' },
+} as const satisfies Record<string, Declared>;
+
+/** Settings among the rows of the memo table, by their scope. No other firm's backup brings them. */
+const SETTINGS_ROWS = {
+  supplier_cfg: { of: 'firm' },
+  statement_letter: { of: 'firm' },
+  ai_memory: { of: 'firm' },
+  money_warning: { of: 'firm' },
+} as const satisfies Record<string, Declared>;
+export const isSettingsRow = ({ scope = '' }: { scope?: string }) => Object.hasOwn(SETTINGS_ROWS, scope);
+
+/** In the host's data folder. Where `isOfPc`, the PC's name follows: a new PC takes its own copy over. */
+export const HOST_FILES = {
+  zodaz_store: { of: 'firm', isOfPc: true },
+  work_records: { of: 'firm-here', isOfPc: true },
+  zodaz_config: { of: 'device', isOfPc: true },
+  quote_learning: { of: 'firm-here' },
+  images: { of: 'firm' },
+  attached_files: { of: 'firm' },
+  backups: { of: 'firm' },
+} as const satisfies Record<string, Declared & { isOfPc?: boolean }>;
+
+type NamesOf<T, O extends Owner> = { [K in keyof T]: T[K] extends { of: O } ? K : never }[keyof T];
+/** What the firm has in localStorage, or a copy of it there. */
+export type FirmKey =
+  | NamesOf<typeof KEYS, 'firm' | 'firm-here'>
+  | NamesOf<typeof FAMILIES, 'firm' | 'firm-here'>
+  | NamesOf<typeof OF_FIRST_FIRM, 'firm' | 'firm-here'>;
+
+export const ownerOf = (name: string): Owner | undefined => ALL[name]?.of;
+
 type ListsOf<T> = { [K in keyof T]: T[K] extends { entries: EntryKey } ? K : never }[keyof T];
 /** A list of the firm's that lies in this PC's localStorage. */
 export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FIRM>;

@@ -49,6 +49,13 @@ const _rememberCalStorageUrl = command('_rememberCalStorageUrl', (fingerprint: s
   writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
 });
 
+/** The cloud has lost them: the same pictures and files are uploaded again. */
+export function forgetAddresses(lost: ReadonlySet<string>): void {
+  const known = _loadCalStorageUrlCacheOnce();
+  for (const [fingerprint, url] of known) if (lost.has(url)) known.delete(fingerprint);
+  writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
+}
+
 const uploading = new Map<string, Promise<string>>();
 
 /** Type and content of a base64 data URL; nothing for any other text. */
