@@ -5,7 +5,7 @@ import type { PdfMailRequest } from '../../main/channels';
 import type { PageOptions } from '../../test/browser';
 import { aClient, WORKSPACE } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import type { StatementScheduleRule as Rule } from './schedule/rule';
 
 const RULES_KEY = `psm_auto_stmt_schedules_v1_${WORKSPACE}`;
@@ -32,6 +32,8 @@ async function openOffice(
     vendorName: '하늘카페',
     sendMode: 'auto',
     dayOfMonth: '10',
+    // The others have no card.
+    ...(rule.vendorName && { recipient: rule.email }),
     ...rule,
   }));
   const page = await openPage({
@@ -193,6 +195,19 @@ test('a rule mails to the address in the card, and not again what the batch has 
   const [sale] = booksOf(aDocument('sales', 5000, { party: 'A/B<상사>', date: '2026-03-09' }));
   await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: sale });
   expect(await mailedOnce('combined_ledger_statement')).toContain('거래원장·거래명세표');
+});
+
+test('a statement waits while its client has no address, and the list of rules says so', async () => {
+  const card = aClient({ client_name: '하늘카페', email: '' });
+  const page = await openOffice([{ email: 'former@sky.kr' }], {}, { clients: [card] });
+  await run(page, 'checkAndRunScheduledStatementEmails', true);
+  await says(page, '[하늘카페] 거래처에 이메일 주소가 없어 발송을 기다립니다');
+  await run(page, 'openPsmAutoScheduleModal');
+  await page.waitForSelector('#pas-rules-list >> text=이메일 주소가 없어');
+  expect(await recipientsOf(page)).toEqual([]);
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...card, email: 'new@sky.kr' }]);
+  await run(page, 'checkAndRunScheduledStatementEmails', true);
+  await expect.poll(() => recipientsOf(page)).toEqual(['new@sky.kr']);
 });
 
 test('a rule follows its client to a new name', async () => {

@@ -72,6 +72,7 @@ export type ScheduledDispatchResult =
  */
 export type Sender = 'schedule' | 'user' | 'extra';
 
+export const NO_ADDRESS = '거래처에 이메일 주소가 없어 발송을 기다립니다. 거래처 정보에 주소를 적어 주세요.';
 const HELD =
   '다른 PC에서 발송 중이거나 클라우드에 연결되어 있지 않습니다. 잠시 후 발송 내역을 확인해 주세요.';
 
@@ -124,7 +125,11 @@ export async function dispatchScheduledStatementRule(
   const email = recipientOf(rule);
   if (!hasAddress(email)) {
     const bad = malformedAddressIn(email);
-    return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다${bad ? `: ${bad}` : '.'}`);
+    return notReady(
+      email
+        ? `[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다${bad ? `: ${bad}` : '.'}`
+        : `[${rule.vendorName}] ${NO_ADDRESS}`,
+    );
   }
   if (!isExtra && skipWhenZero(slot)) return { status: 'skippedZero' };
   if (!isExtra && skipWhenMailed(slot)) return { status: 'deduplicated' };

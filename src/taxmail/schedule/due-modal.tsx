@@ -30,8 +30,8 @@ const COLUMNS: Column<DueRow>[] = [
         </Badge>{' '}
         {periodInfo.periodLabel} · {docLabelOf(rule.docType, rule.ledgerMode)}
         <small>
-          <Icon emoji="✉️" /> {snapshot.email || '이메일 미등록'} · 당기 {snapshot.count}건 (
-          {formatWon(snapshot.total)})
+          <Icon emoji="✉️" /> {snapshot.email || <b class="tone-danger">이메일 미등록</b>} · 당기{' '}
+          {snapshot.count}건 ({formatWon(snapshot.total)})
           {snapshot.unpaid > 0 && <b class="tone-danger"> · 총미수 {formatWon(snapshot.unpaid)}</b>}
           {snapshot.isZero && <b class="tone-warn"> · (거래/미수 0원)</b>}
         </small>

@@ -10,7 +10,7 @@ export const CARD = 'card';
 /** What the user chooses. */
 export interface RuleSettings {
   vendorName: string;
-  /** As the form showed it. It counts where the party's card has none. */
+  /** As the form showed it. */
   email: string;
   /** The address that was typed for this rule alone, or `CARD`. */
   recipient: string;

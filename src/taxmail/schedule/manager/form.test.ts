@@ -57,6 +57,15 @@ test('an address that was typed for a rule stays its own; one from the client’
   expect(recipients()).toEqual(['boss@cafe.kr', 'sky@cafe.kr']);
   hasEmail('new@cafe.kr');
   expect(recipients()).toEqual(['boss@cafe.kr', 'new@cafe.kr']);
+  hasEmail('');
+  expect(recipients()).toEqual(['boss@cafe.kr', '']);
+  // The card gets the address that is typed now, and takes it away again.
+  savePsmAutoSchedules([]);
+  await save('sky@cafe.kr');
+  expect(recipients()).toEqual(['sky@cafe.kr']);
+  hasEmail('');
+  expect(recipients()).toEqual(['']);
+  hasEmail('new@cafe.kr');
 
   // Earlier versions noted no recipient, and had written the last address into the card.
   const stored = ['boss@cafe.kr', 'tax@office.kr'].map((email) => {

@@ -195,9 +195,11 @@ export async function saveRuleForm(): Promise<void> {
   const formerEmail = editing && recipientOf(editing);
   const cardsEmail = storedEmailOf(vendorName);
   const isCorrected = email !== cardsEmail && email === withoutTypo(cardsEmail);
-  const recipient = isCorrected ? CARD : recipientFor(vendorName, email);
+  // Where the card has none, it gets this one.
+  const isForCard = !cardsEmail || isCorrected;
+  const recipient = isForCard ? CARD : recipientFor(vendorName, email);
   const settings = { ...form, vendorName, email, recipient };
-  if (!cardsEmail || isCorrected) void saveVendorEmailToCrm(vendorName, email, form.ledgerMode);
+  if (isForCard) void saveVendorEmailToCrm(vendorName, email, form.ledgerMode);
   // A rule that was deleted while it was being edited becomes a new one.
   const isUpdated =
     editing &&

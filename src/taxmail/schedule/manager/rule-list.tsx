@@ -16,7 +16,7 @@ import {
 import { docLabelOf } from '../../mail/documents';
 import { previewStatement } from '../../mail/statement-mail';
 import { sendMoment, useRules } from '../banner';
-import { dispatchScheduledStatementRule, orderOf } from '../dispatch';
+import { dispatchScheduledStatementRule, NO_ADDRESS, orderOf } from '../dispatch';
 import { recipientOf } from '../recipient';
 import type { StatementScheduleRule as Rule } from '../rule';
 import { changeRule, loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
@@ -122,7 +122,8 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
         {docLabelOf(rule.docType, rule.ledgerMode)} · {PERIODS[rule.periodMode]}
       </p>
       <p class="hint">
-        <Icon emoji="✉️" /> {recipientOf(rule) || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
+        <Icon emoji="✉️" /> {recipientOf(rule) || <span class="tone-danger">{NO_ADDRESS}</span>} · 🗓️{' '}
+        {scheduleText(rule)}
       </p>
       {rule.lastResult && (
         <p class={cx('hint', rule.lastResult.startsWith('❌') && 'tone-danger')}>
