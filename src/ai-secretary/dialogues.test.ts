@@ -15,7 +15,7 @@ import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
 import { methodInTitle } from '../korean/money/payment-methods';
 import { studioDraft } from '../quotes/studio/draft';
-import { pressButton } from './button-actions';
+import { editField, pressButton } from './button-actions';
 import { clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
@@ -67,6 +67,19 @@ test('the card of a name that the books don’t know tells where just that sum i
   expect(lastText()).not.toContain(PARTY);
   await handleUserCommand('새봄상사 현수막 50만원 외상 매출');
   expect(lastText()).toContain(`장부에 [${OTHER}] ${today()} 500,000원이 있습니다`);
+});
+
+test('money from a name that the user corrects on the card pays what that client owes', async () => {
+  await handleUserCommand('미소치꽈 50만원 입금');
+  editField(conversation.get().messages.at(-1)!.id, 'party', OTHER);
+  await press('받음');
+  expect([computePartySignedBalance(OTHER, true), getPartyLedger('미소치꽈', true)]).toEqual([0, []]);
+});
+
+test('a message about a payment that ends politely asks nothing', async () => {
+  await handleUserCommand(`${OTHER} 200,000원 이체완료했습니다. 확인 부탁드립니다`);
+  await press('받음');
+  expect(computePartySignedBalance(OTHER, true)).toBe(300_000);
 });
 
 const RECEIVED = `${PARTY} 20만원 받았어`;

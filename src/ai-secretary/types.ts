@@ -96,8 +96,11 @@ export interface ButtonActions {
 
   /** Whose name it is, of an order that waits for it. */
   chooseParty: { open: OpenName; party: string };
-  /** `kind`: on a card that leaves open what the money is, where each kind has its button. */
-  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind; received?: number };
+  /**
+   * `kind`: on a card that leaves open what the money is, where each kind has its button. `isForDebt`: offered since the
+   * user has named a party that owes money.
+   */
+  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind; received?: number; isForDebt?: boolean };
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };

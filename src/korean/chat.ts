@@ -13,6 +13,8 @@ export interface ChatMessage {
 
 const TIME = String.raw`(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}`;
 const COPIED = new RegExp(String.raw`^\[([^\]]+)\]\s*\[${TIME}\]\s*(.*)$`);
+/** What stands in brackets before a title, as in "[시공] 하늘카페 간판". Who has written a message is no tag. */
+export const TITLE_TAG = String.raw`(?!\[[^\]]+\]\s*\[${TIME}\])\[[^\]]+\]\s*`;
 /** "2026. 12. 1. 오후 2:10, 조성민 : …" on one kind of phone, "2026년 12월 1일 오후 2:10, 조성민 : …" on the other. */
 const EXPORTED = new RegExp(
   String.raw`^(\d{4})[.년]\s*(\d{1,2})[.월]\s*(\d{1,2})[.일]\s*${TIME},\s*([^:]+?)\s*:\s*(.*)$`,
@@ -48,8 +50,11 @@ const GREETING = new RegExp(
 const NAMED_GREETING = new RegExp(
   `^((?!${GREETS})\\S{2,}(?:\\s\\S+)??)\\s(?:${CALLED}님[\\s,]*${GREETS}|${GREETS}(?=[~!.,^]))${SIGNS}(?:${WISHES}${SIGNS})*`,
 );
+/** "이체했습니다. 확인 부탁드립니다" tells what was done, where "입금 확인해 주세요" asks whether it was. */
+const MAY_SEE =
+  '(?<=(?:니다|[어아해]요|으니|하니|[했됐]음|(?<!다)는데|완료[.,!])[\\s.,!~]*)(?:한번\\s|꼭\\s)?확인(?:\\s?좀)?\\s?(?:부탁\\s?(?:드립니다|드려요|드릴게요|합니다|해요)|해\\s?주(?:세요|십시오|시기\\s?바랍니다|시면\\s?(?:됩니다|감사하겠습니다))|바랍니다)';
 const CLOSING = new RegExp(
-  `(?<=\\S)[\\s.,!~]+(?:${WISHES}${SIGNS})*(?:${THANKS}${SIGNS})+(?:${WISHES}${SIGNS})*$`,
+  `(?<=\\S)[\\s.,!~]+(?:${WISHES}${SIGNS})*(?:(?:${THANKS}|${MAY_SEE})${SIGNS})+(?:${WISHES}${SIGNS})*$`,
 );
 /** 미래학원인데요, 하늘카페입니다, 새로 오픈하는 봄봄떡볶이예요: who writes */
 const WHO_WRITES =

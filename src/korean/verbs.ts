@@ -134,8 +134,8 @@ const PAST = raw`(?:\u11bb|\u11ba(?=어|음|다|네|지|고|는|나|니|냐|습|
 
 const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
 const PARTICLE = '(?:을|를|은|는|도|만|이|가|좀)?';
-/** 입금 처리 좀, 입금이 안 */
-const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시)?(?:를|만|좀)?\s?(?<not>(?:안|못|덜)\s?)?`;
+/** 입금 처리 좀, 이체완료, 입금이 안 */
+const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시|(?<=${wordsFor('receive', 'pay')}\s?)완료)?(?:를|만|좀)?\s?(?<not>(?:안|못|덜)\s?)?`;
 const anyVerb = (helping: string, words: string) => `(?:${HELPED}(?:${helping})|(?<word>${words}))`;
 
 const [stems, forms] = shapesIn(STEMS);

@@ -8,7 +8,7 @@ import { withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney, type Verb } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { proposeAgain } from '../actions/events/new-event';
-import { askWhatMoney, choicesFor, dropWaitingEntry, withCorrection } from '../actions/ledger/entry-card';
+import { askWhatMoney, choicesFor, dropWaitingEntry, waysOfParty, withCorrection } from '../actions/ledger/entry-card';
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
@@ -126,7 +126,7 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
     // How it was paid says of which kind it is.
     if (choices[1] && method) return false;
     dropWaitingEntry();
-    if (choices[1]) askWhatMoney(choices);
+    if (choices[1]) askWhatMoney(party ? waysOfParty(choices, party) : choices);
     else
       await executeParsedIntent(
         intent(

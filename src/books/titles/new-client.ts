@@ -1,6 +1,7 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
 import { findDays, isHolidayName } from '../../korean/days';
+import { hasSum } from '../../korean/money/amounts';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -129,7 +130,12 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isHomeNumber(next)) return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
-  if (!next) return false;
+  // So short a word is mostly a place, or begins a name of two words.
+  const isPlaceOrPart = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last);
+  // "달빛 카페 50만원 입금", "소담 국수 50만원 입금", but "보성빌라 인테리어 4400만원"
+  const isName = !IS_ADDRESSED.test(typed) && word !== '인테리어';
+  if (!next && (!isName || isFirm(last) || PERSON.test(last) || isFullName(last))) return false;
+  if (!next) return isShop(word) || (isPlaceOrPart && !saysHow(word) && isUnknownWord(word));
   if (isWhere(name, last)) return isShop(word) || isUnknownWord(word);
   // 카페 온기, 미용실 하루
   if (isFirmKind(last)) return isUnknownWord(word) && !isAct(next);
@@ -139,8 +145,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
   if (isShop(word)) return true;
-  // 풍암 족발야시장, 금당 낚시: so short a word is mostly a place, and many shops share it.
-  const isPlaceOrPart = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last);
+  // 풍암 족발야시장, 금당 낚시
   return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
 }
 /** But 12월 is no name, and 맛있는 is said of one. */
@@ -163,6 +168,8 @@ export function guessNewClient(text: string): string {
     .replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '')
     .split(' ');
   while (saysHow(words[0] ?? '')) words.shift();
+  const price = words.findIndex((word, at) => at > 0 && hasSum(word));
+  if (price > 0) words.length = price;
   // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
   const [person = '', firm = ''] = words;
   if (PERSON.test(person) && (isNamedShop(firm) || withoutLegalForm(firm) !== firm)) words.shift();

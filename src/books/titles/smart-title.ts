@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { orderInMessage, withoutTalk } from '../../korean/chat';
+import { orderInMessage, TITLE_TAG, withoutTalk } from '../../korean/chat';
 import type { CodeKind } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
@@ -85,7 +85,7 @@ export interface PricedTitle {
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
 
-export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
+export const LEADING_TAGS = new RegExp(`^(?:${TITLE_TAG})+`);
 
 /** "선금 50%" is part of the price, and the 40% of "계약금 40%(200만원)" or "계약금 200만원(40%)" only explains its sum. */
 const SHARE = new RegExp(

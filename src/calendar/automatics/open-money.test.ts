@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { moneyOptions, readMoney } from '../../books/titles/money';
+import { openClientIn } from '../../books/titles/smart-title';
 import { noteOnCost, payeeIn, saysPaidByUs } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -395,3 +396,16 @@ test.each([
   booksOf();
   expect(labelsOf(moneyOptions(line, '하늘카페')).filter((label) => label.includes('청구'))).toEqual(labels);
 });
+
+test.each(['달빛 카페', '온기 미용실', '바른 정형외과', '국제 상사'])(
+  'of "%s 50만원 입금" the sum is no part of the name, nor is the name cut in two',
+  (name) => {
+    Object.assign(state, { currentUser: USERS.admin, clients: [] });
+    announceAllRows();
+    booksOf();
+    expect(moneyOptions(`${name} 50만원 입금`)[0]).toMatchObject({ party: name, sum: 500_000 });
+    state.clients = [aClient({ client_name: name.replace(' ', '') })];
+    announceAllRows();
+    expect(openClientIn(`${name} 50만원 입금`)).toBeUndefined();
+  },
+);

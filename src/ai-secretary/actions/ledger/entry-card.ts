@@ -2,7 +2,8 @@
 
 import { isSalesDirection } from '../../../books/documents/directions';
 import { isNoParty } from '../../../books/party/vendors';
-import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { hasToPay, isOwed } from '../../../books/titles/settled-debt';
 import { payerOf } from '../../../calendar/actions/party-question';
 import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';
@@ -18,6 +19,7 @@ import {
   say,
 } from '../../conversation';
 import type { Correction } from '../../language/corrections';
+import { DEFAULT_ITEMS } from '../../language/ledger/kinds';
 import { isDay } from '../../language/values';
 import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
@@ -40,20 +42,30 @@ const choicesOn = (card: Pick<Message, 'blocks'> | undefined): Choice[] =>
 
 const BOOKS = { action: 'bookEntry', busyLabel: '⏳ 등록 중...' } as const;
 
-/** One button books a certain entry. Where only the user knows what the money is, each kind has its own. */
-function buttonsFor(choices: readonly Choice[]): MessageButton[] {
+/**
+ * One button books a certain entry. Where only the user knows what the money is, each kind has its own. `shown` are the
+ * entries as the card tells them.
+ */
+function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) => entry)): Block {
   const [first, other] = choices as [Choice, Choice?];
+  const drop: MessageButton = {
+    label: other ? '적지 않음' : '취소',
+    look: 'ghost',
+    action: 'dropEntry',
+    args: { entry: first.entry },
+  };
   if (!other) {
     const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
-    return [{ ...BOOKS, label, look: 'confirm', args: first }];
+    return buttons({ ...BOOKS, label, look: 'confirm', args: first }, drop);
   }
-  const options = choices.map(({ entry, ...way }) => ({
+  const options = choices.map(({ entry: _, ...way }, at) => ({
     ...way,
     kind: way.kind!,
-    sum: totalOf(entry),
-    party: entry.vendorName,
+    sum: totalOf(shown[at]!),
+    party: shown[at]!.vendorName,
   }));
-  return labelsOf(options).map((label, at) => ({ ...BOOKS, label, args: choices[at]! }));
+  const ways = labelsOf(options).map((label, at): MessageButton => ({ ...BOOKS, label, args: choices[at]! }));
+  return buttons(...ways, drop);
 }
 
 /** For whose job it was bought. */
@@ -83,12 +95,7 @@ function showCard(ways: readonly Choice[], reply: string): string {
       ],
       rows: factsOf(choices.map((choice) => choice.entry)),
     },
-    buttons(...buttonsFor(choices), {
-      label: other ? '적지 않음' : '취소',
-      look: 'ghost',
-      action: 'dropEntry',
-      args: { entry },
-    }),
+    buttonsFor(choices),
   ];
   const party = other && isNoParty(vendorName) ? '' : vendorName;
   say('guide', blocks, { values: { party, date, ...(site && { site }) } });
@@ -195,14 +202,46 @@ export function withCorrection(
   return { ...asTyped(corrected, { values: { party, date }, blocks: [] }), autoExecute: false };
 }
 
-/** Another party has another balance, and may have its VAT on top. */
-export const followTypedParty = (messageId: string): void =>
+/** Money that has come from whoever owes just that, or that was for no certain work, most likely pays the debt. */
+function paysDebt({ itemName, amount }: AiLedgerSpec, party: string): boolean {
+  const isOfGoods = itemName !== '' && !Object.values(DEFAULT_ITEMS).includes(itemName);
+  return isOwed(claimOn(party), amount) || (!isOfGoods && hasToPay(party));
+}
+
+/** What the money may be, now that it has come from another party than was read. */
+export function waysOfParty(choices: readonly Choice[], party: string): Choice[] {
+  const made = choices.filter(({ isForDebt }) => !isForDebt);
+  const sale = made.find(
+    ({ entry, kind }) => entry.entryType === 'sales' && entry.paymentStatus === 'paid' && (!kind || kind === 'paid'),
+  );
+  if (!sale || sale.entry.editedId || !paysDebt(sale.entry, party)) return made;
+  const entry = { ...sale.entry, entryType: 'collection', itemName: DEFAULT_ITEMS.collection } as const;
+  const received = made.find(({ kind }) => kind === 'received') ?? { entry, kind: 'received', isForDebt: true };
+  return [received, ...made.filter((way) => way !== received).map((way) => ({ kind: 'paid' as const, ...way }))];
+}
+
+/** Another party has another balance, may have its VAT on top, and may have paid what it owes. */
+export function followTypedParty(messageId: string): void {
+  const before = choicesOn(findMessage(messageId));
+  const [first] = before;
+  if (!first) return;
   changeMessage(messageId, (message) => {
-    const choices = choicesOn(message);
-    if (!choices[0]) return {};
-    const rows = factsOf(choices.map(({ entry }) => asTyped(entry, message)));
-    return { blocks: message.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
+    const party = asTyped(first.entry, message).vendorName;
+    const choices = party === first.entry.vendorName ? before : waysOfParty(before, party);
+    const shown = choices.map(({ entry }) => asTyped(entry, message));
+    const rows = factsOf(shown);
+    return {
+      blocks: message.blocks.map((block) => {
+        if (block.kind === 'fields') return { ...block, rows };
+        return block.kind === 'buttons' && choicesOn({ blocks: [block] })[0] ? buttonsFor(choices, shown) : block;
+      }),
+    };
   });
+  // "등록해줘" means the likeliest.
+  const { ledgerDraft } = conversation.get();
+  const [likeliest] = choicesOn(findMessage(messageId));
+  if (before.some(({ entry }) => entry === ledgerDraft)) conversation.patch({ ledgerDraft: likeliest!.entry });
+}
 
 /**
  * Whether a colleague has booked the same since the card was shown, or changed the balance that it pays. The card says

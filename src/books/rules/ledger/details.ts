@@ -5,6 +5,7 @@ import { getEventImages } from '../../../core/device/images';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
 import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
+import { TITLE_TAG } from '../../../korean/chat';
 import { methodInTitle } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
@@ -53,8 +54,9 @@ export function bookOfMoney({ ledgerBook, title, rawEvent }: StatementDetails, i
 /** Whoever reads a message about a copied job needn't know that it was copied. */
 export const withoutCopyMark = (title: string) => title.replace(/(?:\s*\(복제\))+\s*$/, '').trim();
 
+const LEADING_TAG = new RegExp(`^${TITLE_TAG}`);
 /** What the work is called, without what says its kind in front and whether it was copied behind. */
-export const titleWithoutTag = (title: string) => withoutCopyMark(title).replace(/^\[[^\]]+\]\s*/, '');
+export const titleWithoutTag = (title: string) => withoutCopyMark(title).replace(LEADING_TAG, '');
 
 const singleLine = (
   name: string,
