@@ -122,7 +122,8 @@ test(
 
     await run(office, 'openPsmHometaxExcelModal');
     await office.click('text=☑️ 전체선택');
-    const [file] = await Promise.all([office.waitForEvent('download'), office.click('#htx-download-btn')]);
+    await office.click('#htx-download-btn');
+    const [file] = await Promise.all([office.waitForEvent('download'), office.click('#app-confirm-ok')]);
     await file.saveAs(`${firm.folder}/tax.xls`);
     const sheet = read(fs.readFileSync(`${firm.folder}/tax.xls`)).Sheets['엑셀업로드양식']!;
     const invoices = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });

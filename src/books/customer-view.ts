@@ -14,7 +14,7 @@ import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './titles/smart-title';
-import { withoutProgress, withoutRemark } from './titles/title-items';
+import { withoutProgress, withoutRemarks } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
 export interface CustomerView extends PartyDetails {
@@ -61,9 +61,11 @@ function workWithPrice(title: string, items: readonly QuoteItem[], client: strin
  * alone: the reader's own name would fill the short lines of a bill.
  */
 export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
-  const work = workWithPrice(title, items, client) || withoutRemark(workInTitle(title)) || title;
+  const priced = workWithPrice(title, items, client);
+  const work = priced || workInTitle(title) || title;
   const name = `${client.trim()} `;
-  return withoutProgress(work.startsWith(name) ? work.slice(name.length).trim() : work);
+  const own = withoutProgress(work.startsWith(name) ? work.slice(name.length).trim() : work);
+  return priced ? own : withoutRemarks(own);
 }
 
 /** "메뉴판 외 1건" of a quote that has no rows, but the memo "메뉴판 8만원, 배너 5만원"; empty when that names a sum alone. */

@@ -8,7 +8,13 @@ import { withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney, type Verb } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { proposeAgain } from '../actions/events/new-event';
-import { askWhatMoney, choicesFor, dropWaitingEntry, waysOfParty, withCorrection } from '../actions/ledger/entry-card';
+import {
+  askWhatMoney,
+  choicesFor,
+  dropWaitingEntry,
+  waysOfParty,
+  withCorrection,
+} from '../actions/ledger/entry-card';
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';

@@ -132,10 +132,12 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   // So short a word is mostly a place, or begins a name of two words.
   const isPlaceOrPart = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last);
-  // "달빛 카페 50만원 입금", "소담 국수 50만원 입금", but "보성빌라 인테리어 4400만원"
-  const isName = !IS_ADDRESSED.test(typed) && word !== '인테리어';
-  if (!next && (!isName || isFirm(last) || PERSON.test(last) || isFullName(last))) return false;
-  if (!next) return isShop(word) || (isPlaceOrPart && !saysHow(word) && isUnknownWord(word));
+  if (!next)
+    return (
+      endsName(typed, word) &&
+      !isWhole(last) &&
+      (isShop(word) || (isPlaceOrPart && !isOfTrade(last) && isUnknownWord(word)))
+    );
   if (isWhere(name, last)) return isShop(word) || isUnknownWord(word);
   // 카페 온기, 미용실 하루
   if (isFirmKind(last)) return isUnknownWord(word) && !isAct(next);
@@ -148,6 +150,13 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   // 풍암 족발야시장, 금당 낚시
   return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
 }
+/** Right before a sum: "달빛 카페 50만원 입금", "소담 국수 50만원 입금", but neither "보성빌라 인테리어 4400만원" nor "용접 김반장 10만원". */
+const endsName = (typed: string, word: string) =>
+  /^[가-힣A-Za-z\d&]+$/.test(word) &&
+  !/인테리어|[료비세금]$/.test(word) &&
+  ![IS_ADDRESSED, PERSON, CALLED].some((other) => other.test(typed)) &&
+  !findVerbs(word)[0];
+const isWhole = (name: string) => isFirm(name) || PERSON.test(name) || isFullName(name) || name.endsWith(',');
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 

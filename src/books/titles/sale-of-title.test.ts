@@ -27,6 +27,27 @@ test.each([
   expect(items.map(({ name }) => name)).toEqual(['간판 수리']);
 });
 
+test.each([
+  '먼저것도 안줌',
+  '먼저받음',
+  '깎아줌',
+  '계약금 30%',
+  '사장 까다로움',
+  '돈 없다고 함',
+  '직원 몰래',
+])('what the firm notes about money or people, "%s", is on no paper, wherever it stands', (note) => {
+  for (const title of [
+    `어닝 수리 5만원 ${note}`,
+    `어닝 수리 ${note} 5만원`,
+    `어닝 수리 5만원 (${note})`,
+    `어닝 수리 5만원, ${note}`,
+    `어닝 수리 ${note}`,
+  ]) {
+    const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));
+    expect(items.map(({ name }) => name)).toEqual(['어닝 수리']);
+  }
+});
+
 test('labour that was sold by that name is called so', () => {
   const job = record({ title: '목공 인건비 80만원', client_name: '하늘카페', amount: 900_000 });
   expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['목공 인건비']);

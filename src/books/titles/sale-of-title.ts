@@ -30,7 +30,7 @@ import {
 } from './smart-title';
 import { namesItsCost } from './spending';
 import { knownClientIn, withoutClient } from './title-client';
-import { atPrice, tidy, withoutProgress, workOr } from './title-items';
+import { atPrice, tidy, withoutProgress, withoutRemarks, workOr } from './title-items';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -76,7 +76,7 @@ function wholeWork(
   const work = workInTitle(typed);
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
   const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
-  return workOr(withoutProgress(tidy(unpriced)), '매출 내역');
+  return workOr(withoutRemarks(withoutProgress(tidy(unpriced))), '매출 내역');
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

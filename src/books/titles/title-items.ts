@@ -6,9 +6,19 @@ import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
+import {
+  isAct,
+  isBookWord,
+  isPlace,
+  isProductOrSpecWord,
+  isSupply,
+  isWorkWord,
+  PERSON,
+  saysHow,
+} from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
-import { wordsFor } from '../../korean/vocabulary';
+import { findVerbs } from '../../korean/verbs';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { daysOfWork } from './appointment';
 import type { PricedPart } from './priced-parts';
 
@@ -60,11 +70,58 @@ const describesWork = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}
 const isWork = (phrase: string) =>
   phrase.split(/\s+/).every((word) => describesWork(word) || /^(?:\d+|포함|별도)$/.test(word));
 
-/** "간판 교체 (급함, 소장 까다로움)"; "(2층)" and "(전면 채널)" say what the work is. */
-export const withoutRemark = (work: string) =>
-  work.replace(/\s+\(([^()\d]{2,})\)$/, (typed, remark: string) =>
+/** 3장, 2층, 5 x 2, 외 2건, 운반비 별도: they go with the goods that stand before them. */
+const GOES_ALONG = /^(?:\(?\d.*|[x×*]|외|각|총|및|포함|별도)$/;
+const isStage = isWordFor('stage');
+const isRented = isWordFor('rent');
+/** "간판 문구 변경" */
+const isChange = (word: string) => word === '변경';
+const namesWork = (word: string) =>
+  describesWork(word) || [isAct, isStage, isRented, isChange].some((isKind) => isKind(word));
+/** "(2층)" and "(전면 채널)" say what the work is, "(급함, 소장 까다로움)" doesn't. */
+const withoutRemarksInBrackets = (work: string) =>
+  work.replace(/\s*\(([^()\d]{2,})\)/g, (typed, remark: string) =>
     remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
   );
+
+/** 사장, 김부장님, 계약금: what is said of people and money. A stage of a contract is what is billed. */
+const isOfBooks = (word: string) => (isBookWord(word) || PERSON.test(word)) && !isStage(word);
+const FINAL_M = 16;
+/** 먼저, 나중에, 싸게; 안줌, 까칠함, 현금이면, 못받은거: the name of goods has no such beginning and no such ending. */
+const isRemark = (typed: string) => {
+  const word = typed.replace(/[^가-힣]+$/, '');
+  return (
+    [word, word.replace(/(?:으?로|이?면|이?라|[이은는도만])$/, '')].some(
+      (said) => isOfBooks(said) || saysHow(said),
+    ) ||
+    findVerbs(word)[0] !== undefined ||
+    (word.charCodeAt(word.length - 1) - 0xac00) % 28 === FINAL_M ||
+    /^(?:먼저|우선|일단|아직|나중|전에|빨리|자주|안|못|꼭|좀|너무)|(?:[은는을를]|에서?|으로|이?라|이면|[라다]고|[늦싸비]게|몰래|필요|거)$/.test(
+      word,
+    )
+  );
+};
+
+/**
+ * What papers call the work. What stands behind its last word of the trade is a note of the firm's own, as in "어닝 수리
+ * 먼저것도 안줌" and "간판 교체 사장 까다로움", unless it can be goods that no table knows: "배너 거치대".
+ */
+export function withoutRemarks(typed: string): string {
+  const work = withoutRemarksInBrackets(typed) || typed;
+  const words = work.split(' ');
+  const ofBooks = words.findIndex((word, at) => at > 0 && isOfBooks(word));
+  const said = ofBooks < 0 ? words : words.slice(0, ofBooks);
+  const isNamed = said.some((word) => namesWork(word) && !isPlace(word));
+  const named = isNamed ? said.findLastIndex(namesWork) + 1 : 0;
+  const remark = words.findIndex((word, at) => at >= Math.max(named, 1) && isRemark(word));
+  if (remark < 0) return work;
+  let end = isNamed ? named : remark;
+  while (end < remark && GOES_ALONG.test(words[end]!)) end++;
+  return words
+    .slice(0, end)
+    .join(' ')
+    .replace(/(?:,|\s(?:외|각|총|및))$/, '');
+}
 
 /**
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
@@ -156,7 +213,7 @@ export function itemOf(
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
-  const name = withoutTalk(withoutProgress(work.replace(PRICE_LABEL, '')));
+  const name = withoutTalk(withoutRemarks(withoutProgress(work.replace(PRICE_LABEL, ''))));
 
   // "2명 이틀 25만원씩" may be for one day or for both.
   const isOfDays = counted?.measure !== '일' && daysOfWork(title.slice(part.start, part.end)) > 1;

@@ -8,10 +8,11 @@ import { showToast, type ToastKind } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
-import { closeModal, copyTextSafe, showModal } from '../../ui';
+import { closeModal, copyTextSafe, showModal, withPresentAnswers } from '../../ui';
 import { isInvoiced } from '../months';
 import { WorkbookTooLargeError } from '../workbook/biff8';
 import { buildRowsMatrix, isBizNumber } from '../workbook/invoice-rows';
+import { checkItems } from '../workbook/item-check';
 import { downloadBiff8Xls, exportWarnings } from '../workbook/upload-workbook';
 import { buildInvoices } from './invoices';
 import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorCatalog } from './selection';
@@ -59,6 +60,13 @@ function collectPsmHometaxPayload() {
   return undefined;
 }
 
+/** What is exported, once its user has read what it calls the goods. */
+const payloadToExport = () =>
+  withPresentAnswers(async () => {
+    const payload = collectPsmHometaxPayload();
+    return payload && (await checkItems(payload.exportRows)) ? payload : undefined;
+  });
+
 /** The portal refuses an invoice without both business numbers, and what was proven by card or cash stays so. */
 function issuableNow(statements: Ledger): Ledger {
   if (!isBizNumber(getQuoteSupplierConfig().bizNo)) return [];
@@ -89,7 +97,7 @@ const joined = (remarks: readonly unknown[]) => remarks.filter(Boolean).join(' Â
 
 export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<void> => {
   if (!requireFinance(PURPOSE, () => copyPsmHometaxTsv())) return;
-  const payload = collectPsmHometaxPayload();
+  const payload = await payloadToExport();
   if (!payload) return;
   const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount } = buildRowsMatrix(
     payload.exportRows,
@@ -113,7 +121,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
 
 export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', async (): Promise<void> => {
   if (!requireFinance(PURPOSE, () => runPsmHometaxExcelDownload())) return;
-  const payload = collectPsmHometaxPayload();
+  const payload = await payloadToExport();
   if (!payload) return;
   try {
     const outcome = downloadBiff8Xls(payload.exportRows, payload.supplier, payload.fileName);

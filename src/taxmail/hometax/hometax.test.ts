@@ -36,7 +36,8 @@ async function openExport(events = books()) {
 
 /** Party, date, supply, VAT and note of each invoice, as another reader finds them in the file. */
 async function download(page: Page) {
-  const [file] = await Promise.all([page.waitForEvent('download'), page.click('#htx-download-btn')]);
+  await page.click('#htx-download-btn');
+  const [file] = await Promise.all([page.waitForEvent('download'), page.click('#app-confirm-ok')]);
   const sheet = read(fs.readFileSync(await file.path())).Sheets['엑셀업로드양식']!;
   const rows = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
   return { name: file.suggestedFilename(), rows: rows.map(({ M, B, T, U, V }) => [M, B, T, U, V]) };
@@ -184,14 +185,19 @@ test('ticked statements are copied; a refused clipboard marks nothing and keeps 
     navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
     document.execCommand = () => false;
   });
-  await run(page, 'copyPsmHometaxTsv');
-  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('클립보드 복사에 실패했습니다.'));
+  const copy = async () => {
+    await page.click('text=📋 A7~BG 데이터 복사');
+    expect(await page.textContent('#app-confirm-modal .dialog-text')).toContain('— 하늘카페 110,000원');
+    await page.click('#app-confirm-ok');
+  };
+  await copy();
+  await says(page, '클립보드 복사에 실패했습니다.');
   expect(await statusOfTaxed()).not.toBe('issued');
 
   await page.evaluate(() => {
     navigator.clipboard.writeText = async (text) => sessionStorage.setItem('copied', text);
   });
-  await page.click('text=📋 A7~BG 데이터 복사');
+  await copy();
   await expect.poll(statusOfTaxed).toBe('issued');
   const cells = (await page.evaluate(() => sessionStorage.getItem('copied')))!.split('\t');
   expect([cells.length, cells[10], cells[19], cells[20]]).toEqual([59, '1234567890', '100000', '10000']);

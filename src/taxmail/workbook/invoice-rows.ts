@@ -101,11 +101,18 @@ function itemLinesOf(row: HometaxExportRow): readonly HometaxItemLine[] {
   return usable ? lines : [{ supply: row.supply, vat: row.vat }];
 }
 
+const itemName = ({ name }: HometaxItemLine, label: string | undefined) =>
+  clean(name || label || DEFAULT_ITEM_LABEL, MAX_LENGTH.name);
+
+/** As the invoice will call them. */
+export const itemNamesOf = (row: HometaxExportRow): string[] =>
+  itemLinesOf(row).map((line) => itemName(line, row.itemLabel));
+
 function itemCells(line: HometaxItemLine, day: string, label: string | undefined): XlsCell[] {
   const qty = line.qty || 1;
   return [
     day,
-    clean(line.name || label || DEFAULT_ITEM_LABEL, MAX_LENGTH.name),
+    itemName(line, label),
     clean(line.spec, MAX_LENGTH.spec),
     Number.isFinite(qty) ? qty : '',
     won(line.unitPrice || line.supply) || '',

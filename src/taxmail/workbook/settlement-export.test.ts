@@ -34,6 +34,8 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   const button = page.getByRole('button', { name: '🏛️ 홈택스 엑셀' });
   await button.click();
   expect(await page.textContent('#app-confirm-modal')).toContain('처리가 끝난 1건이 목록에 있습니다');
+  await page.click('#app-confirm-ok');
+  await page.waitForSelector('#app-confirm-modal >> text=계산서에 적힐 품목 (4건)');
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('#app-confirm-ok')]);
 
   expect(download.suggestedFilename()).toBe(`홈택스_전자세금계산서_일괄발급_${TODAY}.xls`);
@@ -66,6 +68,8 @@ test.each([
   const page = await openPage({
     events: [anEvent(), ...Array.from({ length: count }, () => sale('간판', 1100, {}))],
   });
-  await run(page, 'exportHometaxBulkExcel');
+  const exporting = run(page, 'exportHometaxBulkExcel');
+  if (count) await page.click('#app-confirm-ok');
+  await exporting;
   expect(await toastsOn(page)).toContainEqual(expect.stringContaining(text));
 });

@@ -15,6 +15,7 @@ import { invoiceOf } from '../hometax/invoices';
 import { isBillable, isInvoiced, paidByCard } from '../months';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
+import { checkItems } from './item-check';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
 
 /** What is stored on the sale holds over the buyer's card, but not the place: that is where the work was done. */
@@ -53,7 +54,8 @@ async function chooseSales(): Promise<readonly EnrichedStatement[]> {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
     return [];
   }
-  return withoutInvoiced(billable);
+  const sales = await withoutInvoiced(billable);
+  return sales.length && (await checkItems(sales.map(invoiceOfSale))) ? sales : [];
 }
 
 const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {

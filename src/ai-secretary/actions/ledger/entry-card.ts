@@ -212,12 +212,20 @@ function paysDebt({ itemName, amount }: AiLedgerSpec, party: string): boolean {
 export function waysOfParty(choices: readonly Choice[], party: string): Choice[] {
   const made = choices.filter(({ isForDebt }) => !isForDebt);
   const sale = made.find(
-    ({ entry, kind }) => entry.entryType === 'sales' && entry.paymentStatus === 'paid' && (!kind || kind === 'paid'),
+    ({ entry, kind }) =>
+      entry.entryType === 'sales' && entry.paymentStatus === 'paid' && (!kind || kind === 'paid'),
   );
   if (!sale || sale.entry.editedId || !paysDebt(sale.entry, party)) return made;
   const entry = { ...sale.entry, entryType: 'collection', itemName: DEFAULT_ITEMS.collection } as const;
-  const received = made.find(({ kind }) => kind === 'received') ?? { entry, kind: 'received', isForDebt: true };
-  return [received, ...made.filter((way) => way !== received).map((way) => ({ kind: 'paid' as const, ...way }))];
+  const received = made.find(({ kind }) => kind === 'received') ?? {
+    entry,
+    kind: 'received',
+    isForDebt: true,
+  };
+  return [
+    received,
+    ...made.filter((way) => way !== received).map((way) => ({ kind: 'paid' as const, ...way })),
+  ];
 }
 
 /** Another party has another balance, may have its VAT on top, and may have paid what it owes. */
@@ -233,14 +241,17 @@ export function followTypedParty(messageId: string): void {
     return {
       blocks: message.blocks.map((block) => {
         if (block.kind === 'fields') return { ...block, rows };
-        return block.kind === 'buttons' && choicesOn({ blocks: [block] })[0] ? buttonsFor(choices, shown) : block;
+        return block.kind === 'buttons' && choicesOn({ blocks: [block] })[0]
+          ? buttonsFor(choices, shown)
+          : block;
       }),
     };
   });
   // "등록해줘" means the likeliest.
   const { ledgerDraft } = conversation.get();
   const [likeliest] = choicesOn(findMessage(messageId));
-  if (before.some(({ entry }) => entry === ledgerDraft)) conversation.patch({ ledgerDraft: likeliest!.entry });
+  if (before.some(({ entry }) => entry === ledgerDraft))
+    conversation.patch({ ledgerDraft: likeliest!.entry });
 }
 
 /**
