@@ -11,7 +11,14 @@ import { renamedEvents } from './party/rename';
 import { getLedgerData, withLedgerData } from './rules/classify';
 import { withCostAnswer } from './rules/job-costs';
 import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/settlement/booking';
-import { boughtFor, boughtForClient, boughtForJob, sharedCostsOf, sitesNamedIn } from './site-costs';
+import {
+  boughtFor,
+  boughtForClient,
+  boughtForJob,
+  earnedFrom,
+  sharedCostsOf,
+  sitesNamedIn,
+} from './site-costs';
 import { openClientIn } from './titles/smart-title';
 
 const CHURCH = '안양교회';
@@ -57,6 +64,15 @@ test.each([
       id ? [id] : [],
     );
   }
+  close();
+});
+
+test('work that is planned or still goes on has earned nothing yet, and its costs are its own', () => {
+  const close = open();
+  const [sign, hall] = jobs();
+  const next = job({ id: 'next', title: '안양교회 현판', start_date: '2027-03-02' });
+  booksOf({ ...sign!, expense_amount: 1_000_000 }, hall!, next, bought('안양교회 본당 방송실'));
+  expect(earnedFrom(CHURCH)).toEqual({ billed: 22_000_000, cost: 1_000_000, toCome: 44_000_000 });
   close();
 });
 

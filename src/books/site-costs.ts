@@ -6,20 +6,21 @@
 import { eventsBy } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
-import { addDays, daysBetween } from '../core/values/dates';
+import { addDays, daysBetween, today } from '../core/values/dates';
 import { PRICE_PART } from '../korean/money/breakdowns';
 import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
-import { isOnlySupplier } from './party/directory';
+import { eventsOfClient, findDirectoryEntry, isOnlySupplier } from './party/directory';
 import { withSite } from './party/rename';
 import { isSameParty, partyNames } from './party/vendors';
 import { whoseName } from './party/whose';
 import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
+import { isUnfinished } from './rules/claims/instalments';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-costs';
-import { getEventLedgerNums } from './rules/ledger/event-figures';
-import { getPartyLedger } from './rules/ledger/ledgers';
+import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
+import { findLedgerRow, getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
 /** Who typed the purchase into the calendar has named the site in its title. */
@@ -261,6 +262,22 @@ export const boughtForJob = (job: CalendarEvent): number => total(costsOfJob(job
 
 /** What was typed on a job as its cost, and bought for it. */
 export const costOfJob = (job: CalendarEvent): number => getEventLedgerNums(job).expense + boughtForJob(job);
+
+/** What a client was billed for so far, and what that has cost. Work that is planned or still goes on has earned nothing yet. */
+export function earnedFrom(client: string) {
+  const { totalRevenue = 0, totalExpense = 0 } = findDirectoryEntry(client) ?? {};
+  const day = today();
+  const unfinished = eventsOfClient(client).filter((event) => {
+    const row = ledgerSideOf(event) === 'sales' ? findLedgerRow(event.id) : undefined;
+    return isPlanned(event) || (row !== undefined && isUnfinished(row, day));
+  });
+  const toCome = sumOf(unfinished, (event) => getEventLedgerNums(event).revenue);
+  return {
+    billed: totalRevenue - toCome,
+    cost: totalExpense + boughtForClient(client) - sumOf(unfinished, costOfJob),
+    toCome,
+  };
+}
 
 interface SharedCost extends SiteCost {
   /** The jobs of the customer that it may have been bought for, this one too, by their day. */

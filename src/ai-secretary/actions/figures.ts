@@ -13,6 +13,7 @@ import {
   computePartySignedBalance,
   getPartyLedger,
 } from '../../books/rules/ledger/ledgers';
+import { earnedFrom } from '../../books/site-costs';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
@@ -33,7 +34,6 @@ import {
   likelyDoublesBetween,
   paidByMethod,
   paymentsOfParty,
-  profitOf,
   receivedBetween,
   salesByParty,
   unpaidByParty,
@@ -145,7 +145,7 @@ function showOneParty(party: string): void {
     return;
   }
   const paid = sumOf(paymentsOfParty(party, true), ({ sum }) => sum);
-  const { billed, cost } = profitOf(party);
+  const { billed, cost } = earnedFrom(party);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(

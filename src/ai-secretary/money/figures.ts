@@ -1,7 +1,6 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
 import { likelyDoubles } from '../../books/double-costs';
-import { findDirectoryEntry } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
@@ -11,7 +10,7 @@ import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../boo
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
-import { boughtForClient, costOfJob } from '../../books/site-costs';
+import { costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
@@ -155,12 +154,6 @@ export const jobsAt = (place: string) =>
     .filter((row) => isStatement(row) && !isOpening(row) && isCalledBy(row.title, place))
     .map((row) => ({ ...row, cost: costOfJob(row.rawEvent) }))
     .sort((a, b) => (a.date < b.date ? 1 : -1));
-
-/** What a client was billed for in all, and what that has cost. */
-export function profitOf(client: string) {
-  const { totalRevenue: billed = 0, totalExpense = 0 } = findDirectoryEntry(client) ?? {};
-  return { billed, cost: totalExpense + boughtForClient(client) };
-}
 
 interface WantedItems {
   isSales: boolean;

@@ -13,7 +13,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims/claims';
 import { closingsIn, isPayable, moneyIn, tellClosings } from '../../books/rules/ledger/details';
 import { getPartyLedger, oldDebtOf } from '../../books/rules/ledger/ledgers';
-import { boughtForClient } from '../../books/site-costs';
+import { boughtForClient, earnedFrom } from '../../books/site-costs';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { Contacts } from '../../calendar/contacts';
 import { naverMapUrl } from '../../calendar/maps';
@@ -141,11 +141,20 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
   );
 }
 
-function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
+function Figures({ name, totalRevenue, totalPaid, totalUnpaid }: ClientDirectoryEntry) {
   const ledger = getPartyLedger(name, true);
   const { balance, planned } = claimOfLedger(ledger);
   const oldDebt = oldDebtOf(name);
   const bought = boughtForClient(name);
+  const { billed, cost, toCome } = earnedFrom(name);
+  // Other material and wages in the purchase ledger stand with those who were paid.
+  const notes = [
+    toCome > 0 && `끝나지 않은 일 ${formatWon(toCome)} 제외`,
+    bought > 0
+      ? `연결 현장 매입 ${formatWon(bought)} 뺌`
+      : [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
+        '이 거래처에 적은 지출만 뺌',
+  ];
   return (
     <KpiRow>
       <Kpi
@@ -167,14 +176,8 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
       />
       <Kpi
         label="💎 순수익 (지출차감)"
-        value={formatWon(totalRevenue - totalExpense - bought)}
-        // Other material and wages in the purchase ledger stand with those who were paid.
-        note={
-          bought > 0
-            ? `연결 현장 매입 ${formatWon(bought)} 뺌`
-            : [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
-              '이 거래처에 적은 지출만 뺌'
-        }
+        value={formatWon(billed - cost)}
+        note={notes.filter(Boolean).join(' · ')}
         tone="info"
       />
     </KpiRow>
