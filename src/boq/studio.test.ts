@@ -161,6 +161,7 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
   await page.getByRole('alertdialog').locator('input').fill('1000');
   await page.keyboard.press('Enter');
   await says(page, '원으로 목표 금액보다 높습니다');
+  expect(await figure(page, '순공사비 합계')).toMatch(/^(120,000,00\d|119,999,99\d)원$/);
 
   const health = page.locator('tr', { hasText: '건강보험료' }).first();
   await health.getByText('고정').click();

@@ -237,6 +237,11 @@ test('an address corrected in the rules manager or by a colleague is not undone 
   const typed = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '이월상회');
   await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...typed, email: 'old@carry.kr' }]);
   expect(await field.inputValue()).toBe('old@carry.kr');
+  // Left half typed, and left empty.
+  for (const text of ['new@car', '']) {
+    await field.fill(text);
+    await field.blur();
+  }
   await run(page, 'closeModal', 'psm-batch-email-modal');
   await expect
     .poll(addresses)

@@ -1,7 +1,7 @@
 import { LAST_DAY } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { companyOf } from '../model/company';
-import { effectiveVat, profitRateFor } from '../model/engine';
+import { computeProject, effectiveVat, profitRateFor } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import { projectTitle } from '../model/projects';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
@@ -60,12 +60,15 @@ async function solveForTarget() {
     toast('직접노무비/경비가 부족해 역산할 수 없습니다.', 'warn');
     return;
   }
-  setRates({ profit });
-  const { contractPrice } = studio.computed;
+  const { masterDb, activeProject } = studio;
+  const solved = { ...activeProject, rates: { ...activeProject.rates, profit } };
+  const { contractPrice } = computeProject(masterDb, solved);
   if (profit === 0 && contractPrice > target) {
-    toast(`이윤율을 0%로 낮춰도 도급금액이 ${won(contractPrice)}으로 목표 금액보다 높습니다.`, 'warn');
+    const lowest = `이윤율을 0%로 낮춰도 도급금액이 ${won(contractPrice)}으로 목표 금액보다 높습니다.`;
+    toast(`${lowest} 이윤율은 그대로 두었습니다.`, 'warn');
     return;
   }
+  setRates({ profit });
   toast(`🎯 목표 금액에 맞춰 이윤율을 ${profit}%로 자동 역산했습니다!`, 'success');
 }
 

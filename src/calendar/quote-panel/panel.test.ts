@@ -184,6 +184,7 @@ test('the total of typed rows is shown as the amount before it is booked, and on
   await page.fill('#evt-title', '유리문 썬팅');
   expect(await amount(), 'the rows keep their prices').toBe('380,000');
   await page.getByText('품목비우기').click();
+  await page.click('#app-confirm-ok');
   await page.fill('#evt-amount', '');
   await run(page, 'addQuoteItemRow', '시트', 2, 50_000);
   expect(await amount()).toBe('100,000');

@@ -11,7 +11,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
-import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
 import { FILLED, quotedTotal } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
@@ -168,9 +168,10 @@ export const removeQuoteItemRow = command('removeQuoteItemRow', (index: number):
   setItems(items().filter((_, at) => at !== index)),
 );
 
-export const clearAllQuoteItems = command('clearAllQuoteItems', () => {
+export const clearAllQuoteItems = command('clearAllQuoteItems', async (): Promise<void> => {
   if (!items().length) return showToast('비울 견적 품목이 없습니다.', 'info');
-  setItems([]);
+  if (!(await mayClearRows(items()))) return;
+  eventDraft.set({ quoteItems: [], leftOut: [] });
   showToast('🗑️ 추가된 견적 품목 줄을 모두 비웠습니다.', 'info');
 });
 

@@ -7,7 +7,7 @@ import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells'
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
 import { copiedText } from '../../ui';
 import { getQsmValidItems, studioDraft } from './draft';
 
@@ -43,8 +43,9 @@ export const removeQsmItemRow = command('removeQsmItemRow', (index: number): voi
   setStudioItems(items().filter((_, at) => at !== index)),
 );
 
-export const clearQsmItems = command('clearQsmItems', (): void => {
-  setStudioItems([]);
+export const clearQsmItems = command('clearQsmItems', async (): Promise<void> => {
+  if (!(await mayClearRows(items()))) return;
+  studioDraft.set({ items: [newQuoteItem()], leftOut: [] });
   showToast('🗑️ 품목 입력란을 초기화했습니다.', 'info');
 });
 

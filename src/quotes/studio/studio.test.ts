@@ -171,6 +171,19 @@ describe('the studio', () => {
     ]);
   });
 
+  test('rows are cleared only after a question', async () => {
+    const page = await openStudio();
+    await run(page, 'addQsmItemRow', '간판', 1, 300_000);
+    await run(page, 'addQsmItemRow', '배너', 1, 50_000);
+    const written = () => page.evaluate('[getQsmValidItems().length, qsmItems.length]');
+    await page.click('text=🗑️ 비우기');
+    await page.click('#app-confirm-cancel');
+    expect(await written()).toEqual([2, 3]);
+    await page.click('text=🗑️ 비우기');
+    await page.click('#app-confirm-ok');
+    await expect.poll(written).toEqual([0, 1]);
+  });
+
   test('a part payment is shown, and stays when the job is saved', async () => {
     const job = anEvent({ amount: 100_000, paid_amount: 40_000, payment_status: 'partial' });
     const page = await openStudio({ events: [job] }, job.id);

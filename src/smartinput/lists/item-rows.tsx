@@ -7,7 +7,16 @@ import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/r
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
-import { Button, goToField, goToNextCell, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
+import {
+  Button,
+  confirmAction,
+  goToField,
+  goToNextCell,
+  MoneyInput,
+  NumberInput,
+  TextInput,
+  useLatest,
+} from '../../ui';
 import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
 import { LeftOutRows } from './left-out-rows';
@@ -167,4 +176,11 @@ export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean
     goToField(row.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
     delete row.dataset['opening'];
   });
+}
+
+/** A single row is deleted by its own button, which asks nothing either. */
+export async function mayClearRows(rows: readonly QuoteItem[]): Promise<boolean> {
+  const { length } = rows.filter(isFilledItem);
+  const text = `입력한 품목 ${length}줄을 모두 지울까요?`;
+  return length < 2 || confirmAction({ text, danger: true, confirmLabel: '모두 지우기' });
 }

@@ -24,12 +24,15 @@ export const hasAddress = (text: string) => addressesIn(text).length > 0 && !mal
 
 export const storedEmailOf = (party: string) => findDirectoryEntry(party)?.email.split('||')[0]?.trim() ?? '';
 
-/** Keeps the rest of the client record. The store reports a failure itself. */
+/**
+ * Keeps the rest of the client record, and its address until there is another one: a field may be left half typed or empty.
+ * The store reports a failure itself.
+ */
 export async function saveVendorEmailToCrm(party: string, typed: string, side: LedgerSide): Promise<void> {
   const name = party.trim();
   const email = typed.trim();
   const record = findClient(name);
-  if (!name || email === storedEmailOf(name) || (!record && !email)) return;
+  if (!name || email === storedEmailOf(name) || !hasAddress(email)) return;
   const base = record ?? recordsForNewParty(name, side === 'sales')[0];
   await addRow('cal_clients', buildClientRecord({ name, email }, base));
 }
