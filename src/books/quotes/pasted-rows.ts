@@ -34,6 +34,7 @@ interface Reading {
   notes: string[];
   /** The columns that may hold the price, where nothing says which of them does. */
   rivals: readonly string[];
+  isProven: boolean;
 }
 
 /** What a line holds: a row, or one that may be. */
@@ -294,7 +295,7 @@ function foundIn(lines: readonly string[], tables: readonly ReadTable[], line: n
 }
 
 function readTable(copied: string): Reading {
-  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [], rivals: [] };
+  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false };
   const lines = readCopiedTable(copied).text.split('\n');
   const tables = withoutCovers(readTables(lines.map(cellsOf)));
   const rows: PastedRow[] = [];
@@ -321,8 +322,9 @@ function readTable(copied: string): Reading {
     if (discount || found.rows.length || left.length) continue;
     if (isAbove ? text.trim() : isNote(cellsOf(text))) notes.push(inOneLine(text));
   }
+  const isProven = tables.length > 0 && tables.every((table) => table.isProven);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
-  return fittedToTotal(lines, { rows, leftOut, notes, rivals });
+  return fittedToTotal(lines, { rows, leftOut, notes, rivals, isProven });
 }
 
 /** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */
@@ -338,6 +340,10 @@ function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice
 }
 
 export const readPastedItems = (text: string): QuoteItem[] => readRows(text).rows.map(asItem);
+
+/** Only of tables whose own sums say what their columns are. */
+export const readProvenItems = (text: string): QuoteItem[] =>
+  readRows(text).isProven ? readPastedItems(text) : [];
 
 export const saysLeftOut = (rows: readonly QuoteItem[]) =>
   `표에서 ${rows.length}줄은 품목인지 알 수 없어 넣지 않았습니다. 품목 아래에서 확인하고 추가해 주세요.`;

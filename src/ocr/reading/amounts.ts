@@ -1,5 +1,7 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
-import { readPastedItems } from '../../books/quotes/pasted-rows';
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { readPastedItems, readProvenItems } from '../../books/quotes/pasted-rows';
+import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { printedUnitOf } from '../../korean/money/printed-unit';
@@ -49,16 +51,16 @@ function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrPar
   return own ? { totalAmount: own } : {};
 }
 
+const isSum = ({ role, value }: PrintedSum) => value > 0 && /supply|total|sum/.test(role);
 const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
-  printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
+  printed.some((sum) => isSum(sum) && isNear(sum.value, sumOf(items)));
 
-/** A copied table has cells, which say more than the lines of a recognised page. */
-const readTable = (text: string): ScannedItem[] =>
-  readPastedItems(text).map(({ name, spec = '', qty, unitPrice }) => ({
-    ...{ name, spec },
-    qty: Number(qty),
-    unitPrice: Number(unitPrice),
-  }));
+const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem => ({
+  name,
+  spec: spec === DEFAULT_SPEC ? '' : spec,
+  qty: Number(qty),
+  unitPrice: Number(unitPrice),
+});
 
 /** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
 function readFittingItems(
@@ -66,9 +68,13 @@ function readFittingItems(
   printed: readonly PrintedSum[],
   text: string,
 ): ScannedItem[] {
+  // Cells under headings say more than the lines of a recognised page, where their sums agree.
+  const hasCells = text.includes('\t');
+  const proven = hasCells ? readProvenItems(text).map(asScanned) : [];
+  if (proven.length && (comesToSum(proven, printed) || !printed.some(isSum))) return proven;
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
-  const table = text.includes('\t') ? readTable(text) : [];
+  const table = hasCells ? readPastedItems(text).map(asScanned) : [];
   const others = [...[true, false].map((isPriceAlone) => readItems(lines, isPriceAlone)), table];
   return others.find((each) => comesToSum(each, printed)) ?? (items.length ? items : table);
 }
