@@ -4,7 +4,7 @@
  */
 import { sumOf } from '../rules/amounts';
 import { isClose } from './cells';
-import { COST_RANK, type Heading } from './headings';
+import { COST_RANK, type Heading, UNNAMED_RANK } from './headings';
 
 export interface Column extends Heading {
   at: number;
@@ -101,7 +101,11 @@ function waysOf(columns: readonly Column[]): Way[] {
   );
 }
 const complexityOf = ({ counts, sizes, less, vat }: Way) =>
-  Math.max(0, counts.length - 1) + sizes.length + (less ? 1 : 0) + (vat === 1 ? 0 : 1);
+  Math.max(0, counts.length - 1) +
+  counts.filter(({ rank }) => rank === UNNAMED_RANK).length +
+  sizes.length +
+  (less ? 1 : 0) +
+  (vat === 1 ? 0 : 1);
 
 const fitsOf = (way: Way, price: Column, amount: Column) =>
   amount.values.map((value, row) => {
@@ -168,16 +172,14 @@ function likeliest(columns: readonly Column[], printed: readonly number[]): Colu
   return known.length === 1 ? known : ranked;
 }
 
-/** Whatever stands under another heading may be a number of pieces, or in a table without any money, money. */
+/** What stands under any other heading may be a number of pieces, or money where its figures are as large. */
 function withUnknown(columns: readonly Column[]): Column[] {
-  const hasMoney = columns.some(
-    (column) => isOf('price', 'money', 'fee', 'amount')(column) && hasFigures(column),
-  );
   const isLarge = ({ values }: Column) => values.every((value) => !value || Math.abs(value) >= LEAST_PRICE);
   return columns.map((column) => {
     if (column.role !== 'unknown' || !hasFigures(column)) return column;
-    if (hasMoney) return { ...column, role: 'count' };
-    return isLarge(column) ? { ...column, role: 'fee' } : column;
+    return isLarge(column)
+      ? { ...column, role: 'fee', rank: UNNAMED_RANK }
+      : { ...column, role: 'count', rank: UNNAMED_RANK };
   });
 }
 
@@ -248,6 +250,8 @@ export function priceIn({ amount, price, ...way }: Reading, columns: readonly Co
     const [sum, unitPrice] = [amount!.values[row]!, price!.values[row]!];
     return { qty: impliedCount(sum, unitPrice), unitPrice, amount: sum };
   }
+  // Thrown in, or not ordered.
+  if (amount?.values[row] === 0) return { qty, unitPrice: 0, amount: 0 };
   const own = (price?.values[row] || 0) / (price?.per ?? 1);
   const printed = (amount?.values[row] || 0) / Math.max(1, way.vat);
   const isOwn =

@@ -41,21 +41,21 @@ const ROLES: readonly [Role, RegExp][] = [
   ['code', /코드|(?:식별|주문|전표|관리|바코드|품목|상품|제품)번호|바코드|^품번$|code|^일자-no/],
   ['day', /^(?:날짜|일자|년?월일?|일|월\/일|(?:거래|납품|출고|판매|작업|주문)일자?|date)$/],
   ['discount', /^(?:할인|에누리|네고|감액)(?:금?액)?$/],
-  ['rate', /율$|^%$|^d\.?\/?c\.?$/],
+  ['rate', /[율률]$|^%$|^d\.?\/?c\.?$/],
   ['balance', /잔[액고금]|누[계적]|이월|미수|입금|수금|^전[회월]|기성?수령|기지급/],
   ['vat', /^(?:부가(?:가치)?세|세액|v\.?a\.?t\.?|세금)(?:금?액)?$/],
-  ['price', /단가|일당|노임|시급|[일월]대$|개당|장당|평당|u(?:nit|\/)\s?price|^price$/],
+  ['price', /단가|일당|노임|시급|[일월]대$|^[^담해]{1,3}당(?![월일회기초])|u(?:nit|\/)\s?price|^price$/],
   [
     'amount',
-    /금액|총액|공급가액|공급대가|공사비$|대금|기성$|amount|^total$|^(?:총|합|소|매입|매출|판매|원가|견적)?계$/,
+    /금액|총액|공급가액|공급대가|공사비$|대금|기성$|amount|^total$|(?:총|합|소)계$|^(?:매입|매출|판매|원가|견적)?계$/,
   ],
   ['unit', /^(?:단위|unit)$/],
   [
     'count',
-    /^(?:[수물]량|개월|기간|시간|인원|공수|품수|set|세트|ea|q'?ty|quantity)|(?:소요|주문|필요|납품|판매|출고|작업)량|(?:개|매|부|장|대|일|횟|박스|글자|세트|인원)수$|(?:당초|변경|계약)수량/,
+    /^(?:[수물]량|개월|기간|시간|인원|공수|품수|set|세트|ea|q'?ty|quantity)|(?:소요|주문|필요|납품|판매|출고|작업)량|수량$|^회수$|(?:개|매|부|장|대|일|횟|박스|글자|세트|인원)수$/,
   ],
   ['size', /^(?:가로|세로|폭|높이|너비|길이|깊이|[whdl])$/],
-  ['measure', /^(?:면적|평수?|회배|헤베|해베|㎡|m2|중량|무게|체적|연장)$/],
+  ['measure', /^(?:평수?|회배|헤베|해베|㎡|m2|연장)$|(?:면적|중량|무게|체적)$/],
   ['money', /.가격?$/],
   ['name', /^(?:품[명목]|(?:상품|제품|물품|자재)명?$|품종|item)/],
   ['spec', /^(?:규격|사양|사이즈|옵션|재질|도수|모델|색상|치수|형식|상세|세부|spec|size)/],
@@ -66,8 +66,11 @@ const ROLES: readonly [Role, RegExp][] = [
   ],
   ['group', /^(?:공종|위치|장소|층|실명|부위)$/],
   ['name', /^(?:구분|분류|종류|공사|작업)$/],
-  ['fee', /.(?:[비료]|비용)$/],
+  ['fee', /.(?:[비료]|비용|운임)$/],
 ];
+
+/** 구분 may be a name, or the kind of what stands beside it. */
+export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 const RANKS: readonly [number, RegExp][] = [
@@ -81,6 +84,8 @@ const RANKS: readonly [number, RegExp][] = [
   [3, /판매|매출|견적|적용|도급|할인|공급|출고|납품|제안|계약|소매/],
 ];
 const PLAIN_RANK = 2;
+/** Of a column that only its figures tell. */
+export const UNNAMED_RANK = 1.5;
 /** Only the firm reads it. */
 export const COST_RANK = 0;
 

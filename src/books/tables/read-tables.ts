@@ -6,7 +6,7 @@ import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
 import { countIn, isClose, isDay, isRowNumber, isTotal, readCell } from './cells';
-import { type Heading, type Role, readHeading } from './headings';
+import { type Heading, type Role, readHeading, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row } from './heads';
 
 export interface Good {
@@ -64,13 +64,17 @@ function figureIn(cell: Cell | undefined, role: Role): number {
 const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Heading, at: number) => boolean) =>
   headings.flatMap((heading, at) => (wanted(heading, at) && plainText(row[at])) || []);
 
-const nameColumnOf = (headings: readonly Heading[]) => {
+function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
   const named = headings.filter(({ role }) => role === 'name').sort((a, b) => a.order - b.order);
   const best = named[0] ?? headings.find(({ role }) => role === 'group');
-  return best
-    ? headings.indexOf(best)
-    : headings.findIndex(({ role }) => role === 'spec' || role === 'unknown');
-};
+  const at = best ? headings.indexOf(best) : -1;
+  if (best && best.order !== VAGUE_NAME) return at;
+  const isText = (column: number) => rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])));
+  const other = headings.findIndex(
+    ({ role }, column) => column > at && (role === 'unknown' || (!best && role === 'spec')) && isText(column),
+  );
+  return other < 0 ? at : other;
+}
 
 /** A name may span the columns in front of it, and the rows below it. */
 function nameIn(row: Row, headings: readonly Heading[], nameAt: number, above: string): string {
@@ -159,7 +163,7 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
 function readTable(rows: readonly Row[], found: Head, last: number, printed: readonly number[]): ReadTable {
   const headings = withAllColumns(found.headings, rows.slice(found.end, last));
   const head = { ...found, headings };
-  const nameAt = nameColumnOf(headings);
+  const nameAt = nameColumnOf(headings, rows.slice(found.end, last));
   const { lines, unread, sums } = linesOf(rows, head, last, nameAt);
   const columns = headings.map((heading, at): Column => {
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
@@ -186,7 +190,7 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
 
 /** "품명 | 규격 | 단가 | 품명 | 규격 | 단가" are two tables side by side. */
 function sideBySide({ headings, ...head }: Head): Head[] {
-  const { text: first } = headings[nameColumnOf(headings)] ?? {};
+  const { text: first } = headings[nameColumnOf(headings, [])] ?? {};
   const starts = headings.flatMap(({ text, role }, at) => (role === 'name' && text === first ? at : []));
   if (starts.length < 2) return [{ ...head, headings }];
   const blank = { ...headings[0]!, text: '', role: 'internal' as const };

@@ -416,6 +416,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ['an amount before a year is no plate', '자동차세 납기내 182,600원 2026.12.31', { vehicleNo: '' }],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
   ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],
+  [
+    'a table with what the work costs the firm in front',
+    '견적서\n품명\t수량\t실행단가\t실행금액\t견적단가\t견적금액\n타일\t30\t41,000\t1,230,000\t55,000\t1,650,000\n합계\t\t\t1,230,000\t\t1,650,000',
+    { items: [{ name: '타일', spec: '', qty: 30, unitPrice: 55_000 }] },
+  ],
   ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],
 ])('%s', (_, text, expected) => {
   expect(read(text)).toMatchObject(expected);
