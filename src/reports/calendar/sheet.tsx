@@ -2,7 +2,7 @@
 
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
-import { isRecurring } from '../../books/recurrence';
+import { isRecurring, occurrenceOn } from '../../books/recurrence';
 import { looksDone } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -159,9 +159,14 @@ const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', (
   const company = (profile.companyName || state.workspaceName || '캘린더 일정표').trim();
   const phone = profile.telFax.replace(/^t(el)?[.:\s]+/i, '').trim();
   const search = state.searchQuery.trim();
-  // A job of several days is one job, as on the screen. One that repeats is done as often as it stands there.
+  // A job of several days is one job, as on the screen. One that repeats is done on each visit.
   const events = days.flatMap(({ date, isOutside, events }) =>
-    isOutside ? [] : events.map((event) => ({ id: event.id, visit: isRecurring(event) ? date : '' })),
+    isOutside
+      ? []
+      : events.map((event) => ({
+          id: event.id,
+          visit: isRecurring(event) ? occurrenceOn(event, date).start_date : '',
+        })),
   );
   const total = new Set(events.map(({ id }) => id)).size;
   const visits = new Set(events.map(({ id, visit }) => id + visit)).size;
