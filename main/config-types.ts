@@ -27,6 +27,8 @@ export interface AppConfig {
   hostId?: string;
   /** This PC is new, and hasn't said whether it goes on with another one's data. */
   asksForFormerPc?: boolean;
+  /** For browsers that show the calendar of a PC without a screen: which has it now, and the address while it runs so. */
+  withoutScreen?: { key: string; browser: string; address: string };
   /** The PC whose data the next start takes over. */
   takesOver?: string;
   supabaseUrl: string;

@@ -38,6 +38,27 @@ export function errorText(error: unknown): string {
 }
 
 /** No handler lets an error escape to the page: it answers a failure, or its channel's neutral value. */
+export async function answerRequest(
+  handlers: Handlers,
+  method: RequestMethod,
+  argument: unknown,
+  sender: BrowserWindow | null = null,
+): Promise<unknown> {
+  const { channel, fallback } = channels[method];
+  const handle = handlers[method] as (argument: unknown, sender: BrowserWindow | null) => unknown;
+  try {
+    return await handle(argument, sender);
+  } catch (error) {
+    console.error(`[${channel}]`, errorText(error));
+    return (
+      fallback ?? {
+        ok: false,
+        error: error instanceof TypeError && argument == null ? NO_ARGUMENT : errorText(error),
+      }
+    );
+  }
+}
+
 export function registerHandlers(handlers: Handlers): void {
   for (const [method, entry] of Object.entries(channels)) {
     if (entry.kind === 'event') continue;
@@ -52,19 +73,9 @@ export function registerHandlers(handlers: Handlers): void {
       });
       continue;
     }
-    ipcMain.handle(entry.channel, async (event, argument) => {
-      try {
-        return await handle(argument, BrowserWindow.fromWebContents(event.sender));
-      } catch (error) {
-        console.error(`[${entry.channel}]`, errorText(error));
-        return 'fallback' in entry && entry.fallback !== undefined
-          ? entry.fallback
-          : {
-              ok: false,
-              error: error instanceof TypeError && argument == null ? NO_ARGUMENT : errorText(error),
-            };
-      }
-    });
+    ipcMain.handle(entry.channel, (event, argument) =>
+      answerRequest(handlers, method as RequestMethod, argument, BrowserWindow.fromWebContents(event.sender)),
+    );
   }
 }
 

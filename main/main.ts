@@ -7,13 +7,13 @@ import { configHandlers, loadConfig } from './config';
 import { fileHandlers } from './files/files';
 import { ensureDesktopShortcutCreated } from './files/shortcut-file';
 import { formerPcHandlers, prepareDataFolder } from './former-pc';
-import { registerHandlers } from './handlers';
+import { type Handlers, registerHandlers } from './handlers';
 import { host, isHeadless } from './host';
 import { mailHandlers } from './mail';
 import { ensureManualPdfGenerated } from './manual';
 import { notificationHandlers } from './notifications';
 import { paperHandlers } from './paper';
-import { phoneHandlers, startLocalMobileWebServer } from './phone-server';
+import { phoneHandlers, phonePages, startLocalMobileWebServer } from './phone-server';
 import { closePopouts, popoutHandlers } from './popouts';
 import { priceHandlers } from './price-proxy';
 import { quoteLearnHandlers, resumeQuoteLearnWatcher, stopQuoteLearnWatcher } from './quote-learning';
@@ -23,6 +23,7 @@ import { finishWorkRecords, workRecordHandlers } from './store/work-records';
 import { updateHandlers } from './update/update';
 import { setupTray } from './window/tray';
 import { createWindow, showMainWindow, windowHandlers } from './window/window';
+import { forgetAddress, openAddress, presentAddress, serveCalendar } from './without-screen/calendar-server';
 
 const onlyPrintsManual = app.commandLine.hasSwitch('make-pdf');
 if (onlyPrintsManual) {
@@ -33,11 +34,17 @@ if (onlyPrintsManual) {
 }
 
 if (onlyPrintsManual || app.requestSingleInstanceLock()) run();
-else app.quit();
+else {
+  const address = presentAddress();
+  console.log(
+    `이미 실행 중입니다. ${address ? `브라우저에서 여세요: ${address}` : '열려 있는 창을 쓰세요.'}`,
+  );
+  app.quit();
+}
 
 function run(): void {
   if (!onlyPrintsManual) prepareDataFolder();
-  registerHandlers({
+  const handlers: Handlers = {
     ...formerPcHandlers,
     ...configHandlers,
     ...windowHandlers,
@@ -53,14 +60,15 @@ function run(): void {
     ...quoteLearnHandlers,
     ...popoutHandlers,
     ...notificationHandlers,
-  });
+  };
+  registerHandlers(handlers);
   app.on('second-instance', () => {
     ensureDesktopShortcutCreated();
     showMainWindow();
   });
   app.on('window-all-closed', () => {
     // The manual's window closes before its PDF is on the disk.
-    if (process.platform !== 'darwin' && !onlyPrintsManual) app.quit();
+    if (process.platform !== 'darwin' && !onlyPrintsManual && !isHeadless()) app.quit();
   });
   app.on('before-quit', () => {
     host.isQuitting = true;
@@ -70,7 +78,7 @@ function run(): void {
   app.on('will-quit', endAfterLastWrite);
   app
     .whenReady()
-    .then(onlyPrintsManual ? printManual : start)
+    .then(onlyPrintsManual ? printManual : isHeadless() ? () => startWithoutScreen(handlers) : start)
     .catch((error) => console.error('Start error:', error));
 }
 
@@ -88,8 +96,16 @@ function replaceDefaultMenu(): void {
   Menu.setApplicationMenu(isMac ? Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }]) : null);
 }
 
+/** The window is the browser that opens the address. */
+async function startWithoutScreen(handlers: Handlers): Promise<void> {
+  void ensureManualPdfGenerated();
+  const { url } = await startLocalMobileWebServer(serveCalendar(handlers, phonePages));
+  console.log(`화면 없이 실행 중입니다. 브라우저에서 여세요: ${openAddress(url)}`);
+}
+
 function start(): void {
   replaceDefaultMenu();
+  forgetAddress();
   host.isAutoLaunch = loadConfig().autoLaunch === true;
   createWindow();
   app.on('activate', () => {
@@ -100,11 +116,7 @@ function start(): void {
   // Virus scanners look at each file that is written: the window comes first.
   setTimeout(ensureDesktopShortcutCreated, 2500);
   setTimeout(resumeQuoteLearnWatcher, 2500);
-  startLocalMobileWebServer()
-    .then(({ url }) => {
-      if (isHeadless()) console.log(`화면 없이 실행 중입니다. 브라우저에서 여세요: ${url}`);
-    })
-    .catch((error) => console.error('Phone server error:', error));
+  startLocalMobileWebServer().catch((error) => console.error('Phone server error:', error));
 }
 
 let allIsWritten = false;

@@ -83,9 +83,9 @@ export const servePage =
     }
   };
 
-async function listenOnFreePort(): Promise<number> {
+async function listenOnFreePort(listener: http.RequestListener): Promise<number> {
   for (let port = FIRST_PORT; port <= LAST_PORT; port++) {
-    const server = http.createServer(servePage(APP_DIR)).listen(port, '0.0.0.0');
+    const server = http.createServer(listener).listen(port, '0.0.0.0');
     try {
       await once(server, 'listening');
       return (server.address() as AddressInfo).port;
@@ -96,11 +96,15 @@ async function listenOnFreePort(): Promise<number> {
   throw new Error(`휴대폰 접속용 포트(${FIRST_PORT}~${LAST_PORT})가 모두 사용 중입니다.`);
 }
 
+export const phonePages = servePage(APP_DIR);
+
 let listening: Promise<number> | undefined;
 
 /** Starts the server once; after a failure the next call tries again. */
-export async function startLocalMobileWebServer(): Promise<{ ip: string; port: number; url: string }> {
-  listening ??= listenOnFreePort().catch((error) => {
+export async function startLocalMobileWebServer(
+  listener = phonePages,
+): Promise<{ ip: string; port: number; url: string }> {
+  listening ??= listenOnFreePort(listener).catch((error) => {
     listening = undefined;
     throw error;
   });

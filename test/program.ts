@@ -131,16 +131,11 @@ export async function startProgram(options: ProgramOptions = {}) {
   return start(appDir, options).finally(letOthersStart);
 }
 
-async function start(appDir: string, options: ProgramOptions) {
+/** The program's process, and all that it prints. */
+async function launch(appDir: string, userDataDir: string, { args = [], env = {} }: ProgramOptions) {
   if (!bundled) cleanUpAtExit();
   bundled ??= bundleStandin();
   await bundled;
-  const userDataDir = options.userDataDir ?? newDevice();
-  options.init?.(userDataDir);
-  const portFile = path.join(userDataDir, 'DevToolsActivePort');
-  fs.rmSync(portFile, { force: true });
-
-  let log = '';
   const child = fork(
     STANDIN,
     [
@@ -150,15 +145,48 @@ async function start(appDir: string, options: ProgramOptions) {
       LOCAL_ONLY,
       ...LESS_OVERHEAD,
       `--disable-features=${READING_AHEAD}`,
-      ...(options.args ?? []),
+      ...args,
     ],
     // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.
     {
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
-      env: { ...process.env, DISPLAY: '', DESKTOP_STANDIN_LOG: '1', ...options.env },
+      env: { ...process.env, DISPLAY: '', DESKTOP_STANDIN_LOG: '1', ...env },
     },
   );
+  let log = '';
   for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (text) => (log += text));
+  return { child, log: () => log };
+}
+
+/** As on a server: no window, and an address for browsers. */
+export async function startWithoutScreen(userDataDir = newDevice()) {
+  const appDir = path.resolve(root, process.env['PROGRAM_DIR'] ?? 'build');
+  const letOthersStart = await waitForManual(appDir);
+  const { child, log } = await launch(appDir, userDataDir, { args: ['--headless'] });
+  const end = () => child.kill('SIGKILL');
+  leftovers.add(end);
+  const ended = once(child, 'exit');
+  const address = await until('the address', () => /http:\S+/.exec(log())?.[0]).finally(letOthersStart);
+  return {
+    address,
+    log,
+    userDataDir,
+    ended,
+    async stop() {
+      child.kill('SIGTERM');
+      await ended;
+      leftovers.delete(end);
+    },
+  };
+}
+
+async function start(appDir: string, options: ProgramOptions) {
+  const userDataDir = options.userDataDir ?? newDevice();
+  options.init?.(userDataDir);
+  const portFile = path.join(userDataDir, 'DevToolsActivePort');
+  fs.rmSync(portFile, { force: true });
+
+  const { child, log } = await launch(appDir, userDataDir, options);
   const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
   const ended = once(child, 'exit').then(([code]) => code as number | null);
   const standin = remoteControl(child);
@@ -206,7 +234,7 @@ async function start(appDir: string, options: ProgramOptions) {
     await Promise.race([ended, pause(1000)]);
     const state = hasEnded() ? `ended (${child.exitCode ?? child.signalCode})` : 'runs';
     end();
-    throw new Error(`${cause.message}\nThe program ${state} and has printed:\n${log}`, {
+    throw new Error(`${cause.message}\nThe program ${state} and has printed:\n${log()}`, {
       cause,
     });
   });
@@ -219,7 +247,7 @@ async function start(appDir: string, options: ProgramOptions) {
     userDataDir,
     dataDir: path.join(userDataDir, 'nv_data'),
     /** All that the program has printed. */
-    log: () => log,
+    log,
     /** Waits until the program ends by itself; it gives 75 when it wants to be started again. */
     exitCode: () => ended,
     /** Ends the program as its own "quit" does. */
@@ -228,7 +256,7 @@ async function start(appDir: string, options: ProgramOptions) {
       const isLate = await Promise.race([ended.then(() => false), pause(PATIENCE, true, { ref: false })]);
       end();
       leftovers.delete(end);
-      if (isLate) throw new Error(`The program did not end:\n${log}`);
+      if (isLate) throw new Error(`The program did not end:\n${log()}`);
     },
     /** A power cut: the program and its pages are gone within the moment. */
     async kill() {

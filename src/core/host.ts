@@ -11,6 +11,9 @@ export const hostBridge = (): Partial<CalendarApp> | undefined =>
 
 export const isDesktop = () => hostBridge() !== undefined;
 
+/** Whether the program has a window of its own. The calendar of a PC without a screen is shown by a browser. */
+export const hasOwnWindow = () => hostBridge()?.minimize !== undefined;
+
 /** Keeps settings in the host's file, which outlives the browser's storage. */
 export async function saveHostConfig(change: Partial<AppConfig>): Promise<void> {
   state.config = (await hostBridge()?.saveConfig?.(change)) ?? state.config;

@@ -4,7 +4,7 @@
  */
 import { presentNames, tellRenamesSince, watchRenames } from '../books/party/rename';
 import { userChanged } from '../core/app-events';
-import { hostBridge } from '../core/host';
+import { hasOwnWindow, hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import {
@@ -104,7 +104,7 @@ function store(desk: Desk): void {
  */
 export function outliveHiding(): void {
   // The desktop app goes on while it is hidden, and asks before it ends.
-  if (hostBridge()) return;
+  if (hasOwnWindow()) return;
   let copy: ReturnType<typeof storeDesk> | undefined;
   document.addEventListener('visibilitychange', () => {
     void copy?.then((key) => (key ? forgetStoredDesk(key) : undefined));

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { dayChanged, rowsChanged, workspaceChanged } from '../core/app-events';
 import { afterPaint } from '../core/data/redraw';
-import { isDesktop } from '../core/host';
+import { hasOwnWindow } from '../core/host';
 import type { Subscribable } from '../core/observable';
 import type { SyncedTable } from '../core/types';
 import phone from './phone-layout.json';
@@ -78,7 +78,7 @@ export function useIsPainted(): boolean {
  * A narrow window, or a phone, which keeps its layout on its side: there it is wider, and lower than any other layout
  * can be. The desktop app never gets it, however narrow its window.
  */
-export const isPhoneLayout = () => Boolean(globalThis.matchMedia?.(phone.media).matches) && !isDesktop();
+export const isPhoneLayout = () => Boolean(globalThis.matchMedia?.(phone.media).matches) && !hasOwnWindow();
 
 export function usePhoneLayout(): boolean {
   const [isPhone, setPhone] = useState(isPhoneLayout);

@@ -4,7 +4,7 @@
  */
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { callCommand, command } from '../../core/command';
-import { hostBridge } from '../../core/host';
+import { hasOwnWindow, hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/transfer/status';
@@ -261,7 +261,7 @@ export function TitleBar() {
         <div class="menu-group">{draw(inMenu.filter(({ active }) => active))}</div>
         <div class="menu-group">{draw(inMenu.filter(({ active }) => !active))}</div>
       </div>
-      {hostBridge() && <WindowButtons />}
+      {hasOwnWindow() && <WindowButtons />}
     </header>
   );
 }

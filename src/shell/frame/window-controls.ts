@@ -2,7 +2,7 @@
 
 import { callCommand, command } from '../../core/command';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
-import { hostBridge, isDesktop } from '../../core/host';
+import { hasOwnWindow, hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { openModals } from '../../ui';
@@ -116,7 +116,7 @@ export function onTitleBarDoubleClick(event: MouseEvent) {
 
 /** The switches that the page itself remembers. */
 export function restorePageState() {
-  document.body.classList.toggle('is-desktop-pc', isDesktop());
+  document.body.classList.toggle('is-desktop-pc', hasOwnWindow());
   windowState.sound = readLocal('zodaz_sound_enabled') !== 'false';
   showMini(readLocal('zodaz_mini_widget') === 'true');
 }

@@ -5,7 +5,7 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
 import { isTouchScreen } from '../../core/device/touch';
-import { isDesktop } from '../../core/host';
+import { hasOwnWindow } from '../../core/host';
 import { closePopover } from '../popover';
 import { useLatest } from '../revision';
 
@@ -60,7 +60,7 @@ function onPopState({ state }: PopStateEvent) {
   matchHistorySoon();
 }
 
-const isUsed = !isDesktop() && isTouchScreen();
+const isUsed = !hasOwnWindow() && isTouchScreen();
 
 if (isUsed) {
   window.addEventListener('popstate', onPopState);

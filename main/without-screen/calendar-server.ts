@@ -1,0 +1,117 @@
+/**
+ * On a PC without a screen the calendar's window is a browser, on whichever device: it gets the page with a bridge to this
+ * host, whose store file is then the only copy that counts. One browser has it at a time, as a PC has one window.
+ */
+import { randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import type http from 'node:http';
+import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import type { StoredSnapshot } from '../channels';
+import { loadConfig, saveConfig } from '../config';
+import { answerRequest, type Handlers } from '../handlers';
+import { APP_DIR } from '../host';
+import { OFFERED, TAKEN, TURN } from './offered';
+import script from './page-bridge.ts?inline';
+
+const SCRIPT = '/pc-bridge.js';
+const KEY = 'pc';
+const YEAR = 31_536_000;
+const HTML = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' };
+
+/** Whoever types the address without its key would begin a calendar of his own. Phones that were invited go on. */
+const NO_KEY = `<!doctype html><html lang="ko"><meta charset="utf-8"><title>누브라 AI 비서</title>
+<script>if (localStorage.getItem('zodaz_workspace_id')) location.replace('/src/index.html');</script>
+<p>이 PC의 달력은 프로그램을 켤 때 나온 주소로 열립니다. 그 주소를 끝까지 복사해 넣으세요.</p></html>`;
+
+const accessOf = () => loadConfig().withoutScreen ?? { key: '', browser: '', address: '' };
+
+/** The address that opens this PC's calendar: the same at each start, as long as the port is free. */
+export function openAddress(server: string): string {
+  const access = accessOf();
+  const key = access.key || randomUUID();
+  const address = `${server}?${KEY}=${key}`;
+  saveConfig({ withoutScreen: { ...access, key, address } });
+  return address;
+}
+
+/** Where the program runs that was started without a screen; empty for one with a window. */
+export const presentAddress = () => accessOf().address;
+
+/** A program with a window has no such address. */
+export function forgetAddress(): void {
+  const access = accessOf();
+  if (access.address) saveConfig({ withoutScreen: { ...access, address: '' } });
+}
+
+/** Saves are numbered, and the browser that had the calendar before may have counted on: this copy has to be the later one. */
+const COUNT_AHEAD = 1000;
+function countedAhead(answer: unknown): unknown {
+  const store = typeof answer === 'string' && answer.startsWith('{') ? JSON.parse(answer) : answer;
+  if (typeof store !== 'object' || store === null) return answer;
+  return { ...store, saveCount: ((store as StoredSnapshot).saveCount ?? 0) + COUNT_AHEAD };
+}
+
+export function serveCalendar(handlers: Handlers, others: http.RequestListener): http.RequestListener {
+  const waiting = new Set<http.ServerResponse>();
+  /** It has read this PC's store, and hasn't saved it yet. */
+  let isNewHere = false;
+
+  function handOver(browser: string): void {
+    const access = accessOf();
+    if (access.browser === browser) return;
+    isNewHere = true;
+    saveConfig({ withoutScreen: { ...access, browser } });
+    for (const response of waiting) response.writeHead(TAKEN).end();
+    waiting.clear();
+  }
+
+  function sendPage(browser: string, response: http.ServerResponse): void {
+    handOver(browser);
+    const page = fs.readFileSync(path.join(APP_DIR, 'src/index.html'), 'utf8');
+    const cookie = `${KEY}=${accessOf().key}.${browser}; Path=/; Max-Age=${YEAR}; HttpOnly; SameSite=Strict`;
+    response
+      .writeHead(200, { ...HTML, 'Set-Cookie': cookie })
+      .end(page.replace('<script src="app.js">', (app) => `<script src="${SCRIPT}"></script>${app}`));
+  }
+
+  async function answer(
+    method: string,
+    browser: string,
+    request: http.IncomingMessage,
+    response: http.ServerResponse,
+  ) {
+    if (browser !== accessOf().browser) return response.writeHead(TAKEN).end();
+    if (method === TURN) {
+      waiting.add(response);
+      return response.on('close', () => waiting.delete(response));
+    }
+    const offered = OFFERED.find((name) => name === method);
+    if (!offered) return response.writeHead(404).end();
+    const { argument } = JSON.parse(await text(request));
+    let result = await answerRequest(handlers, offered, argument);
+    if (offered === 'loadLocalDb' && isNewHere) result = countedAhead(result);
+    if (offered === 'saveLocalDb') isNewHere = false;
+    return response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify({ result }));
+  }
+
+  return (request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    const [, key, browser = ''] = /(?:^|;\s*)pc=([^;.]+)\.([^;]+)/.exec(request.headers.cookie ?? '') ?? [];
+    const isKnown = key === accessOf().key;
+    if (pathname.startsWith('/host/')) {
+      if (!isKnown) return response.writeHead(403).end();
+      return answer(pathname.slice('/host/'.length), browser, request, response).catch((error) => {
+        console.error(`[${pathname}]`, error);
+        response.writeHead(500).end();
+      });
+    }
+    if (pathname === SCRIPT)
+      return response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8' }).end(script);
+    const isInvited = searchParams.size > 0 && !searchParams.has(KEY);
+    if (pathname !== '/' || isInvited) return others(request, response);
+    if (isKnown || searchParams.get(KEY) === accessOf().key)
+      return sendPage(isKnown ? browser : randomUUID(), response);
+    return response.writeHead(200, HTML).end(NO_KEY);
+  };
+}

@@ -1,0 +1,18 @@
+import type { RequestMethod } from '../channels';
+
+/**
+ * What a browser can do with this PC: its data, its settings and its mail. Without the others the page does as browsers do:
+ * it downloads a file, and copies to the clipboard of whoever sits before it.
+ */
+export const OFFERED = [
+  ...(['getConfig', 'saveConfig', 'loadLocalDb', 'saveLocalDb', 'appendLocalDb'] as const),
+  ...(['saveWorkRecord', 'loadWorkRecord'] as const),
+  ...(['saveBackupSnapshot', 'stageBackupText', 'listBackups', 'readBackup'] as const),
+  ...(['sendEmail', 'sendHtmlPdfEmail', 'getLocalMobileUrl', 'fetchPpsPriceApi'] as const),
+  ...(['loadQuoteLearnDb', 'saveQuoteLearnDb', 'addToQuoteLearnDb'] as const),
+  ...(['moveQuoteLearnDb', 'resetQuoteLearnDb'] as const),
+] satisfies readonly RequestMethod[];
+
+/** Answered when another browser has opened the calendar. */
+export const TURN = 'turn';
+export const TAKEN = 409;

@@ -1,0 +1,70 @@
+/** `calendarApp` in the browser that shows the calendar of a PC without a screen. */
+import { OFFERED, TAKEN, TURN } from './offered';
+
+const RETRY_MS = 1000;
+let notice: HTMLDialogElement | undefined;
+
+/** What is typed while the PC can't take it would be missing there: the page waits. */
+function block(text: string, ...buttons: HTMLElement[]): void {
+  notice?.remove();
+  notice = document.createElement('dialog');
+  notice.style.cssText =
+    'padding: var(--space-5); border: 0; border-radius: var(--radius-lg); color: var(--text-main); background: var(--bg-solid); box-shadow: var(--shadow-2); text-align: center';
+  notice.addEventListener('cancel', (event) => event.preventDefault());
+  notice.append(text, ...buttons);
+  document.body.append(notice);
+  notice.showModal();
+}
+
+function unblock(): void {
+  notice?.remove();
+  notice = undefined;
+}
+
+let isLeaving = false;
+addEventListener('pagehide', () => {
+  isLeaving = true;
+});
+addEventListener('pageshow', () => {
+  isLeaving = false;
+});
+
+/** Waits for a PC that can't be reached now, and for ever once another browser has the calendar. */
+async function ask(method: string, argument?: unknown): Promise<unknown> {
+  const body = JSON.stringify({ argument });
+  for (;;) {
+    try {
+      const response = await fetch(`/host/${method}`, { method: 'POST', body, keepalive: isLeaving });
+      if (response.status === TAKEN) return new Promise(() => {});
+      if (response.ok) return (await response.json()).result;
+    } catch {
+      // Asked again below.
+    }
+    if (!isLeaving) block('프로그램과 연결이 끊겼습니다. 다시 연결되면 이어서 쓸 수 있습니다.');
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+  }
+}
+
+async function followTurn(): Promise<void> {
+  for (;;) {
+    const response = await fetch(`/host/${TURN}`, { method: 'POST' }).catch(() => undefined);
+    if (response?.status === TAKEN) break;
+    // `getConfig` shows that the connection is lost, and comes back with it.
+    await ask('getConfig');
+    unblock();
+  }
+  const button = document.createElement('button');
+  button.textContent = '여기서 계속 쓰기';
+  button.className = 'btn btn-primary';
+  button.style.cssText = 'margin: var(--space-4) auto 0';
+  button.onclick = () => location.reload();
+  block('이 달력을 다른 브라우저에서 열었습니다.', button);
+}
+
+const methods = OFFERED.map((method) => [method, (argument?: unknown) => ask(method, argument)]);
+Object.assign(globalThis, { calendarApp: Object.fromEntries(methods) });
+addEventListener('load', () => void followTurn());
+// It would show the page without this script while the program doesn't run.
+void navigator.serviceWorker
+  ?.getRegistrations()
+  .then((all) => all.forEach((registration) => void registration.unregister()));

@@ -1,0 +1,49 @@
+/** A PC without a screen: the browser that opens the printed address is its window. */
+import { once } from 'node:events';
+import http from 'node:http';
+import { expect, test } from 'vitest';
+import { pageIsReady } from './loading';
+import { openPhone, startWithoutScreen } from './program';
+
+const TITLE = '하늘카페 간판 시공';
+
+test('the printed address opens the calendar of the PC, in one browser at a time', async () => {
+  const program = await startWithoutScreen();
+  const first = await openPhone(program.address);
+  await pageIsReady(first);
+  await first.evaluate('openEventModal()');
+  await first.fill('#evt-title', TITLE);
+  await first.getByRole('button', { name: /저장/ }).last().click();
+  await first.getByText(TITLE).first().waitFor();
+  // Its last save is on the way to the PC.
+  await first.evaluate('saveChangesNow()');
+
+  const second = await openPhone(program.address);
+  await pageIsReady(second);
+  await second.getByText(TITLE).first().waitFor();
+  await first.getByText('다른 브라우저에서 열었습니다').waitFor();
+
+  const stranger = await openPhone(new URL('/', program.address).href);
+  await stranger.getByText('프로그램을 켤 때 나온 주소').waitFor();
+  expect(
+    await stranger.evaluate(() => fetch('/host/getConfig', { method: 'POST' }).then((r) => r.status)),
+  ).toBe(403);
+
+  const again = await startWithoutScreen(program.userDataDir);
+  await again.ended;
+  expect(again.log()).toContain('이미 실행 중입니다');
+  expect(again.address).toBe(program.address);
+  await program.stop();
+
+  // Another program has taken the port.
+  const { port } = new URL(program.address);
+  const other = http.createServer().listen(Number(port), '0.0.0.0');
+  await once(other, 'listening');
+  const moved = await startWithoutScreen(program.userDataDir);
+  expect(moved.address).not.toBe(program.address);
+  await first.goto(moved.address);
+  await pageIsReady(first);
+  await first.getByText(TITLE).first().waitFor();
+  other.close();
+  await moved.stop();
+});
