@@ -28,12 +28,27 @@ function lacksPackages() {
   );
 }
 
+const NO_NETWORK = /\b(?:EAI_AGAIN|ENOTFOUND|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|ETIMEDOUT)\b/;
+
 export function installPackages() {
   if (!lacksPackages()) return;
-  console.log('Installing packages …');
-  const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
+  console.log('Installing packages: this needs the internet, and takes a minute or two …');
+  // Without a network npm would go on trying for minutes.
+  const quiet = [
+    '--no-audit',
+    '--no-fund',
+    '--loglevel=error',
+    '--fetch-retry-mintimeout=1000',
+    '--fetch-retry-maxtimeout=5000',
+  ];
   const locked = run('npm', ['ci', ...quiet]);
   if (locked.isDone) return;
+  if (NO_NETWORK.test(locked.said)) {
+    console.error(
+      `인터넷에 연결되지 않아 필요한 것을 받지 못했습니다. 연결한 뒤 다시 실행하세요.\nThere is no connection to the internet. Connect, and run it again.\n${locked.said}`,
+    );
+    process.exit(1);
+  }
   const { isDone, said } = run('npm', ['install', ...quiet]);
   if (!isDone) throw new Error(`The packages could not be installed.\n${locked.said}\n${said}`);
 }

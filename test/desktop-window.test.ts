@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { channels } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
@@ -61,7 +62,8 @@ test('the first start shows the calendar in the middle of the screen, with its b
     methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
     reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
   }));
-  expect(bridge).toEqual({ methods: 85, reachesNode: false });
+  // Each message to the host, and where a chosen file lies.
+  expect(bridge).toEqual({ methods: Object.keys(channels).length + 1, reachesNode: false });
   expect((await program.standin.records()).hasDefaultMenu).toBe(false);
   for (const method of [
     'saveLocalDb',
