@@ -3,11 +3,10 @@
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
-import { PRICE_PART } from '../../korean/money/breakdowns';
 import { findVat } from '../../korean/money/vat';
 import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
-import { isClose, isDay, isTotal, readCell, withoutNote } from '../tables/cells';
+import { isClose, isDay, isInstalment, isSumSoFar, isTotal, readCell, withoutNote } from '../tables/cells';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../tables/read-tables';
@@ -163,14 +162,6 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
   };
 }
 
-/** How the price is to be paid, below the goods: "계약금(30%)". */
-const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
-const isInstalment = ({ texts: [name = ''] }: Pick<PastedRow, 'texts'>) => INSTALMENT.test(name);
-
-/** "직접공사비" stands above the overheads that are reckoned from it. */
-const isSumSoFar = (name: string, amount: number, sum: number) =>
-  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) && sum > 0 && isClose(amount, sum);
-
 const AGREED = /최종|확정|결정|합의|조정|계약|제안|네고|할인|에누리|절[사삭]|단수|D\.?C/i;
 /** "절사 후 금액", "합계(만원단위 절사)", "최종 견적가" */
 const isAgreedPrice = (name: string) => AGREED.test(name) && (isTotal(name) || isDiscount(withoutNote(name)));
@@ -277,52 +268,69 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
   return { line, holdsVat, isDoubtful: true, ...likelier, otherwise };
 }
 
-function foundIn(lines: readonly string[], tables: readonly ReadTable[], line: number): Found {
-  const cells = cellsOf(lines[line]!);
-  const inLine = ({ at }: Pick<Good, 'at'>) => at === line;
-  const leftOver = (headings: readonly Heading[]) => {
-    const left = readLeftOver(cells, headings);
-    return left ? [{ ...left, line }] : [];
+/** The rows of the tables, or of a list that has no head, and what else may be one. */
+function findRows(lines: readonly string[], tables: readonly ReadTable[]): Found {
+  const leftOver = (line: number, headings: readonly Heading[] = []) => {
+    const left = readLeftOver(cellsOf(lines[line]!), headings);
+    return left && !isInstalment(left.texts[0]!) ? [{ ...left, line }] : [];
   };
-  if (!tables.length) {
-    const row = readRow(cells);
-    return row ? { rows: [{ ...row, line }], leftOut: [] } : { rows: [], leftOut: leftOver([]) };
-  }
+  if (tables.length)
+    return {
+      rows: tables.flatMap((table) => table.goods.map((good) => rowOfGood(good, table))),
+      leftOut: tables.flatMap(({ unread, head }) => unread.flatMap(({ at }) => leftOver(at, head.headings))),
+    };
+  const listed = lines.map((text) => readRow(cellsOf(text)));
   return {
-    rows: tables.flatMap((table) => table.goods.filter(inLine).map((good) => rowOfGood(good, table))),
-    leftOut: tables.flatMap(({ unread, head }) => (unread.some(inLine) ? leftOver(head.headings) : [])),
+    rows: listed.flatMap((row, line) => (row ? { ...row, line } : [])),
+    leftOut: listed.flatMap((row, line) => (row ? [] : leftOver(line))),
   };
 }
+
+const byLine = (rows: readonly PastedRow[]) => {
+  const lines = new Map<number, PastedRow[]>();
+  for (const row of rows) lines.set(row.line, [...(lines.get(row.line) ?? []), row]);
+  return (line: number) => lines.get(line) ?? [];
+};
 
 function readTable(copied: string): Reading {
   if (isScattered(copied)) return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false };
   const lines = readCopiedTable(copied).text.split('\n');
   const tables = withoutCovers(readTables(lines.map(cellsOf)));
+  const found = findRows(lines, tables);
+  const [rowsAt, leftOutAt] = [byLine(found.rows), byLine(found.leftOut)];
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
   const notes: string[] = [];
   let sum = 0;
   const take = (row: PastedRow) => {
-    const priced = { ...row, unitPrice: signedPrice(row.texts[0], row.unitPrice) };
-    if (isSumSoFar(row.texts[0]!, amountOf(priced), sum)) return;
-    if (isInstalment(row) && rows.some((goods) => !isInstalment(goods))) return;
+    const [name] = row.texts as [string];
+    const priced = { ...row, unitPrice: signedPrice(name, row.unitPrice) };
+    if (isSumSoFar(name, amountOf(priced), sum)) return;
+    if (isInstalment(name) && rows.some(({ texts }) => !isInstalment(texts[0]!))) return;
     rows.push(priced);
     sum += amountOf(priced);
   };
   for (const [line, text] of lines.entries()) {
     // Above it stand the customer, the day and the total.
-    const isAbove = line < (tables[0]?.head.at ?? 0);
-    const discount = isAbove ? undefined : discountTo(lines, line, sum);
-    const found = isAbove || discount ? { rows: [], leftOut: [] } : foundIn(lines, tables, line);
-    const unnamed = isAbove || discount ? undefined : unnamedPrice(text, sum);
-    const left = [...found.leftOut, ...(unnamed && !found.rows.length ? [{ ...unnamed, line }] : [])];
-    if (discount && amountOf(discount)) take(discount);
-    for (const row of found.rows) take(row);
-    leftOut.push(...left.filter((row) => !isInstalment(row)));
-    if (discount || found.rows.length || left.length) continue;
-    if (isAbove ? text.trim() : isNote(cellsOf(text))) notes.push(inOneLine(text));
+    if (line < (tables[0]?.head.at ?? 0)) {
+      if (text.trim()) notes.push(inOneLine(text));
+      continue;
+    }
+    const discount = discountTo(lines, line, sum);
+    if (discount) {
+      if (amountOf(discount)) take(discount);
+      continue;
+    }
+    const unnamed = unnamedPrice(text, sum);
+    const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line);
+    if (rowsAt(line).length) for (const row of rowsAt(line)) take(row);
+    else if (left.length) leftOut.push(...left);
+    else if (isNote(cellsOf(text))) notes.push(inOneLine(text));
   }
-  const isProven = tables.length > 0 && tables.every((table) => table.isProven);
+  const isProven =
+    tables.length > 0 &&
+    tables.every((table) => table.isProven) &&
+    !found.rows.some(({ isDoubtful }) => isDoubtful);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
   return fittedToTotal(lines, { rows, leftOut, notes, rivals, isProven });
 }
@@ -341,7 +349,7 @@ function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice
 
 export const readPastedItems = (text: string): QuoteItem[] => readRows(text).rows.map(asItem);
 
-/** Only of tables whose own sums say what their columns are. */
+/** Only of tables whose own sums say what their columns are, and contradict no row. */
 export const readProvenItems = (text: string): QuoteItem[] =>
   readRows(text).isProven ? readPastedItems(text) : [];
 

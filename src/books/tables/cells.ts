@@ -1,5 +1,6 @@
 /** What single cells of a table say. */
 import { isSumLabel } from '../../korean/money/amounts';
+import { PRICE_PART } from '../../korean/money/breakdowns';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { COUNTER } from '../../korean/units';
@@ -67,3 +68,11 @@ export const isTotal = (name: string) =>
 /** 1, 1-2, 3번, ①, 가, A. */
 const COUNTS_ROWS = /^\P{L}*(?:\d\s?번|\p{L})?\P{L}*$/u;
 export const isRowNumber = (cell: string) => COUNTS_ROWS.test(cell);
+
+/** How the price is to be paid, below the goods: "계약금(30%)". */
+const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
+export const isInstalment = (name: string) => INSTALMENT.test(name);
+
+/** "직접공사비" stands above the overheads that are reckoned from it. */
+export const isSumSoFar = (name: string, amount: number, sum: number) =>
+  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) && sum > 0 && isClose(amount, sum);

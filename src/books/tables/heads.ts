@@ -13,7 +13,7 @@ export interface Head {
   headings: readonly Heading[];
 }
 
-const TEXTS: readonly Role[] = ['name', 'group', 'spec', 'unit', 'number', 'note', 'code', 'day'];
+export const TEXTS: readonly Role[] = ['name', 'group', 'spec', 'unit', 'number', 'note', 'code', 'day'];
 const FIGURES: readonly Role[] = ['price', 'amount', 'money', 'fee', 'count'];
 const isFigure = (cell: Cell) => typeof cell === 'number' || readCell(cell).number !== undefined;
 const holdsFigure = (row: Row) => row.some((cell) => cell !== '' && isFigure(cell));

@@ -1,13 +1,12 @@
 /** Reads the goods of a sheet's tables, whoever wrote them and whatever their columns are called. */
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
-import { PRICE_PART } from '../../korean/money/breakdowns';
 import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
-import { countIn, isClose, isDay, isRowNumber, isTotal, readCell } from './cells';
+import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumSoFar, isTotal, readCell } from './cells';
 import { type Heading, type Role, readHeading, VAGUE_NAME } from './headings';
-import { type Cell, findHeads, type Head, type Row } from './heads';
+import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 
 export interface Good {
   /** Its row on the sheet. */
@@ -44,16 +43,12 @@ const BALANCE =
 const isSumRow = (name: string) =>
   (isTotal(name) && !isDiscount(name)) || BALANCE.test(name.replace(/\s+|[([].*/g, ''));
 
-/** How the price is to be paid, below the goods: "계약금(30%)". */
-const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
-/** The overheads below are reckoned from it. */
-const SUM_SO_FAR = /(?:직접|순)\s?공사(?:비|원가)|직접비/;
-
 const DITTO = /^(?:[〃″"'`]+|''|상동|동상|위와\s?같음)$/;
 
 function figureIn(cell: Cell | undefined, role: Role): number {
+  if (!cell && cell !== 0) return Number.NaN;
+  if (TEXTS.includes(role)) return Number.NaN;
   if (typeof cell === 'number') return cell;
-  if (!cell) return Number.NaN;
   const [, percent] = /^-?([\d.]+)\s*%$/.exec(cell) ?? [];
   if (percent) return Number(percent) / 100;
   const { number, pieces } = readCell(cell);
@@ -150,7 +145,7 @@ function textsOf({ row, name }: Line, headings: readonly Heading[], nameAt: numb
 function isGoods({ name, amount, isBare }: Good, at: number, all: readonly Good[]): boolean {
   if (!isBare || !at) return true;
   const above = sumOf(all.slice(0, at), (good) => good.amount);
-  return !INSTALMENT.test(name) && !(SUM_SO_FAR.test(name) && isClose(amount, above));
+  return !isInstalment(name) && !isSumSoFar(name, amount, above);
 }
 
 /** Rows may go on behind the last heading. */
