@@ -40,6 +40,7 @@ export * from './forms/keys';
 export * from './forms/number-input';
 export * from './forms/proposed-day';
 export * from './hooks';
+export { KEPT_HERE } from './kept-here';
 export * from './layout';
 export * from './libraries';
 export * from './modal/confirm-present';

@@ -1,4 +1,5 @@
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { isForgottenInNewFirm, OF_FIRM_SESSION } from '../core/device/stored';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
@@ -18,10 +19,6 @@ export const presentWorkspace = (): Workspace => ({
   passcode: state.workspacePasscode,
 });
 
-const FINANCE_LOCK = ['zodaz_finance_lock_mode', 'zodaz_finance_master_pin'] as const;
-/** Ids and PINs that mean nothing in another firm. */
-const OF_ONE_FIRM = ['zodaz_finance_opened_with', CURRENT] as const;
-
 /**
  * The finance lock, its PIN and the user stay with their firm: whoever makes a calendar of his own must not come back
  * as somebody else, or with a PIN that he has set there. A firm that this device hasn't left yet is as locked as the
@@ -30,11 +27,11 @@ const OF_ONE_FIRM = ['zodaz_finance_opened_with', CURRENT] as const;
 function changeFinanceLock(from: string, to: string): void {
   if (from === to) return;
   endWindowUnlock();
-  for (const key of [...FINANCE_LOCK, ...OF_ONE_FIRM]) {
+  for (const key of OF_FIRM_SESSION) {
     writeLocal(`${key}_${from}`, readLocal(key) ?? '');
     const kept = readLocal(`${key}_${to}`);
     if (kept) writeLocal(key, kept);
-    else if (kept === '' || key === OF_ONE_FIRM[0]) removeLocal(key);
+    else if (kept === '' || isForgottenInNewFirm(key)) removeLocal(key);
   }
 }
 

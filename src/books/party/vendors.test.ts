@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aClient, anEvent } from '../../../test/fixtures';
+import { aClient, anEvent, WORKSPACE } from '../../../test/fixtures';
 import { openPage, rowsOn, run } from '../../../test/page';
 
 test('a typed name gets the first stored spelling, also by the name of its book', async () => {
@@ -48,4 +48,19 @@ test('a new sales party is registered once, with the next ledger code, and is kn
     ledgerBook: '외상매출',
   });
   expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온상사' });
+});
+
+test('what an earlier version has kept of a client here parts it from nobody whom a colleague has merged it with', async () => {
+  const kept = JSON.stringify({
+    하늘: { ceo: '강하늘', code: '1007' },
+    구름: { ceo: '구대표', fax: '02-9' },
+  });
+  const page = await openPage({
+    storage: { [`zodaz_vendor_meta_v1_${WORKSPACE}`]: kept },
+    clients: [aClient({ client_name: '구름', memo: '[다른이름: 하늘]' })],
+  });
+  expect(await run(page, 'resolveCanonicalVendorName', '하늘')).toEqual({ name: '구름', exists: true });
+  await expect
+    .poll(() => run(page, 'getPartyMasterConfig', '구름'))
+    .toMatchObject({ ceo: '구대표', fax: '02-9' });
 });

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD } from '../../core/values/dates';
+import { KEPT_HERE } from '../../ui/kept-here';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { fmt, won } from '../model/numbers';
@@ -187,6 +188,7 @@ function Vault() {
         <h3>
           <Icon emoji="💾" /> 누브라 내역서 프로젝트 보관함 ({projects.length}건)
         </h3>
+        <small>{KEPT_HERE}</small>
         <span class="nb-spacer" />
         <Button onClick={startBlank}>📄 새 빈 내역서</Button>
         {page.__ZODAZ_SEED_DB__ && <Button onClick={restoreSample}>📂 어린이집 샘플 복원</Button>}

@@ -9,7 +9,9 @@ import { formatWon } from '../../core/values/money';
 import {
   Button,
   Checkbox,
+  Hint,
   Icon,
+  KEPT_HERE,
   MoneyInput,
   quietEmoji,
   Section,
@@ -106,6 +108,7 @@ export function SubtaskPresetBar() {
               <Chip key={index} onRemove={() => removeCustomSubtaskPreset(index)}>{`+${text}`}</Chip>
             ))}
           </Toolbar>
+          <Hint>{KEPT_HERE}</Hint>
         </Stack>
       )}
     </Stack>
@@ -172,6 +175,7 @@ function QuotePresetEditor() {
           </Chip>
         ))}
       </Toolbar>
+      <Hint>{KEPT_HERE}</Hint>
     </Stack>
   );
 }

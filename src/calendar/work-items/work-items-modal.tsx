@@ -17,6 +17,7 @@ import {
   closeModal,
   createDraft,
   Hint,
+  KEPT_HERE,
   Modal,
   observable,
   Spacer,
@@ -84,7 +85,8 @@ function Editor() {
   return (
     <>
       <Hint>
-        달력 상단 통계 바, 일정 분류, 말머리 버튼에 표시될 업무항목을 자유롭게 추가하거나 이름을 바꾸세요.
+        달력 상단 통계 바, 일정 분류, 말머리 버튼에 표시될 업무항목을 자유롭게 추가하거나 이름을 바꾸세요.{' '}
+        {KEPT_HERE}
       </Hint>
       <div class="work-item-row">
         <TextInput id="new-wi-icon" class="work-item-icon" aria-label="아이콘" {...added.bind('icon')} />

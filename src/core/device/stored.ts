@@ -17,6 +17,11 @@ interface Declared {
   of: Owner;
   /** For the lists of `firm-here`. */
   entries?: EntryKey;
+  /**
+   * Belongs to a login or PIN of one firm: it is put away when another is entered, and comes back with the firm. For a
+   * firm that is new here, it stays as it is (`kept`), or there is none (`forgotten`).
+   */
+  inNewFirm?: 'kept' | 'forgotten';
   /** The field of its rows that names a client: it follows when the client gets another name. */
   party?: string;
   /** The rows, record or file of the host that hold more of it, or the same. */
@@ -195,10 +200,10 @@ const OF_FIRST_FIRM = {
   zodaz_boq_active_project_v1: { of: 'firm-here', also: 'work_records of the host' },
   tekvo_permit_as_tracker_v1: { of: 'firm-here', party: 'client', also: 'work_records of the host' },
 
-  zodaz_current_user_id: { of: 'device', also: 'login of the host' },
-  zodaz_finance_lock_mode: { of: 'device', also: 'login of the host' },
-  zodaz_finance_master_pin: { of: 'secret' },
-  zodaz_finance_opened_with: { of: 'secret' },
+  zodaz_current_user_id: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
+  zodaz_finance_lock_mode: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
+  zodaz_finance_master_pin: { of: 'secret', inNewFirm: 'kept' },
+  zodaz_finance_opened_with: { of: 'secret', inNewFirm: 'forgotten' },
   zodaz_day_steps: { of: 'device' },
   zodaz_pps_cached_items_v1: { of: 'device' },
 } as const satisfies Record<string, Declared>;
@@ -253,6 +258,11 @@ export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FI
 const ALL: Readonly<Record<string, Declared>> = { ...KEYS, ...FAMILIES, ...OF_FIRST_FIRM };
 
 export const FIRM_LISTS = Object.keys(ALL).filter((name) => ALL[name]!.entries) as FirmListName[];
+/** What is put away when this device enters another firm. */
+export const OF_FIRM_SESSION = (Object.keys(OF_FIRST_FIRM) as FirstFirmKey[]).filter(
+  (name) => ALL[name]!.inNewFirm,
+);
+export const isForgottenInNewFirm = (name: FirstFirmKey) => ALL[name]!.inNewFirm === 'forgotten';
 export const isOfFirstFirm = (name: string): name is FirstFirmKey => Object.hasOwn(OF_FIRST_FIRM, name);
 
 /** Where the rows of a record name a client, which may get another name. */

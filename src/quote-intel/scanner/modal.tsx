@@ -10,6 +10,7 @@ import {
   FileButton,
   FormGrid,
   Hint,
+  KEPT_HERE,
   Modal,
   ModalContent,
   MoneyInput,
@@ -313,7 +314,7 @@ function Scanner() {
         <>
           <Hint>
             {quietEmoji('🔒 매출·매입 장부나 달력 일정에는 등록되지 않고, ')}
-            <b>AI 단가 학습 DB</b>에만 안전하게 누적됩니다.
+            <b>AI 단가 학습 DB</b>에만 안전하게 누적됩니다. {KEPT_HERE}
           </Hint>
           <Spacer />
           {review && (

@@ -143,7 +143,7 @@ const RowSources = () => (
         🗑️ 비우기
       </Button>
       <Spacer />
-      <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 내 고정단가 등록</Hint>
+      <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 이 기기의 고정단가로 등록</Hint>
     </Toolbar>
     <Toolbar class="preset-bar">
       <span class="hint">

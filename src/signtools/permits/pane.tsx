@@ -15,7 +15,9 @@ import {
   Field,
   FoldedOnPhone,
   FormGrid,
+  Hint,
   Icon,
+  KEPT_HERE,
   Kpi,
   KpiRow,
   Select,
@@ -171,6 +173,7 @@ function NewRecord() {
           <Button onClick={() => addSignPermitTrackerRecord()}>등록</Button>
         </Field>
       </FormGrid>
+      <Hint>여기에 직접 적은 현장은 {KEPT_HERE}</Hint>
     </FoldedOnPhone>
   );
 }
