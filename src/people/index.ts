@@ -23,6 +23,7 @@ import { FINANCE_MODAL, FinancePinModal, lockAfterNewPin, promptFinanceUnlock } 
 import { reportAllAgain, reportWhoWorksHere } from './login';
 import { askForLogin, LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
 import { followOtherWindows } from './other-windows';
+import { putSettingsAwayWithUser } from './own-settings';
 import { moveRowsOfRenamedMembers } from './renames';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
 import { showLockOverlay } from './screen-lock/overlay';
@@ -100,6 +101,7 @@ export const people: Feature = {
     deskLeft.on(putDeskAway);
     deskTaken.on(bringDeskBack);
     userChanged.on(keepLogin);
+    putSettingsAwayWithUser();
     moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);

@@ -40,11 +40,11 @@ const KEYS = {
   zodaz_passcode_lock: { of: 'device' },
   zodaz_member_role: { of: 'device' },
   zodaz_staff_role_by_cloud: { of: 'device' },
-  zodaz_user_name: { of: 'person' },
-  zodaz_member_name: { of: 'person' },
-  zodaz_member_email: { of: 'person' },
-  zodaz_member_phone: { of: 'person' },
-  zodaz_pelmo_id: { of: 'person' },
+  zodaz_user_name: { of: 'device' },
+  zodaz_member_name: { of: 'device' },
+  zodaz_member_email: { of: 'device' },
+  zodaz_member_phone: { of: 'device' },
+  zodaz_pelmo_id: { of: 'device' },
   zodaz_pin_confirmed_user_id: { of: 'secret' },
   zodaz_confirmed_pin: { of: 'secret' },
   zodaz_personal_cal_lock_v1: { of: 'secret' },
@@ -209,8 +209,12 @@ const OF_FIRST_FIRM = {
 } as const satisfies Record<string, Declared>;
 
 export type FirstFirmKey = keyof typeof OF_FIRST_FIRM;
+type PersonKey = NamesOf<typeof KEYS, 'person'>;
 export type StoredKey =
-  keyof typeof KEYS | FirstFirmKey | `${keyof typeof FAMILIES | FirstFirmKey}_${string}`;
+  | keyof typeof KEYS
+  | FirstFirmKey
+  | `${PersonKey}_of_${string}`
+  | `${keyof typeof FAMILIES | FirstFirmKey}_${string}`;
 
 /** IndexedDB. */
 export const INDEXED_DB = {
@@ -258,6 +262,11 @@ export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FI
 const ALL: Readonly<Record<string, Declared>> = { ...KEYS, ...FAMILIES, ...OF_FIRST_FIRM };
 
 export const FIRM_LISTS = Object.keys(ALL).filter((name) => ALL[name]!.entries) as FirmListName[];
+/** What is put away when another user logs in. */
+export const OF_PERSON = (Object.keys(KEYS) as (keyof typeof KEYS)[]).filter(
+  (name): name is PersonKey => KEYS[name].of === 'person',
+);
+
 /** What is put away when this device enters another firm. */
 export const OF_FIRM_SESSION = (Object.keys(OF_FIRST_FIRM) as FirstFirmKey[]).filter(
   (name) => ALL[name]!.inNewFirm,

@@ -23,7 +23,7 @@ const LAST_RECIPIENT = 'zodaz_last_dm_to';
 /** Which notes the board lists. */
 export const noteFilter = observable<'all' | 'in' | 'out'>('all');
 
-const lastRecipient = () => state.lastDmRecipient || readLocal(LAST_RECIPIENT) || ALL;
+const lastRecipient = () => readLocal(LAST_RECIPIENT) || state.lastDmRecipient || ALL;
 
 /** `ALL`, or the name of a member who can still be written to. */
 export function recipient(): string {
