@@ -132,6 +132,7 @@ const FURTHER: typeof SCREENS = {
 };
 /** Nobody types more than a PIN or an answer to the maker into these, or they only show something. */
 const NOT_WRITTEN_IN = [
+  'opening-firm-modal',
   'finance-pin-modal',
   'personal-lock-quick-modal',
   'image-lightbox-modal',
