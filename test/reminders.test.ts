@@ -82,3 +82,26 @@ test('three devices that tick in the same moment send each mail once, and none a
   await expectOnceEach('race@firm.kr');
   expect(server.received).toHaveLength(4);
 });
+
+test('a job that is moved after its alert is mailed once more, by one of the three', async () => {
+  const address = 'race@firm.kr';
+  const { page } = pcs[0]!;
+  const { id } = (await rowsOn(page, 'users')).find(({ email }) => email === address)!;
+  const event = (await rowsOn(page, 'events')).find(({ owner_id }) => owner_id === id)!;
+  const start = new Date(Date.now() + 20 * 60_000);
+  const moved = {
+    start_date: formatDateYMD(start),
+    end_date: formatDateYMD(start),
+    start_time: formatTimeHM(start),
+  };
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...event, ...moved }]);
+  const alerts = () => received(address).filter((subject) => subject?.includes(`(${moved.start_time})`));
+  const tick = async () => {
+    await onAll('refreshFromCloud');
+    await onAll('runSchedulerTick');
+    return alerts().length;
+  };
+  await expect.poll(tick).toBe(1);
+  await tick();
+  expect(await tick()).toBe(1);
+});
