@@ -25,6 +25,7 @@ interface Block {
   /** The syllables of its label that stand by themselves, or that an engine has joined to a field. */
   label: { syllable: string; middle: number }[];
 }
+type Blocks = [Block, Block];
 type Side = 'supplier' | 'buyer';
 
 const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서)(?:\(.*\))?$/;
@@ -36,6 +37,7 @@ const ADDRESSEE = /귀[하중]$|^수신/;
 /** "급 상호": an engine joins the syllable of a label that stands before a field to it. */
 const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
 const SYLLABLE = /^[가-힣]$/;
+const LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])$/;
 
 const wordOf = ({ text }: PlacedText) => withoutSpaces(text);
 const middleOf = ({ top, bottom }: PlacedText) => (top + bottom) / 2;
@@ -87,7 +89,7 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
   const fields = texts.filter(fieldOf);
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
   if (!addressee) return undefined;
-  if (!fields.length) return endOfGap(texts);
+  if (!fields.length) return /^수신/.test(wordOf(addressee)) ? undefined : endOfGap(texts);
   const behind = fields.filter(({ left }) => left > addressee.right);
   if (behind.length) return Math.min(...behind.map(({ left }) => left));
   const edge = addressee.left;
@@ -96,27 +98,50 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
   return isFree ? edge : undefined;
 }
 
-/** A label stands before the fields of its block, or above them. */
-function blocksOf(texts: readonly PlacedText[], edge: number): [left: Block, right: Block] {
-  const fields = texts.filter(fieldOf);
-  const isLeft = ({ left }: PlacedText) => left < edge;
-  const firstField = Math.min(...fields.filter(isLeft).map(({ left }) => left));
-  const top = Math.min(...fields.map((field) => field.top));
-  const blocks: [Block, Block] = [
+/** Where the lower one of two blocks begins: its first line has a field that stands above, too. */
+function lowerTopOf(texts: readonly PlacedText[]): number | undefined {
+  const seen = new Set<string>();
+  for (const row of rowsOf(texts)) {
+    const fields = row.texts.flatMap((text) => fieldOf(text) ?? []);
+    if (fields.some((field) => field !== '공급자' && seen.has(field)))
+      return Math.min(...row.texts.filter((text) => fieldOf(text)).map(({ top }) => top));
+    for (const field of fields) seen.add(field);
+  }
+  return undefined;
+}
+
+function blocksOf(texts: readonly PlacedText[], isSecond: (text: PlacedText) => boolean): Blocks {
+  const blocks: Blocks = [
     { texts: [], label: [] },
     { texts: [], label: [] },
   ];
   for (const text of texts.toSorted((a, b) => middleOf(a) - middleOf(b))) {
     const word = wordOf(text);
-    const isLabel = SYLLABLE.test(word) || /^공급(?:받는)?자$/.test(word);
-    const isBeforeRight = isLabel && middleOf(text) > top && text.left > firstField;
-    const block = blocks[isLeft(text) && !isBeforeRight ? 0 : 1];
+    const block = blocks[isSecond(text) ? 1 : 0];
     const joined = FIELD.exec(word)?.[1];
     if (SYLLABLE.test(word) || joined) block.label.push({ syllable: word[0]!, middle: middleOf(text) });
     if (joined) block.texts.push({ ...text, text: text.text.replace(/^\s*\S\s*/, '') });
     else if (!SYLLABLE.test(word)) block.texts.push(text);
   }
   return blocks;
+}
+
+/** The two blocks of a page, the left or upper one first. A label stands before the fields of its block, or above them. */
+function findBlocks(texts: readonly PlacedText[]): Blocks | undefined {
+  const edge = edgeOf(texts);
+  if (edge === undefined) {
+    const lowerTop = lowerTopOf(texts);
+    return lowerTop === undefined ? undefined : blocksOf(texts, (text) => middleOf(text) > lowerTop);
+  }
+  const fields = texts.filter(fieldOf);
+  const top = Math.min(...fields.map((field) => field.top));
+  const isLabel = (text: PlacedText) => SYLLABLE.test(wordOf(text)) || LABEL.test(wordOf(text));
+  const isBeforeLeft = (text: PlacedText) =>
+    fields.some((field) => !isLabel(field) && field.left < edge && text.left <= field.left);
+  return blocksOf(
+    texts,
+    (text) => text.left >= edge || (isLabel(text) && middleOf(text) > top && !isBeforeLeft(text)),
+  );
 }
 
 /** 공급자, and not what is left of 공급받는자. */
@@ -128,18 +153,19 @@ const isWhole = ([first, second, third, more]: Block['label']) =>
 
 function sideOf({ texts, label }: Block, isOrder: boolean): Side | undefined {
   const words = texts.map(wordOf);
-  if (label.some(({ syllable }) => /[받는]/.test(syllable)) || words.some((word) => /공급받는자/.test(word)))
-    return 'buyer';
-  if (words.some((word) => /공급자/.test(word))) return 'supplier';
+  const hasSyllable = (syllables: RegExp) => label.some(({ syllable }) => syllables.test(syllable));
+  const hasWord = (pattern: RegExp) => words.some((word) => pattern.test(word));
+  if (hasSyllable(/[받는발]/) || hasWord(/공급받는자|^발주[처자]/)) return 'buyer';
+  if (hasSyllable(/수/) || hasWord(/공급자|^수주[처자]/)) return 'supplier';
   // An order has a 발주자, and is addressed to the one who is to sell.
-  if (words.some((word) => ADDRESSEE.test(word))) return isOrder ? 'supplier' : 'buyer';
+  if (hasWord(ADDRESSEE)) return isOrder ? 'supplier' : 'buyer';
   return isWhole(label) ? (isOrder ? 'buyer' : 'supplier') : undefined;
 }
 
 const OTHER = { supplier: 'buyer', buyer: 'supplier' } as const;
 const MARKS = { supplier: '[공급자] ', buyer: '[공급받는자] ' };
 
-function linesOfBlocks(blocks: readonly [left: Block, right: Block], isOrder: boolean): string[] {
+function linesOfBlocks(blocks: Blocks, isOrder: boolean): string[] {
   const [left, right] = blocks.map((block) => sideOf(block, isOrder));
   const first = left ?? (right && OTHER[right]);
   const lines = blocks.map(({ texts }) => linesOf(texts));
@@ -158,14 +184,14 @@ export function linesByParty(texts: readonly PlacedText[]): string[] {
   const title = texts.find((text) => TITLE.test(wordOf(text)) && middleOf(text) < tableTop);
   const titleEnd = title ? title.bottom : -Infinity;
   const between = texts.filter((text) => middleOf(text) > titleEnd && middleOf(text) < tableTop);
-  const edge = edgeOf(between);
-  if (edge === undefined) return linesOf(texts);
+  const blocks = findBlocks(between);
+  if (!blocks) return linesOf(texts);
   const isOrder = title
     ? ORDER.test(wordOf(title))
     : between.some((text) => FIELD_OF_ORDER.test(wordOf(text)));
   return [
     ...linesOf(texts.filter((text) => middleOf(text) <= titleEnd)),
-    ...linesOfBlocks(blocksOf(between, edge), isOrder),
+    ...linesOfBlocks(blocks, isOrder),
     ...linesOf(texts.filter((text) => middleOf(text) >= tableTop)),
   ];
 }

@@ -10,7 +10,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =

@@ -146,15 +146,32 @@ function withoutChatHeads(text: string, { vendors, clients }: ReadingContext): s
     .join('\n');
 }
 
+const linesIn = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean);
+
+/**
+ * Whose paper a file of the firm is, and who the other party is. Without a side where the paper leaves it open. Before
+ * the firm's name is filled in, it is taken for the writer.
+ */
+export function readWhosePaper(raw: string, context: ReadingContext) {
+  const text = collapseHangulSpaces(raw);
+  const doc = emptyDocument();
+  if (isSale(text) || !context.firm.companyName) doc.docCategory = 'sales';
+  readParties(doc, text, linesIn(text), context);
+  const { vendorName: party, isPartyInDoubt, isSoldByFirm, isSoldToFirm, isSideInDoubt } = doc;
+  const side = isSoldByFirm ? 'ours' : isSoldToFirm ? 'bought' : undefined;
+  return { party, isPartyInDoubt, side: isSideInDoubt ? undefined : side } as const;
+}
+
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
     withoutChatHeads(String(raw ?? '').replaceAll('\r', ''), context).replace(STRAY_LETTERS, ' '),
   );
-  const lines = text
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean);
+  const lines = linesIn(text);
 
   const isMessage = lines.length < 7;
 

@@ -44,6 +44,10 @@ const FIELD_OF_ORDER = /^(?:\[\S+\] )?(?:발주|주문)(?:일|번호)/m;
 const ORDERED_BY = new RegExp(`(?:발주[처자]명?|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`, 'g');
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
+/** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
+const CUSTOMER = new RegExp(`(?:^|\\t)(?:거래처명?|고객명)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`, 'gm');
+const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
+
 type Party = Omit<OcrPartyProfile, 'score'>;
 
 const paperParty = ({ vendorName: name, bizNumber }: Party): PaperParty => ({ name, bizNumber });
@@ -165,7 +169,11 @@ export function readParties(
   const isOther = (name: string) => !isOwnName(name);
 
   const everywhere = [sides.unsided, sides.supplier, sides.buyer].join('\n');
-  const addressees = cleaned([...capturesOf(everywhere, ADDRESSEE), ...capturesOf(everywhere, RECIPIENT)]);
+  const addressees = cleaned([
+    ...capturesOf(everywhere, ADDRESSEE),
+    ...capturesOf(everywhere, RECIPIENT),
+    ...(NAMES_CUSTOMER.test(text) ? capturesOf(everywhere, CUSTOMER) : []),
+  ]);
   const names = namesAtLabels(sides.unsided).filter((name) => !addressees.includes(name));
   const numbers = unique(findBizNumbers(sides.unsided));
   const unsidedFacts = factsOf(sides.unsided);
@@ -241,7 +249,7 @@ export function readParties(
     about = `${sides.supplier}\n${sides.unsided}`;
     Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase', isQuote: doc.isQuote || isOrder });
   } else if (isPlaced) {
-    // Between two others. Before the firm's number is filled in, either may be the firm itself.
+    // Between two others. Before the firm's data is filled in, either may be the firm itself.
     if (buyer && !ownNumber && doc.docCategory === 'sales') party = buyer;
     else doc.docCategory = 'purchase';
   } else if (

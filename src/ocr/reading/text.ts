@@ -34,6 +34,9 @@ function joinThousands(text: string): string {
     .replace(/(?<![\d,]|\d[.-])(\d{1,3}) (\d{3})(?![\d,.-])/g, '$1,$2');
 }
 
+/** Forms have a cell for each digit of a business number. */
+const DIGITS_APART = /(?<=등록번호[ \t:：|]*)\d(?:[ \t]+-?[ \t]*\d){9}(?!\d)/g;
+
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
@@ -43,7 +46,9 @@ export function collapseHangulSpaces(text: string): string {
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
-  clean = clean.replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''));
+  clean = clean
+    .replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''))
+    .replace(DIGITS_APART, (digits) => digitsOf(digits).replace(/^(\d{3})(\d{2})/, '$1-$2-'));
   return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 

@@ -177,27 +177,42 @@ test.each([
   expect(() => quoteInSheets(readSheets(XLSX, text), '자료.csv', true)).toThrow('견적서가 아니라');
 });
 
-test.each([
-  [['수신: 한빛사인 귀하'], ['공급자 상호', '대성목재']],
+const inColumns = (left: readonly string[], right: readonly string[]) => [
+  [left[0], '상호', left[1], right[0], '상호', right[1]],
+  ['', '등록번호', left[2], '', '등록번호', right[2]],
+];
+const US = ['한빛사인', '220-81-62517'];
+const THEM = ['대성목재', '617-20-84301'];
+
+test.each<[string, boolean | undefined, string, unknown[][]]>([
+  ['is addressed to the firm', true, '대성목재', [['수신: 한빛사인 귀하'], ['공급자 상호', '대성목재']]],
   [
-    ['공급받는자', '한빛 사인'],
-    ['공급자', '대성목재'],
+    'names the firm as its buyer',
+    true,
+    '대성목재',
+    [
+      ['공급받는자', '한빛 사인'],
+      ['공급자', '대성목재'],
+    ],
   ],
-])('what a supplier wrote to the firm is known as such: %s', (...head) => {
-  const memo = { scope: 'supplier_cfg', content: JSON.stringify({ companyName: '한빛사인' }) };
-  Object.assign(state, { memos: [{ id: 'profile', ...memo }] });
+  ['has the buyer on the left', true, '대성목재', inColumns(['공급받는자', ...US], ['공급자', ...THEM])],
+  ['has the firm as its supplier', false, '대성목재', inColumns(['공급받는자', ...THEM], ['공급자', ...US])],
+  ["is the firm's own order", true, '대성목재', [['발주서'], ['대성목재 귀중', '', '상호', '한빛사인']]],
+  ['is addressed to a customer', false, '하늘카페', [['하늘카페 귀하'], ['상호', '한빛사인']]],
+  [
+    'is between two others',
+    undefined,
+    '대성목재',
+    inColumns(['공급자', ...THEM], ['공급받는자', '하늘카페', '206-14-58825']),
+  ],
+])('whose prices a workbook holds that %s', (_, isFromSupplier, client, head) => {
+  const firm = { companyName: US[0], bizNo: US[1] };
+  const memo = { id: 'profile', scope: 'supplier_cfg', content: JSON.stringify(firm) };
+  Object.assign(state, { memos: [memo] });
   announceAllRows();
-  const read = (rows: unknown[][]) =>
-    quoteInSheets(
-      readSheets(XLSX, workbook('xlsx', [...rows, HEADER, ['합판', '12T', 20, 32_000]])),
-      'a',
-      false,
-    );
-  expect(read(head)).toMatchObject({ isFromSupplier: true, quote: { client: '대성목재' } });
-  expect(read([['하늘카페 귀하'], ['상호', '한빛사인']])).toMatchObject({
-    isFromSupplier: false,
-    quote: { client: '하늘카페' },
-  });
+  const rows = [...head, HEADER, ['합판', '12T', 20, 32_000]];
+  const read = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a', false);
+  expect([read.isFromSupplier, read.quote!.client]).toEqual([isFromSupplier, client]);
   Object.assign(state, { memos: [] });
   announceAllRows();
 });

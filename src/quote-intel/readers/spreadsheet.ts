@@ -1,10 +1,9 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 
-import { getQuoteSupplierConfig } from '../../books/profile';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
 import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
-import { plainText, withoutSpaces } from '../../core/values/text';
+import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { findVat } from '../../korean/money/vat';
@@ -12,7 +11,7 @@ import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
 import { openWorkbook } from './open-workbook';
-import { isSupplierByName, isSupplierInBooks } from './whose-prices';
+import { whosePrices } from './whose-prices';
 import type { Cell, Sheet } from './workbook';
 
 const HEAD_ROWS = 35;
@@ -38,48 +37,6 @@ function dateInName(fileName: string): string {
   const found = /(20\d{2})[-_.\s]?(\d{2})[-_.\s]?(\d{2})/.exec(fileName);
   return found ? `${found[1]}-${found[2]}-${found[3]}` : '';
 }
-
-/** "거래처명", "수신처", "상호(법인명)" */
-const LABEL_END = '(?:(?:처|인|자|명)(?=[\\s:：|(]))?(?:\\s*\\([^)]*\\)(?=\\s*[:：|]))?';
-
-function nameAfter(label: string, line: string, ownName: string): string {
-  const named = new RegExp(`(?:${label})${LABEL_END}[:：\\s|]*([가-힣A-Za-z0-9()\\s]{2,24})`, 'g');
-  for (const [, text] of line.matchAll(named)) {
-    const name = text!
-      .replace(/귀[하중]/g, '')
-      .trim()
-      .replace(/님$/, '')
-      .trim();
-    if (name && name !== ownName) return name;
-  }
-  return '';
-}
-
-function addresseeIn(line: string, ownName: string): string {
-  const labelled = nameAfter('수\\s*신|거\\s*래\\s*처|고객명|발주처', line, ownName);
-  const named =
-    /(?:^|\|)\s*([가-힣A-Za-z0-9()][가-힣A-Za-z0-9()\s]{1,23}?)\s*귀\s*[하중]/.exec(line)?.[1] ?? '';
-  return labelled || (named === ownName ? '' : named);
-}
-const supplierIn = (line: string, ownName: string) => nameAfter('공급자|발신', line, ownName);
-
-/** "수신: 우리 회사", "공급받는자 | 상호 | 우리 회사" or "우리 회사 귀중": somebody else's prices, which the firm pays. */
-function isToFirm(lines: readonly string[], ownName: string): boolean {
-  const own = withoutSpaces(ownName);
-  return (
-    own.length > 1 &&
-    lines.map(withoutSpaces).some((line) => {
-      const at = line.indexOf(own);
-      const [before, after] = [line.slice(0, Math.max(0, at)), line.slice(at + own.length)];
-      const isLabelled =
-        /(?:수신(?:처|인)?|공급받는자|받는분)(?:[:：|]*상호(?:\([^)]*\))?)?[:：|]*(?:\(주\)|㈜|주식회사)?$/.test(
-          before,
-        );
-      return at >= 0 && (isLabelled || /^[^|]{0,8}\|?귀[하중]/.test(after));
-    })
-  );
-}
-const companyIn = (line: string, ownName: string) => nameAfter('상\\s*호', line, ownName);
 
 const clientInName = (fileName: string) =>
   fileName
@@ -210,41 +167,21 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
   }
-  const ownName = getQuoteSupplierConfig().companyName;
-  const isToUs = isToFirm(lines, ownName);
-  const firstIn = (find: (line: string, ownName: string) => string) => {
-    for (const line of lines) {
-      const found = find(line, ownName);
-      if (found) return found;
-    }
-    return '';
-  };
+  const { party, isFromSupplier } = whosePrices(sheets, fileName);
   const inSupply = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat : (items: LearnedQuoteItem[]) => items;
   const items = inSupply(read);
-  const addressee = isToUs ? '' : firstIn(addresseeIn);
-  const client =
-    addressee ||
-    // The company's name is often the firm's own, in a box of its own.
-    firstIn(companyIn) ||
-    (isToUs && firstIn(supplierIn)) ||
-    clientInName(fileName);
-  const isOnPaper =
-    ownName.length > 1 && lines.some((line) => withoutSpaces(line).includes(withoutSpaces(ownName)));
   return {
     quote: {
       quote_no: '',
-      date: firstIn(dateIn) || dateInName(fileName) || today(),
-      client,
+      date: lines.map(dateIn).find(Boolean) || dateInName(fileName) || today(),
+      client: party || clientInName(fileName),
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
       total_supply_amount: sumOfAmounts(items),
       items,
     },
-    isFromSupplier:
-      isToUs ||
-      (isSupplierByName([fileName, ...lines.slice(0, 3)].join('\n')) ??
-        (addressee || isOnPaper ? false : isSupplierInBooks(client))),
+    isFromSupplier,
     leftOut: inSupply(leftOut),
     fallbackText: '',
   };
