@@ -50,9 +50,8 @@ create table if not exists public.tq_workspaces (
   folder text not null unique generated always as (private.workspace_folder(workspace_id)) stored
 );
 
--- One row for each device in a workspace. A membership that has ended keeps its row, so that the device
--- hears of the end through its change feed. `role` is how the device joined, and "staff" is permanent;
--- whether it is an owner is decided by `private.owned_workspaces`.
+-- One row for each device in a workspace. What it may do is `private.device_role`'s to say, from these columns alone. A
+-- membership that has ended keeps its row, so that the device hears of the end through its change feed.
 create table if not exists public.tq_members (
   id uuid primary key default gen_random_uuid(),
   workspace_id text not null references public.tq_workspaces on delete cascade,
@@ -64,33 +63,28 @@ create table if not exists public.tq_members (
 );
 create index if not exists tq_members_workspace on public.tq_members (workspace_id);
 alter table public.tq_members
-  -- The device gave an administrator's PIN through an admin link, or set that PIN itself.
-  add column if not exists gave_admin_pin boolean not null default false,
-  -- Whose PIN that was. Devices of before this column count for every administrator.
-  add column if not exists pin_user_id uuid,
-  -- The user whose login on this device the database has verified.
-  add column if not exists login_user_id uuid,
-  -- Who works here, as the device says (`work_as`): what is taken from a member is taken from his devices.
+  -- The only device that may set the first PIN of an administrator, and the passcode until then.
+  add column if not exists is_founder boolean not null default false,
+  -- For whom the device acts; null: it hasn't said yet.
   add column if not exists user_id uuid,
-  -- What he was called when he was removed: the owner may enter him anew under that name.
-  add column if not exists removed_name text,
-  add column if not exists seen_at timestamptz not null default now();
-do $$
-begin
-  if not exists (
-    select from pg_attribute where attrelid = 'public.tq_members'::regclass and attname = 'is_founder'
-  ) then
-    alter table public.tq_members add column is_founder boolean not null default false;
-    update public.tq_members set is_founder = true where id in (
-      select distinct on (workspace_id) id from public.tq_members order by workspace_id, joined_at);
-  end if;
-end $$;
+  -- That person's `pin_code` when his PIN was entered here. A new PIN ends the proof by itself.
+  add column if not exists given_pin text,
+  -- Which of the firm's passcodes was entered here last.
+  add column if not exists passcode_version integer not null default 0;
 
--- In clear, because every owner device shows the present passcode and puts it into invitations.
+update public.tq_members set is_founder = true where id in (
+  select distinct on (m.workspace_id) m.id from public.tq_members m
+  where m.role = 'owner' and not exists (
+    select from public.tq_members other where other.workspace_id = m.workspace_id and other.is_founder)
+  order by m.workspace_id, m.joined_at);
+
+-- In clear, because an owner's devices show the present passcode and put it into invitations.
 create table if not exists private.passcodes (
   workspace_id text primary key references public.tq_workspaces on delete cascade,
   passcode text not null
 );
+-- Grows with each new passcode; removing it begins none.
+alter table private.passcodes add column if not exists version integer not null default 0;
 
 create table if not exists private.tries (
   device_id uuid not null,
@@ -107,111 +101,106 @@ create table if not exists private.visitors (
   visits bigint not null default 1
 );
 
-create or replace function private.my_workspaces() returns setof text
+drop function if exists private.has_admin_pin(text);
+-- An administrator whose PIN only he knows. Until there is one, code and passcode are all that there is to ask for.
+create or replace function private.has_admin_pin(code text, other_than uuid default null) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select workspace_id from public.tq_members where device_id = (select auth.uid()) and ended_at is null
+  select exists (select from public.tq_users u where u.workspace_id = code and u.role = 'admin'
+    and u.is_active is not false and u.pin_code <> '' and u.id is distinct from other_than)
 $$;
 
-create or replace function private.my_folders() returns setof text
+-- What a device may do: what the person for whom it acts may do now, as `guest`, `viewer`, `staff`, `manager` or
+-- `admin`, and null when it is closed. A guest reads until the person's PIN is entered there.
+create or replace function private.device_role(m public.tq_members) returns text
 language sql stable security definer set search_path = '' as $$
-  select folder from public.tq_workspaces where workspace_id in (select private.present_workspaces())
+  select case
+    when m.ended_at is not null then null
+    when m.user_id is null then case when is_open then 'admin' else 'staff' end
+    when u.id is null then null
+    when u.pin_code <> '' and m.given_pin is distinct from u.pin_code then 'guest'
+    when u.role = 'viewer' then 'viewer'
+    when u.role in ('admin', 'manager') and (u.pin_code <> '' or is_open) then u.role
+    else 'staff'
+  end
+  from (select m.role = 'owner' and not private.has_admin_pin(m.workspace_id) as is_open) as firm
+  left join public.tq_users u
+    on u.workspace_id = m.workspace_id and u.id = m.user_id and u.is_active is not false
 $$;
 
-create or replace function private.admins(code text) returns table (id uuid, pin_code text, created_at timestamptz)
-language sql stable security definer set search_path = '' as $$
-  select u.id, u.pin_code, u.created_at from public.tq_users u
-  where u.workspace_id = code and u.role = 'admin' and u.is_active is not false
+create or replace function private.reaches(role text, minimum text) returns boolean
+language sql immutable parallel safe as $$
+  select coalesce(array_position(array['guest', 'viewer', 'staff', 'manager', 'admin'], role)
+    >= array_position(array['guest', 'viewer', 'staff', 'manager', 'admin'], minimum), false)
 $$;
 
--- An owner by founding or by an administrator's PIN, as opposed to one by the passcode alone.
-create or replace function private.is_proven_owner(m public.tq_members) returns boolean
+create or replace function private.own_role(code text) returns text
 language sql stable security definer set search_path = '' as $$
-  select m.is_founder or m.gave_admin_pin
-    or exists (select from private.admins(m.workspace_id) a where a.id = m.login_user_id)
+  select private.device_role(m) from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid()
 $$;
 
--- Who works on a device. One with an older program doesn't say so, but signs what it writes into the history.
-create or replace function private.user_of(m public.tq_members) returns uuid
-language sql stable security definer set search_path = '' as $$
-  select coalesce(m.user_id, (
-    select l.actor_id::uuid from public.tq_audit_logs l
-    where l.workspace_id = m.workspace_id and l.author_id = m.device_id
-      and l.actor_id ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$'
-    order by l.created_at desc limit 1))
-$$;
-
-create or replace function private.has_admin_pin(code text) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select exists (select from private.admins(code) a where a.pin_code <> '')
-$$;
-
--- Staff invitations carry the passcode, so it makes an owner only while there is no PIN to ask for.
-create or replace function private.owned_workspaces() returns setof text
+-- Every rule asks this: the workspaces in which the calling device may do at least what such a person may.
+create or replace function private.workspaces_as(minimum text) returns setof text
 language sql stable security definer set search_path = '' as $$
   select m.workspace_id from public.tq_members m
   where m.device_id = (select auth.uid()) and m.ended_at is null
-    and (private.is_proven_owner(m) or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id)))
+    and private.reaches(private.device_role(m), minimum)
 $$;
 
--- Until an administrator has a PIN, the code and the passcode open the books to whoever has them. That makes nobody
--- the one who may lock the others out: PINs of administrators, their removal and the passcode are the founder's, and
--- once he hasn't been there for two weeks, those of the device that has been here longest.
-create or replace function private.key_workspaces() returns setof text
+-- The people for whom the calling device acts, each in his workspace: an id is unique there only.
+create or replace function private.own_people() returns table (workspace_id text, user_id uuid)
 language sql stable security definer set search_path = '' as $$
-  select m.workspace_id from public.tq_members m
-  where m.device_id = (select auth.uid()) and m.ended_at is null and (private.is_proven_owner(m)
-    or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id) and not exists (
-      select from public.tq_members other
-      where other.workspace_id = m.workspace_id and other.ended_at is null and other.id <> m.id
-        and other.seen_at > now() - interval '14 days'
-        and (other.is_founder or (other.role = 'owner' and other.joined_at < m.joined_at)))))
+  select m.workspace_id, m.user_id from public.tq_members m
+  where m.device_id = (select auth.uid()) and private.reaches(private.device_role(m), 'viewer')
 $$;
 
+create or replace function private.my_folders(minimum text) returns setof text
+language sql stable security definer set search_path = '' as $$
+  select folder from public.tq_workspaces where workspace_id in (select private.workspaces_as(minimum))
+$$;
+
+-- Who may lock others out: by the passcode, an administrator's PIN or his removal.
 create or replace function private.holds_keys(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (select from private.key_workspaces() as held where held = code)
-$$;
-
--- Where this device's user is still a member, or where it hasn't said who that is.
-create or replace function private.present_workspaces() returns setof text
-language sql stable security definer set search_path = '' as $$
-  select m.workspace_id from public.tq_members m
-  where m.device_id = (select auth.uid()) and m.ended_at is null and (m.user_id is null
-    or exists (select from public.tq_users u
-      where u.workspace_id = m.workspace_id and u.id = m.user_id and u.is_active is not false))
-  union
-  select private.owned_workspaces()
-$$;
-
--- Where this device may change what all share: not for a viewer.
-create or replace function private.editable_workspaces() returns setof text
-language sql stable security definer set search_path = '' as $$
-  select m.workspace_id from public.tq_members m
-  where m.device_id = (select auth.uid()) and m.ended_at is null and (m.user_id is null
-    or exists (select from public.tq_users u where u.workspace_id = m.workspace_id and u.id = m.user_id
-      and u.is_active is not false and u.role <> 'viewer'))
-  union
-  select private.owned_workspaces()
-$$;
-
--- Where this device has proven the finance right: as an owner, or while a manager's login lasts.
-create or replace function private.finance_workspaces() returns setof text
-language sql stable security definer set search_path = '' as $$
-  select private.owned_workspaces()
-  union
-  select m.workspace_id from public.tq_members m
-  join public.tq_users u on u.workspace_id = m.workspace_id and u.id = m.login_user_id
-  where m.device_id = (select auth.uid()) and m.ended_at is null and u.role = 'manager' and u.is_active is not false
+  select exists (select from public.tq_members m
+    where m.workspace_id = code and m.device_id = auth.uid() and private.device_role(m) = 'admin'
+      and (m.is_founder or private.has_admin_pin(code)))
 $$;
 
 create or replace function private.is_owner(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (select from private.owned_workspaces() as owned where owned = code)
+  select private.reaches(private.own_role(code), 'admin')
+$$;
+
+-- What the calling device is told of itself. It is an owner's (`role`) also while an administrator could work there
+-- without any PIN.
+create or replace function private.standing(code text) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'role', case when private.device_role(m) = 'admin' or (m.role = 'owner' and not private.has_admin_pin(code))
+      then 'owner' else 'staff' end,
+    'rights', private.device_role(m), 'user_id', m.user_id, 'holds_keys', private.holds_keys(code))
+  from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid() and m.ended_at is null
 $$;
 
 create or replace function private.is_member(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (select from private.my_workspaces() as mine where mine = code)
+  select private.own_role(code) is not null
+$$;
+
+-- Who was removed is out, and so is a device on which the present passcode wasn't entered, but for an administrator's
+-- own.
+create or replace function private.may_stay(m public.tq_members) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select private.device_role(m) is not null and (p.passcode = '' or m.passcode_version = p.version
+    or (m.role = 'owner' and private.device_role(m) = 'admin' and private.has_admin_pin(m.workspace_id)))
+  from private.passcodes p where p.workspace_id = m.workspace_id
+$$;
+
+-- To be called after every change that can shut a device out, whatever came before it.
+create or replace function private.close_devices(code text) returns void
+language sql volatile security definer set search_path = '' as $$
+  update public.tq_members m set ended_at = now()
+  where m.workspace_id = code and m.ended_at is null and not private.may_stay(m)
 $$;
 
 -- Called before any work whose cost grows with the length of a text.
@@ -258,9 +247,8 @@ language sql volatile security definer set search_path = '' as $$
   )
 $$;
 
--- Opens, joins or creates a workspace for the calling device. A member is let in whatever it sends, so
--- that an owner device survives a passcode changed elsewhere. The answer's `role` says whether the device is
--- an owner now: `as_staff` can lower it, and nothing in this call raises it.
+-- Opens, joins or creates a workspace for the calling device. One that is in needs no passcode; one that was shut out
+-- comes back with the present one, and as a new device when its person is gone.
 create or replace function public.open_workspace(
   code text,
   passcode text default '',
@@ -272,8 +260,11 @@ language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
 declare
   given text := coalesce(passcode, '');
-  secret text;
   outcome text := 'opened';
+  is_in boolean;
+  knows_passcode boolean;
+  member public.tq_members;
+  present private.passcodes;
   workspace public.tq_workspaces;
 begin
   if auth.uid() is null then
@@ -283,52 +274,72 @@ begin
   perform private.check_length('workspace code', code, 120), private.check_length('passcode', given, 1000),
     private.check_length('workspace name', workspace_name, 1000);
 
-  if not private.is_member(code) then
-    if not private.may_try_code(code) then
-      return json_build_object('status', 'too_many_tries');
-    end if;
-    select p.passcode into secret from private.passcodes p where p.workspace_id = code;
-    if not found and may_create and not as_staff then
-      -- Two devices may create the same code at once: the one whose row gets in has created it.
-      insert into public.tq_workspaces (workspace_id, workspace_name)
-      values (code, coalesce(nullif(trim(workspace_name), ''), '내 달력'))
-      on conflict (workspace_id) do nothing;
-      if found then
-        insert into private.passcodes values (code, given);
-        outcome := 'created';
-      end if;
-      select p.passcode into secret from private.passcodes p where p.workspace_id = code;
-    end if;
-    if secret is null then
-      return json_build_object('status', 'not_found');
-    end if;
-    if secret <> '' and outcome <> 'created' then
-      if not private.may_try_passcode(code, given) then
-        return json_build_object('status', 'too_many_tries');
-      end if;
-      if secret <> given then
-        return json_build_object('status', 'wrong_passcode');
-      end if;
-      delete from private.tries t where t.device_id = auth.uid() and t.code = 'passcode ' || code;
+  if as_staff then
+    -- An owner who tries his own staff link before he has a PIN would lock himself out.
+    update public.tq_members m set role = 'staff'
+    where m.workspace_id = code and m.device_id = auth.uid() and m.role <> 'staff'
+      and (not m.is_founder or private.has_admin_pin(code));
+    if found then
+      perform private.close_devices(code);
     end if;
   end if;
+  select m.* into member from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid();
+  is_in := private.is_member(code);
+  if not is_in and not private.may_try_code(code) then
+    return json_build_object('status', 'too_many_tries');
+  end if;
+  select p.* into present from private.passcodes p where p.workspace_id = code;
+  if present.workspace_id is null and may_create and not as_staff then
+    -- Two devices may create the same code at once: the one whose row gets in has created it.
+    insert into public.tq_workspaces (workspace_id, workspace_name)
+    values (code, coalesce(nullif(trim(workspace_name), ''), '내 달력'))
+    on conflict (workspace_id) do nothing;
+    if found then
+      insert into private.passcodes values (code, given);
+      outcome := 'created';
+    end if;
+    select p.* into present from private.passcodes p where p.workspace_id = code;
+  end if;
+  if present.workspace_id is null then
+    return json_build_object('status', 'not_found');
+  end if;
 
-  insert into public.tq_members as m (workspace_id, device_id, role, is_founder)
-  values (code, auth.uid(), case when as_staff or private.has_admin_pin(code) then 'staff' else 'owner' end,
-    outcome = 'created')
-  on conflict (device_id, workspace_id) do update
-  set role = case when as_staff then 'staff' else m.role end, ended_at = null, seen_at = now()
-  where m.ended_at is not null or (as_staff and m.role <> 'staff') or m.seen_at < now() - interval '1 day';
+  knows_passcode := present.passcode = '' or outcome = 'created'
+    or (is_in and member.passcode_version = present.version);
+  if not knows_passcode and (not is_in or given <> '') then
+    if private.may_try_passcode(code, given) then
+      knows_passcode := present.passcode = given;
+      if knows_passcode then
+        delete from private.tries t where t.device_id = auth.uid() and t.code = 'passcode ' || code;
+      end if;
+    elsif not is_in then
+      return json_build_object('status', 'too_many_tries');
+    end if;
+  end if;
+  if not is_in and not knows_passcode then
+    -- A device that was in before learns that somebody has shut it out.
+    return json_build_object('status', 'wrong_passcode', 'was_closed', member.id is not null);
+  end if;
+
+  if knows_passcode then
+    insert into public.tq_members as m (workspace_id, device_id, role, passcode_version)
+    values (code, auth.uid(), case when as_staff then 'staff' else 'owner' end, present.version)
+    on conflict (device_id, workspace_id) do update
+    set ended_at = null, passcode_version = present.version,
+      user_id = (select u.id from public.tq_users u
+        where u.workspace_id = code and u.id = m.user_id and u.is_active is not false)
+    where m.ended_at is not null or m.passcode_version <> present.version;
+    -- The founder is who has created it, or who opens it first after `reset_access`.
+    update public.tq_members m set is_founder = true
+    where m.workspace_id = code and m.device_id = auth.uid() and m.role = 'owner' and not private.has_admin_pin(code)
+      and not exists (select from public.tq_members other where other.workspace_id = code and other.is_founder);
+  end if;
   select w.* into workspace from public.tq_workspaces w where w.workspace_id = code;
-  return json_build_object(
-    'status', outcome,
-    'role', case when private.is_owner(code) then 'owner' else 'staff' end,
-    'holds_keys', private.holds_keys(code),
-    'is_founder', exists (select from public.tq_members m
-      where m.workspace_id = code and m.device_id = auth.uid() and m.is_founder),
-    'name', workspace.workspace_name,
-    'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> '')
-  );
+  return private.standing(code) || jsonb_build_object('status', outcome, 'name', workspace.workspace_name,
+    'has_passcode', present.passcode <> '',
+    -- The device was shut out before it could hear of that.
+    'removed_user_id', (select member.user_id where not exists (select from public.tq_users u
+      where u.workspace_id = code and u.id = member.user_id and u.is_active is not false)));
 end $$;
 
 -- A stored PIN is a bcrypt hash or, in old rows, the PIN itself. The cost is capped because the row's writer
@@ -367,12 +378,12 @@ begin
   perform private.check_length('PIN', pin, 72);
 end $$;
 
--- An admin link: the PIN of any administrator makes this device an owner until that PIN changes.
+-- An admin link: the PIN says which administrator this is, and from now on the device acts for him.
 create or replace function public.claim_ownership(code text, pin text) returns json
 language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
 declare
-  admin_id uuid;
+  person public.tq_users;
 begin
   perform private.check_pin_request(code, pin);
   if not private.has_admin_pin(code) then
@@ -381,20 +392,32 @@ begin
   if not private.may_try_pin(code, coalesce(pin, '')) then
     return json_build_object('status', 'too_many_tries');
   end if;
-  select a.id into admin_id
-  from (select * from private.admins(code) a where a.pin_code <> '' order by a.created_at limit 20) a
-  where private.pin_matches(pin, a.pin_code) limit 1;
+  select u.* into person from (
+    select u.* from public.tq_users u
+    where u.workspace_id = code and u.role = 'admin' and u.is_active is not false and u.pin_code <> ''
+    order by u.created_at limit 20) u
+  where private.pin_matches(pin, u.pin_code) limit 1;
   if not found then
     return json_build_object('status', 'wrong_pin');
   end if;
-  perform private.uncount_pin(code);
-  update public.tq_members m set gave_admin_pin = true, pin_user_id = admin_id
-  where m.workspace_id = code and m.device_id = auth.uid();
-  return json_build_object('status', 'accepted', 'user_id', admin_id);
+  return private.act_for(code, person.id, person.pin_code);
 end $$;
 
--- A login, in the place of the last one. An administrator's makes this device an owner while it lasts; a
--- manager's lets it edit that manager's own row. The default PINs are public, so they prove nothing.
+create or replace function private.act_for(code text, person uuid, stored_pin text) returns json
+language plpgsql volatile security definer set search_path = '' as $$
+begin
+  perform private.uncount_pin(code);
+  update public.tq_members m set user_id = person, given_pin = stored_pin
+  where m.workspace_id = code and m.device_id = auth.uid();
+  -- Whoever knows an administrator's PIN may read the passcode, and needn't enter it too.
+  update public.tq_members m set passcode_version = p.version from private.passcodes p
+  where p.workspace_id = code and m.workspace_id = code and m.device_id = auth.uid()
+    and private.device_role(m) = 'admin';
+  perform private.close_devices(code);
+  return json_build_object('status', 'accepted', 'user_id', person);
+end $$;
+
+-- A login, in the place of the last one. The default PINs are public, so they prove nothing.
 create or replace function public.log_in(code text, user_id uuid, pin text) returns json
 language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
@@ -408,7 +431,6 @@ begin
     return json_build_object('status', 'unknown_user');
   end if;
   if person.pin_code = '' then
-    perform public.log_out(code);
     return json_build_object('status', 'no_pin');
   end if;
   if not private.may_try_pin(code, concat(user_id, pin)) then
@@ -417,35 +439,41 @@ begin
   if private.pin_matches(pin, person.pin_code) is not true then
     return json_build_object('status', 'wrong_pin');
   end if;
-  perform private.uncount_pin(code);
-  update public.tq_members m set login_user_id = user_id, user_id = log_in.user_id
-  where m.workspace_id = code and m.device_id = auth.uid();
-  return json_build_object('status', 'accepted', 'user_id', user_id);
+  return private.act_for(code, person.id, person.pin_code);
 end $$;
 
--- The device says who works on it. Without a PIN nobody gets out of a viewer's account or back in after a removal.
--- False when the device isn't that user's now: the account may still be on its way here.
+-- The device says who works on it. Without a PIN that is only somebody who has none, and nobody gets out of an account
+-- that may do less. False when the device doesn't act for that person now, fully: he has to log in, or his account is
+-- still on its way here.
 create or replace function public.work_as(code text, user_id uuid) returns boolean
-language sql volatile security definer set search_path = '' as $$
-  update public.tq_members m set user_id = work_as.user_id
-  where m.workspace_id = code and m.device_id = auth.uid() and m.user_id is distinct from work_as.user_id
-    and exists (select from public.tq_users u
-      where u.workspace_id = code and u.id = work_as.user_id and u.is_active is not false
-        and (u.role = 'viewer' or m.login_user_id = u.id or (u.pin_code = '' and u.name = m.removed_name)
-          or code in (select private.editable_workspaces())));
-  select exists (select from public.tq_members m
-    where m.workspace_id = code and m.device_id = auth.uid() and m.user_id = work_as.user_id)
-$$;
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+begin
+  update public.tq_members m set user_id = u.id, given_pin = null
+  from public.tq_users u
+  where m.workspace_id = code and m.device_id = auth.uid() and m.user_id is distinct from u.id
+    and u.workspace_id = code and u.id = work_as.user_id and u.is_active is not false and u.pin_code = ''
+    -- While code and passcode are all there is, the device could as well come in anew.
+    and ((m.ended_at is null and m.role = 'owner' and not private.has_admin_pin(code))
+      or (private.reaches(private.device_role(m), 'staff') and u.role not in ('admin', 'manager')));
+  if found then
+    perform private.close_devices(code);
+  end if;
+  return exists (select from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid()
+    and m.user_id = user_id and private.reaches(private.device_role(m), 'viewer'));
+end $$;
 
+-- Takes the proof away, not the person.
 create or replace function public.log_out(code text) returns void
 language sql volatile security definer set search_path = '' as $$
-  update public.tq_members set login_user_id = null
-  where workspace_id = code and device_id = auth.uid() and login_user_id is not null
+  update public.tq_members set given_pin = null
+  where workspace_id = code and device_id = auth.uid() and given_pin is not null;
+  select private.close_devices(code);
 $$;
 
 create or replace function public.is_workspace_owner(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select private.is_owner(code)
+  select coalesce(private.standing(code) ->> 'role' = 'owner', false)
 $$;
 
 -- A new device's workspace is created before its firm has a name. It gets one once, and the answer is the name
@@ -462,30 +490,56 @@ begin
   return (select w.workspace_name from public.tq_workspaces w where w.workspace_id = code);
 end $$;
 
--- Sets or removes (empty) the passcode. A new one ends the membership of every other device that is in the
--- workspace by the code or the old passcode alone.
+create or replace function private.change_passcode(code text, new_passcode text) returns void
+language plpgsql volatile security definer set search_path = '' as $$
+begin
+  perform private.check_length('passcode', new_passcode, 1000);
+  update private.passcodes p set passcode = coalesce(new_passcode, ''),
+    version = p.version + (coalesce(new_passcode, '') <> '')::integer
+  where p.workspace_id = code and p.passcode <> coalesce(new_passcode, '');
+  if found then
+    update public.tq_workspaces w set updated_at = now() where w.workspace_id = code;
+  end if;
+end $$;
+
+-- Sets or removes (empty) the passcode.
 create or replace function public.set_workspace_passcode(code text, new_passcode text) returns void
 language plpgsql volatile security definer set search_path = '' as $$
 begin
   if not private.holds_keys(code) then
     raise exception 'only an owner device can change the passcode' using errcode = '42501';
   end if;
-  perform private.check_length('passcode', new_passcode, 1000);
-  update private.passcodes p set passcode = coalesce(new_passcode, '')
-  where p.workspace_id = code and p.passcode <> coalesce(new_passcode, '');
-  if not found then
-    return;
-  end if;
-  update public.tq_workspaces w set updated_at = now() where w.workspace_id = code;
-  update public.tq_members m set ended_at = now(), login_user_id = null
-  where m.workspace_id = code and m.ended_at is null and new_passcode <> ''
-    and m.device_id <> auth.uid() and not private.is_proven_owner(m);
+  perform private.change_passcode(code, new_passcode);
+  update public.tq_members m set passcode_version = p.version from private.passcodes p
+  where p.workspace_id = code and m.workspace_id = code and m.device_id = auth.uid();
+  perform private.close_devices(code);
 end $$;
 
--- The present passcode, for the owner's settings and invitations; null for everybody else.
+-- The operator's way back for an owner who can't get in any more: for the service key only. With `forget_pins` the
+-- administrators have none afterwards, everybody enters anew, and who opens the firm first is its founder.
+create or replace function public.reset_access(code text, new_passcode text, forget_pins boolean default false)
+returns void language plpgsql volatile security definer set search_path = '' as $$
+begin
+  if coalesce(new_passcode, '') = '' or not exists (select from private.passcodes p where p.workspace_id = code) then
+    raise exception 'a passcode and the code of a workspace are needed' using errcode = '22023';
+  end if;
+  perform private.change_passcode(code, new_passcode);
+  if forget_pins then
+    delete from public.tq_members m where m.workspace_id = code;
+    update public.tq_users u set pin_code = '', updated_at = greatest(now(), u.updated_at + interval '1 millisecond')
+    where u.workspace_id = code and u.role = 'admin' and u.pin_code <> '';
+  end if;
+  delete from private.tries t where t.code in ('pin ' || reset_access.code, 'passcode ' || reset_access.code);
+  perform private.close_devices(code);
+end $$;
+
+-- The present passcode, for the owner's settings and invitations. Null for everybody else, and on a device on which it
+-- wasn't entered: what it shows there would open that device again once it is shut out.
 create or replace function public.workspace_passcode(code text) returns text
 language sql stable security definer set search_path = '' as $$
-  select p.passcode from private.passcodes p where p.workspace_id = code and private.is_owner(code)
+  select p.passcode from private.passcodes p join public.tq_members m on m.workspace_id = p.workspace_id
+  where p.workspace_id = code and m.device_id = auth.uid() and private.device_role(m) = 'admin'
+    and (p.passcode = '' or m.passcode_version = p.version)
 $$;
 
 -- For drawing a free code. Limited, because a code without a passcode opens the workspace.
@@ -517,12 +571,13 @@ begin
   if not found then
     insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
   end if;
-  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code));
+  return private.standing(code) || jsonb_build_object('visitor', seen.id, 'visits', seen.visits,
+    'is_owner', private.standing(code) ->> 'role' = 'owner');
 end $$;
 
 create or replace function public.leave_workspace(code text) returns void
 language sql volatile security definer set search_path = '' as $$
-  update public.tq_members set ended_at = now(), login_user_id = null
+  update public.tq_members set ended_at = now(), given_pin = null
   where workspace_id = code and device_id = auth.uid() and ended_at is null
 $$;
 
@@ -727,120 +782,168 @@ end $$;
 
 do $$
 declare
-  t text;
-  is_mine constant text := 'workspace_id = any (array(select private.my_workspaces()))';
-  is_owned constant text := 'workspace_id = any (array(select private.owned_workspaces()))';
+  t record;
 begin
-  foreach t in array array['tq_users', 'tq_events', 'tq_memos', 'tq_clients', 'tq_email_logs', 'tq_backups',
-    'tq_audit_logs']
+  for t in
+    -- Who may read, add, change and delete: see `private.device_role`. What a viewer may follows below.
+    select * from (values
+      -- Besides, `guard_users` looks at each change.
+      ('tq_users', 'guest', 'viewer', 'viewer', 'admin'),
+      ('tq_events', 'guest', 'viewer', 'viewer', 'viewer'),
+      ('tq_memos', 'guest', 'viewer', 'viewer', 'viewer'),
+      ('tq_clients', 'guest', 'staff', 'staff', 'staff'),
+      ('tq_email_logs', 'guest', 'viewer', 'viewer', 'viewer'),
+      -- They hold everybody's private events, and what was deleted since.
+      ('tq_backups', 'admin', 'viewer', 'admin', 'admin'),
+      ('tq_audit_logs', 'guest', 'viewer', 'admin', 'admin')
+    ) as rules (name, reads, adds, changes, deletes)
   loop
     -- An id is unique within its workspace only: no firm can take, or probe for, another firm's ids.
     if not exists (
-      select from pg_index where indrelid = format('public.%I', t)::regclass and indisprimary and indnkeyatts = 2
+      select from pg_index where indrelid = format('public.%I', t.name)::regclass and indisprimary and indnkeyatts = 2
     ) then
       execute format('alter table public.%I drop constraint if exists %I, add primary key (workspace_id, id)',
-        t, t || '_pkey');
+        t.name, t.name || '_pkey');
     end if;
     execute format('create index if not exists %I on public.%I (workspace_id, %s desc)',
-      t || '_workspace', t, case t when 'tq_clients' then 'updated_at' else 'created_at' end);
-    execute format('alter table public.%I enable row level security', t);
-    execute format('revoke all on public.%I from anon, authenticated', t);
-    execute format('grant select, insert, update, delete on public.%I to authenticated', t);
-    execute format('grant all on public.%I to service_role', t);
+      t.name || '_workspace', t.name, case t.name when 'tq_clients' then 'updated_at' else 'created_at' end);
+    execute format('alter table public.%I enable row level security', t.name);
+    execute format('revoke all on public.%I from anon, authenticated', t.name);
+    execute format('grant select, insert, update, delete on public.%I to authenticated', t.name);
+    execute format('grant all on public.%I to service_role', t.name);
     execute format('
       drop policy if exists "members" on public.%1$I;
       drop policy if exists "read" on public.%1$I;
       drop policy if exists "add" on public.%1$I;
       drop policy if exists "change" on public.%1$I;
       drop policy if exists "delete" on public.%1$I;
-      create policy "read" on public.%1$I for select to authenticated using (%5$s);
-      create policy "add" on public.%1$I for insert to authenticated with check (%2$s);
-      create policy "change" on public.%1$I for update to authenticated using (%3$s);
-      create policy "delete" on public.%1$I for delete to authenticated using (%4$s)',
-      t, is_mine,
-      case when t in ('tq_backups', 'tq_audit_logs') then is_owned else is_mine end,
-      case when t in ('tq_backups', 'tq_audit_logs', 'tq_users') then is_owned else is_mine end,
-      case when t = 'tq_backups' then is_owned else is_mine end);
-    if t <> 'tq_audit_logs' then
+      drop policy if exists "members add" on public.%1$I;
+      drop policy if exists "members change" on public.%1$I;
+      drop policy if exists "members delete" on public.%1$I;
+      create policy "read" on public.%1$I for select to authenticated
+        using (workspace_id = any (array(select private.workspaces_as(%2$L))));
+      create policy "add" on public.%1$I for insert to authenticated
+        with check (workspace_id = any (array(select private.workspaces_as(%3$L))));
+      create policy "change" on public.%1$I for update to authenticated
+        using (workspace_id = any (array(select private.workspaces_as(%4$L))));
+      create policy "delete" on public.%1$I for delete to authenticated
+        using (workspace_id = any (array(select private.workspaces_as(%5$L))))',
+      t.name, t.reads, t.adds, t.changes, t.deletes);
+    if t.name <> 'tq_audit_logs' then
       execute format('create or replace trigger keep_workspace before update on public.%I
-        for each row execute function private.keep_workspace()', t);
+        for each row execute function private.keep_workspace()', t.name);
     end if;
-    if t not in ('tq_backups', 'tq_audit_logs') then
+    if t.name not in ('tq_backups', 'tq_audit_logs') then
       execute format('create or replace trigger announce_deletions after delete on public.%I
-        referencing old table as deleted for each statement execute function private.announce_deletions()', t);
+        referencing old table as deleted for each statement execute function private.announce_deletions()', t.name);
     end if;
   end loop;
 end $$;
+drop policy if exists "remove administrators" on public.tq_users;
 drop function if exists private.free_settings_id() cascade;
 
 -- The firm's profile holds the bank account that its customers pay into, and a rule list makes the owner's PC
 -- mail ledgers: both take the finance right.
 drop policy if exists "add profile" on public.tq_memos;
 create policy "add profile" on public.tq_memos as restrictive for insert to authenticated
-  with check (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+  with check (scope <> 'supplier_cfg' or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "change profile" on public.tq_memos;
 create policy "change profile" on public.tq_memos as restrictive for update to authenticated
-  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "delete profile" on public.tq_memos;
 create policy "delete profile" on public.tq_memos as restrictive for delete to authenticated
-  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "add mail rules" on public.tq_audit_logs;
 create policy "add mail rules" on public.tq_audit_logs as restrictive for insert to authenticated
   with check (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'
-    or workspace_id = any (array(select private.finance_workspaces())));
+    or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "change mail rules" on public.tq_audit_logs;
 create policy "change mail rules" on public.tq_audit_logs as restrictive for update to authenticated
   using (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'
-    or workspace_id = any (array(select private.finance_workspaces())));
+    or workspace_id = any (array(select private.workspaces_as('manager'))));
 
--- A viewer reads, and keeps his own personal events. Whoever was removed changes nothing.
-create or replace function private.own_events() returns setof uuid
-language sql stable security definer set search_path = '' as $$
-  select user_id from public.tq_members
-  where device_id = (select auth.uid()) and workspace_id in (select private.present_workspaces())
-$$;
+-- A viewer adds and changes what is his own. In messages of others he leaves his read mark: see `keep_words`.
 do $$
 declare
-  rule record;
+  t record;
+  is_staff constant text := 'workspace_id = any (array(select private.workspaces_as(''staff'')))';
+  is_own constant text := '(workspace_id, owner_id) in (select * from private.own_people())';
 begin
-  for rule in
+  for t in
     select * from (values
-      ('tq_events', 'workspace_id = any (array(select private.editable_workspaces()))
-        or (scope = ''personal'' and workspace_id = any (array(select private.present_workspaces()))
-          and (owner_id is null or owner_id = any (array(select private.own_events()))))'),
-      ('tq_clients', 'workspace_id = any (array(select private.editable_workspaces()))'),
-      ('tq_memos', 'workspace_id = any (array(select private.present_workspaces()))
-        and (scope <> ''client_card'' or workspace_id = any (array(select private.editable_workspaces())))'),
-      ('tq_email_logs', 'workspace_id = any (array(select private.present_workspaces()))'),
-      ('tq_backups', 'workspace_id = any (array(select private.present_workspaces()))')
-    ) as rules (table_name, may_change)
+      ('tq_events', format('%s or (scope = ''personal'' and %s)', is_staff, is_own), ''),
+      ('tq_memos', format('%s or (scope in (''work'', ''personal'', ''chat'', ''dm'', ''put_away'') and %s)', is_staff, is_own),
+        ' or scope in (''chat'', ''dm'')')
+    ) as rules (name, may_change, may_mark)
   loop
     execute format('
-      drop policy if exists "members add" on public.%1$I;
-      drop policy if exists "members change" on public.%1$I;
-      drop policy if exists "members delete" on public.%1$I;
       create policy "members add" on public.%1$I as restrictive for insert to authenticated with check (%2$s);
-      create policy "members change" on public.%1$I as restrictive for update to authenticated using (%2$s);
+      create policy "members change" on public.%1$I as restrictive for update to authenticated using (%2$s%3$s);
       create policy "members delete" on public.%1$I as restrictive for delete to authenticated using (%2$s)',
-      rule.table_name, rule.may_change);
+      t.name, t.may_change, t.may_mark);
   end loop;
 end $$;
--- Among them are the firm's AI keys. Counters of use and the community's records aren't the firm's.
-drop policy if exists "members add" on public.tq_audit_logs;
-create policy "members add" on public.tq_audit_logs as restrictive for insert to authenticated
-  with check (target_type = 'member_usage_stats' or workspace_id = '__pelmo_lounge_v1__'
-    or workspace_id = any (array(select private.present_workspaces())));
-drop policy if exists "remove administrators" on public.tq_users;
-create policy "remove administrators" on public.tq_users as restrictive for delete to authenticated
-  using (role <> 'admin' or workspace_id = any (array(select private.key_workspaces())));
 
--- A device that is no owner adds staff members and viewers and edits their profiles while they have no PIN. A
--- profile with a PIN, and a manager's, takes that user's login; roles, deactivation and administrators take an owner.
+create or replace function private.json_object_of(value text) returns jsonb
+language plpgsql immutable set search_path = '' as $$
+begin
+  return case when jsonb_typeof(value::jsonb) = 'object' then value::jsonb end;
+exception when others then
+  return null;
+end $$;
+
+-- Of a message that somebody else has written, a viewer's change keeps the words. Its title lists in JSON who has done
+-- what with it: there he enters and strikes out himself alone.
+create or replace function private.keep_words() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  title jsonb := private.json_object_of(old.title);
+  wanted constant jsonb := private.json_object_of(new.title);
+  own_names jsonb;
+  list record;
+begin
+  if auth.uid() is null or private.reaches(private.own_role(old.workspace_id), 'staff')
+    or (old.workspace_id, old.owner_id) in (select * from private.own_people())
+  then
+    return new;
+  end if;
+  select jsonb_build_array(u.id, u.name) into own_names
+  from public.tq_users u where (u.workspace_id, u.id) in (select * from private.own_people())
+    and u.workspace_id = old.workspace_id;
+  for list in select key, value from jsonb_each(wanted) where jsonb_typeof(value) = 'array'
+      and jsonb_typeof(coalesce(title -> key, '[]')) = 'array' loop
+    title := title || jsonb_build_object(list.key, (
+      select coalesce(jsonb_agg(entry), '[]') from (
+        select entry from jsonb_array_elements(title -> list.key) as entry where not own_names @> entry
+        union all
+        select entry from jsonb_array_elements(list.value) as entry where own_names @> entry) as entries));
+  end loop;
+  old.title := case when title = wanted then new.title else coalesce(title::text, old.title) end;
+  old.updated_at := new.updated_at;
+  return old;
+end $$;
+create or replace trigger keep_words before update on public.tq_memos
+  for each row when (old.scope in ('chat', 'dm')) execute function private.keep_words();
+
+drop policy if exists "count use" on public.tq_audit_logs;
+create policy "count use" on public.tq_audit_logs for insert to authenticated
+  with check (target_type = 'member_usage_stats' and workspace_id = any (array(select private.workspaces_as('guest'))));
+
+-- Who may enter, change and remove people. `new` is null when somebody is removed, which the delete policy leaves to
+-- administrators. A refused removal leaves the row, as that of a row policy does.
 create or replace function private.guard_users() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare
+  member public.tq_members;
+  own_role text;
+  was_key constant boolean := tg_op <> 'INSERT' and old.role = 'admin' and old.is_active is not false
+    and old.pin_code <> '';
+  is_key constant boolean := tg_op <> 'DELETE' and new.role = 'admin' and new.is_active is not false
+    and new.pin_code <> '';
+  may_edit boolean;
 begin
   if auth.uid() is null then
-    return new;
+    return case when tg_op = 'DELETE' then old else new end;
   end if;
   if tg_op = 'INSERT' then
     -- An upsert of an existing row comes here again as an update.
@@ -850,81 +953,78 @@ begin
       return new;
     end if;
   end if;
-  if private.holds_keys(new.workspace_id) then
-    -- The first PIN ends ownership by passcode, but not for the device that has just chosen that PIN.
-    if new.role = 'admin' and new.pin_code <> '' and not private.has_admin_pin(new.workspace_id) then
-      update public.tq_members set gave_admin_pin = true, pin_user_id = new.id
-      where workspace_id = new.workspace_id and device_id = auth.uid();
+  select m.* into member from public.tq_members m
+  where m.workspace_id = case when tg_op = 'DELETE' then old.workspace_id else new.workspace_id end
+    and m.device_id = auth.uid();
+  own_role := private.own_role(member.workspace_id);
+
+  -- Without any administrator's PIN the firm would be open again to whoever has the code.
+  if was_key and not is_key and not private.has_admin_pin(old.workspace_id, old.id) then
+    may_edit := false;
+  elsif own_role = 'admin' then
+    may_edit := private.holds_keys(member.workspace_id) or not (is_key
+      or (tg_op <> 'INSERT' and old.role = 'admin' and (tg_op = 'DELETE' or new.role <> 'admin' or new.is_active is false)));
+  elsif tg_op = 'INSERT' then
+    may_edit := private.reaches(own_role, 'staff') and new.role in ('staff', 'viewer');
+  elsif tg_op = 'UPDATE' then
+    may_edit := (new.id, new.role, new.is_active is false) = (old.id, old.role, old.is_active is false)
+      and ((old.id = member.user_id and old.role = own_role)
+        or (private.reaches(own_role, 'staff') and old.role in ('staff', 'viewer') and old.pin_code = ''));
+  end if;
+  if may_edit is not true then
+    if tg_op = 'DELETE' then
+      return null;
     end if;
-    return new;
+    raise exception 'this device may not make this change to a user' using errcode = '42501';
   end if;
-  if private.is_owner(new.workspace_id) then
-    if new.role = 'admin' and new.pin_code <> '' then
-      raise exception 'the first PIN of an administrator is the founder''s to set' using errcode = '42501';
-    end if;
-    if tg_op = 'UPDATE' and old.role = 'admin' and (new.role <> 'admin' or new.is_active is false) then
-      raise exception 'only the founder can remove an administrator who has no PIN' using errcode = '42501';
-    end if;
-    return new;
+  if tg_op = 'DELETE' then
+    return old;
   end if;
-  if not new.workspace_id = any (array(select private.present_workspaces())) then
-    raise exception 'this device''s user was removed' using errcode = '42501';
+
+  if tg_op = 'UPDATE' and old.pin_code not like '$2_$%' and private.pin_matches(old.pin_code, new.pin_code) then
+    -- An old PIN in clear that is only hashed now is still the same.
+    update public.tq_members m set given_pin = new.pin_code
+    where m.workspace_id = old.workspace_id and m.user_id = old.id and m.given_pin = old.pin_code;
+  elsif new.pin_code <> '' and (tg_op = 'INSERT' or new.pin_code <> old.pin_code) then
+    -- Whoever has just chosen the PIN has entered it. The first one of an administrator also says who works here.
+    update public.tq_members m set given_pin = new.pin_code, user_id = new.id
+    where m.id = member.id and (m.user_id = new.id
+      or (m.user_id is null and is_key and not private.has_admin_pin(new.workspace_id)));
   end if;
-  if tg_op = 'INSERT' and new.role in ('staff', 'viewer') then
-    return new;
-  end if;
-  if tg_op = 'UPDATE' and (new.id, new.role, new.is_active is false) = (old.id, old.role, old.is_active is false)
-    and ((old.role in ('staff', 'viewer') and old.pin_code = '') or exists (
-      select from public.tq_members m
-      where m.workspace_id = old.workspace_id and m.device_id = auth.uid() and m.login_user_id = old.id
-    ))
-  then
-    -- Whoever has just chosen the PIN needn't enter it for the next change.
-    if old.pin_code = '' and new.pin_code <> '' then
-      update public.tq_members set login_user_id = new.id
-      where workspace_id = new.workspace_id and device_id = auth.uid();
-    end if;
-    return new;
-  end if;
-  raise exception 'only an owner device can make this change to a user' using errcode = '42501';
+  return new;
 end $$;
-create or replace trigger guard_users before insert or update on public.tq_users
+create or replace trigger guard_users before insert or update or delete on public.tq_users
   for each row execute function private.guard_users();
 
--- A login stands for the PIN and the role that the user had then. It ends when the user becomes an
--- administrator, and on the other devices when the PIN changes. With an administrator's PIN, or with himself, goes the
--- ownership of the devices that had it from him; the founder's device stays an owner.
-create or replace function private.end_logins() returns trigger
+create or replace function private.close_devices_of_users() returns trigger
 language plpgsql security definer set search_path = '' as $$
-declare
-  was_admin constant boolean := tg_op <> 'INSERT' and old.role = 'admin' and old.is_active is not false;
-  is_admin constant boolean := tg_op <> 'DELETE' and new.role = 'admin' and new.is_active is not false;
-  -- An old PIN in clear that is only hashed now is still the same.
-  has_new_pin constant boolean := tg_op = 'UPDATE' and new.pin_code <> old.pin_code
-    and not coalesce(old.pin_code not like '$2_$%' and private.pin_matches(old.pin_code, new.pin_code), false);
 begin
-  if tg_op = 'INSERT' or (is_admin and old.role <> 'admin') or has_new_pin then
-    update public.tq_members set login_user_id = null
-    where workspace_id = new.workspace_id and login_user_id = new.id and device_id is distinct from auth.uid();
-  end if;
-  if was_admin and has_new_pin then
-    update public.tq_members set gave_admin_pin = false
-    where workspace_id = old.workspace_id and gave_admin_pin and coalesce(pin_user_id, old.id) = old.id
-      and device_id is distinct from auth.uid();
-  end if;
-  if tg_op = 'DELETE' or (tg_op = 'UPDATE' and new.is_active is false) then
-    update public.tq_members m set removed_name = old.name
-    where m.workspace_id = old.workspace_id and m.user_id = old.id;
-  end if;
-  if was_admin and not is_admin then
-    update public.tq_members m set gave_admin_pin = false, login_user_id = null, role = 'staff'
-    where m.workspace_id = old.workspace_id and not m.is_founder and m.device_id is distinct from auth.uid()
-      and old.id in (m.pin_user_id, m.login_user_id, private.user_of(m));
-  end if;
+  perform private.close_devices(old.workspace_id);
   return null;
 end $$;
-create or replace trigger end_logins after insert or update or delete on public.tq_users
-  for each row execute function private.end_logins();
+create or replace trigger close_devices_of_removed after delete on public.tq_users
+  for each row execute function private.close_devices_of_users();
+create or replace trigger close_devices_of_changed after update on public.tq_users
+  for each row when ((old.role, old.pin_code, old.is_active) is distinct from (new.role, new.pin_code, new.is_active))
+  execute function private.close_devices_of_users();
+
+-- Earlier versions noted a device's past in marks of its own: who was logged in there, or had given his PIN, still is.
+do $$
+begin
+  if exists (select from pg_attribute where attrelid = 'public.tq_members'::regclass and attname = 'login_user_id'
+    and not attisdropped)
+  then
+    alter table public.tq_members
+      add column if not exists gave_admin_pin boolean, add column if not exists pin_user_id uuid;
+    update public.tq_members m set user_id = coalesce(m.user_id, m.login_user_id, m.pin_user_id),
+      role = case when m.gave_admin_pin then 'owner' else m.role end;
+    update public.tq_members m set given_pin = u.pin_code
+    from public.tq_users u
+    where u.workspace_id = m.workspace_id and u.id = m.user_id and u.pin_code <> ''
+      and (u.id = m.login_user_id or (m.gave_admin_pin and u.id = m.pin_user_id));
+    perform private.close_devices(w.workspace_id) from public.tq_workspaces w;
+  end if;
+end $$;
 
 -- ─── Sync ──────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -1274,7 +1374,7 @@ create policy "only the maker speaks as the maker" on public.tq_audit_logs as re
 drop policy if exists "a note belongs to its firm" on public.tq_audit_logs;
 create policy "a note belongs to its firm" on public.tq_audit_logs as restrictive for select to authenticated
   using (target_type is distinct from 'admin_direct_note' or target_id like 'broadcast:%'
-    or private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces())));
+    or private.addressee(after_data, workspace_id) = any (array(select private.workspaces_as('guest'))));
 drop policy if exists "community is read by all" on public.tq_audit_logs;
 create policy "community is read by all" on public.tq_audit_logs for select to authenticated
   using (workspace_id = '__pelmo_lounge_v1__');
@@ -1287,20 +1387,20 @@ create policy "community is changed by its authors" on public.tq_audit_logs for 
 -- A member's usage row is a counter that is updated in place, not an entry of the history.
 drop policy if exists "usage counters" on public.tq_audit_logs;
 create policy "usage counters" on public.tq_audit_logs for update to authenticated
-  using (target_type = 'member_usage_stats' and workspace_id = any (array(select private.my_workspaces())));
+  using (target_type = 'member_usage_stats' and workspace_id = any (array(select private.workspaces_as('guest'))));
 drop policy if exists "notices of the maker" on public.tq_audit_logs;
 create policy "notices of the maker" on public.tq_audit_logs for select to authenticated
   using (author_id is null and (
     target_type = 'app_update_popup_config'
     or (target_type = 'admin_direct_note' and (
       target_id like 'broadcast:%'
-      or private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces()))
+      or private.addressee(after_data, workspace_id) = any (array(select private.workspaces_as('guest')))
     ))
   ));
 drop policy if exists "answers to the maker" on public.tq_audit_logs;
 create policy "answers to the maker" on public.tq_audit_logs for update to authenticated
   using (author_id is null and target_type = 'admin_direct_note' and coalesce(target_id, '') not like 'broadcast:%'
-    and private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces())));
+    and private.addressee(after_data, workspace_id) = any (array(select private.workspaces_as('viewer'))));
 
 do $$
 declare
@@ -1321,16 +1421,16 @@ grant all on public.tq_ad_metrics to service_role;
 
 drop policy if exists "members read" on public.tq_workspaces;
 create policy "members read" on public.tq_workspaces for select to authenticated
-  using (workspace_id = any (array(select private.my_workspaces())));
+  using (workspace_id = any (array(select private.workspaces_as('guest'))));
 -- The maker's notice to the firm: a member may take it down.
 drop policy if exists "members clear the notice" on public.tq_workspaces;
 create policy "members clear the notice" on public.tq_workspaces for update to authenticated
-  using (workspace_id = any (array(select private.my_workspaces()))) with check (direct_notice = '');
+  using (workspace_id = any (array(select private.workspaces_as('viewer')))) with check (direct_notice = '');
 grant update (direct_notice) on public.tq_workspaces to authenticated;
 
 drop policy if exists "members read" on public.tq_deletions;
 create policy "members read" on public.tq_deletions for select to authenticated
-  using (workspace_id = any (array(select private.my_workspaces())));
+  using (workspace_id = any (array(select private.workspaces_as('guest'))));
 
 drop policy if exists "own memberships" on public.tq_members;
 create policy "own memberships" on public.tq_members for select to authenticated
@@ -1344,9 +1444,8 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 
 revoke all on all functions in schema private from public, anon, authenticated;
 -- Policies and the sync functions call these with the device's own rights.
-grant execute on function private.my_workspaces(), private.owned_workspaces(), private.finance_workspaces(),
-  private.key_workspaces(), private.present_workspaces(), private.editable_workspaces(), private.own_events(),
-  private.my_folders(), private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
+grant execute on function private.workspaces_as(text), private.own_people(), private.my_folders(text),
+  private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
   private.addressee(jsonb, text) to authenticated;
 do $$
 declare
@@ -1363,6 +1462,8 @@ begin
     execute format('grant execute on function %s to authenticated, service_role', f);
   end loop;
 end $$;
+revoke all on function public.reset_access(text, text, boolean) from public, anon, authenticated;
+grant execute on function public.reset_access(text, text, boolean) to service_role;
 
 -- ─── Files ─────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -1375,12 +1476,29 @@ values ('pelmo-lounge', 'pelmo-lounge', true, 1048576, array['image/webp', 'imag
 on conflict (id) do update set public = true, file_size_limit = excluded.file_size_limit,
   allowed_mime_types = excluded.allowed_mime_types;
 
-drop policy if exists "members keep their files" on storage.objects;
-create policy "members keep their files" on storage.objects to authenticated
-  using (bucket_id = 'cal-attachments' and (storage.foldername(name))[1] = 'velmar'
-    and (storage.foldername(name))[2] = any (array(select private.my_folders())))
-  with check (bucket_id = 'cal-attachments' and (storage.foldername(name))[1] = 'velmar'
-    and (storage.foldername(name))[2] = any (array(select private.my_folders())));
+-- Whoever may not change the firm's jobs adds files, and changes and removes those that he has added.
+do $$
+declare
+  rule record;
+  is_file constant text := 'bucket_id = ''cal-attachments'' and (storage.foldername(name))[1] = ''velmar''
+    and (storage.foldername(name))[2] = any (array(select private.my_folders(%L)))';
+  may_change constant text := format('(%s) or (%s and owner_id = (select auth.uid())::text)',
+    format(is_file, 'staff'), format(is_file, 'viewer'));
+begin
+  drop policy if exists "members keep their files" on storage.objects;
+  for rule in
+    select * from (values
+      ('members see their files', 'select', 'using', format(is_file, 'guest')),
+      ('members add files', 'insert', 'with check', format(is_file, 'viewer')),
+      ('members change files', 'update', 'using', may_change),
+      ('members remove files', 'delete', 'using', may_change)
+    ) as rules (name, command, kind, condition)
+  loop
+    execute format('drop policy if exists %I on storage.objects', rule.name);
+    execute format('create policy %I on storage.objects for %s to authenticated %s (%s)',
+      rule.name, rule.command, rule.kind, rule.condition);
+  end loop;
+end $$;
 drop policy if exists "community pictures" on storage.objects;
 create policy "community pictures" on storage.objects for insert to authenticated
   with check (bucket_id = 'pelmo-lounge');
@@ -1415,14 +1533,26 @@ begin
   end loop;
 end $$;
 
--- The private channel `tq-realtime-` plus the code carries a workspace's messages and presence.
+-- The private channel `tq-realtime-` plus the code carries a workspace's messages and presence. Jobs travel on it, so that
+-- who may not change them hears the messages, sends none, and is seen.
 drop policy if exists "members listen" on realtime.messages;
 create policy "members listen" on realtime.messages for select to authenticated
   using (extension in ('broadcast', 'presence') and (select realtime.topic()) = any (
-    array(select 'tq-realtime-' || code from private.my_workspaces() as code)));
+    array(select 'tq-realtime-' || code from private.workspaces_as('guest') as code)));
 drop policy if exists "members speak" on realtime.messages;
 create policy "members speak" on realtime.messages for insert to authenticated
-  with check (extension in ('broadcast', 'presence') and (select realtime.topic()) = any (
-    array(select 'tq-realtime-' || code from private.my_workspaces() as code)));
+  with check ((select realtime.topic()) = any (array(select 'tq-realtime-' || code
+    from private.workspaces_as(case extension when 'broadcast' then 'staff' when 'presence' then 'guest' end) as code)));
+
+-- ─── What earlier versions had ─────────────────────────────────────────────────────────────────────────
+
+alter table public.tq_members
+  drop column if exists gave_admin_pin, drop column if exists pin_user_id, drop column if exists login_user_id,
+  drop column if exists removed_name, drop column if exists seen_at;
+drop trigger if exists end_logins on public.tq_users;
+drop function if exists private.end_logins(), private.my_workspaces(), private.owned_workspaces(),
+  private.key_workspaces(), private.present_workspaces(), private.editable_workspaces(), private.finance_workspaces(),
+  private.own_events(), private.my_folders(), private.admins(text), private.is_proven_owner(public.tq_members),
+  private.user_of(public.tq_members);
 
 reset check_function_bodies;

@@ -1,5 +1,6 @@
 /** An owner's PC and other devices that share a firm on one cloud. */
 import type { Page } from 'playwright-core';
+import { connect } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { StoreLists } from '../src/core/types';
 import { hashPin } from '../src/people/pin';
@@ -13,6 +14,9 @@ export const startFirmCloud = async () => {
   cloud = await startCloud();
 };
 export const stopFirmCloud = () => cloud.stop();
+
+/** Passes all rules of the cloud. */
+export const operatorsKey = () => connect({ url: cloud.url, anonKey: cloud.serviceKey });
 
 export const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
 export const shows = (page: Page, name: string, role: string) =>

@@ -277,7 +277,7 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await shows(managers, '김대표', 'ADMIN');
   await logIn(managers, USERS.manager.id, '2222');
   await expect
-    .poll(() => stored(managers, 'zodaz_cloud_login_firm-4'), { message: 'the cloud knows of the login' })
+    .poll(() => stored(managers, 'zodaz_device_person_firm-4'), { message: 'the cloud knows of the login' })
     .toBe(USERS.manager.id);
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', '1111');

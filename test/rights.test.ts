@@ -194,6 +194,8 @@ const partner = async (code: string) => {
   const page = await openNewDevice(`?ws=${code}&role=admin&user=공동대표`);
   await page.fill('#finance-pin-input', '1111');
   await page.keyboard.press('Enter');
+  await page.fill('#custom-prompt-input', '5555');
+  await page.press('#custom-prompt-input', 'Enter');
   // What is open until then is closed for the new member.
   await says(page, '회사 캘린더에 연결되었습니다');
   await shows(page, '공동대표', 'ADMIN');

@@ -156,7 +156,7 @@ test('a power cut while the cloud has a part of one change leaves the rest to be
   expect((await titles(await join('firm-split'))).filter((title) => title === 'settled')).toHaveLength(30);
 });
 
-test('a change that only a colleague’s message has told of takes none from the others', async () => {
+test('a change that only a colleague’s message has told of reaches the cloud by its sender alone', async () => {
   const devices = [await join('firm-told'), await join('firm-told'), await join('firm-told')];
   const [teller, hearer, deaf] = devices as [Device, Device, Device];
   await save(teller, id(5), { title: 'job', client_name: 'first' });
@@ -164,6 +164,7 @@ test('a change that only a colleague’s message has told of takes none from the
   await deaf.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
   await teller.run(() => {
     const works = globalThis.fetch;
+    Object.assign(globalThis, { works });
     const isPush = (address: unknown) => String(address).endsWith('push_rows');
     globalThis.fetch = (address, init) =>
       isPush(address) ? Promise.reject(new TypeError('reset')) : works(address, init);
@@ -176,12 +177,25 @@ test('a change that only a colleague’s message has told of takes none from the
   await save(hearer, id(5), { contact_phone: 'heard' });
   await deaf.run(({ sync }) => sync.refreshFromCloud());
   expect(await job(deaf)).toMatchObject({ client_name: 'deaf', contact_phone: 'heard' });
+  expect((await job(deaf))?.location).toBeFalsy();
 
-  await save(teller, id(6), { title: 'told before the power failed' });
-  await expect.poll(() => titles(hearer)).toContain('told before the power failed');
-  await teller.stop();
-  for (const device of [hearer, deaf]) await device.run(({ sync }) => sync.refreshFromCloud());
-  expect(await titles(deaf)).toContain('told before the power failed');
+  await save(teller, id(6), { title: 'told, but not stored' });
+  await expect.poll(() => titles(hearer)).toContain('told, but not stored');
+  await growOld(hearer);
+  for (const device of [hearer, deaf]) {
+    await device.run(({ sync }) => sync.refreshFromCloud());
+    expect(await titles(device)).toEqual([welcome, 'job']);
+  }
+  await teller.run(({ sync }) => {
+    Object.assign(globalThis, { fetch: (globalThis as unknown as { works: typeof fetch }).works });
+    return sync.refreshFromCloud();
+  });
+  await expect.poll(() => titles(hearer)).toContain('told, but not stored');
+  const whole = { location: 'told', client_name: 'deaf', contact_phone: 'heard' };
+  for (const device of devices) {
+    await device.run(({ sync }) => sync.refreshFromCloud());
+    expect(await job(device)).toMatchObject(whole);
+  }
 });
 
 test('a colleague’s message changes no profile of the firm: that comes by the database, which knows the sender', async () => {
@@ -276,25 +290,34 @@ test('an idle sync reads no rows; one that missed a change and a deletion reads 
   expect(await titles(device)).toEqual(await titles(colleague));
 });
 
-test('a staff device is an owner during an administrator’s login, which ends even when it ends offline', async () => {
+test('a device is an owner while an administrator works there, also when the next one takes over offline', async () => {
   const office = await join('firm-login');
-  const adminId = await office.run(async ({ state, sync }, pin_code) => {
-    await sync.batchUpsertToCloud('cal_users', [{ ...state.users[0]!, pin_code } as never]);
-    return state.users[0]!.id;
+  const [adminId, staffId] = await office.run(async ({ state, sync }, pin_code) => {
+    const admin = { ...state.users[0]!, pin_code };
+    const staff = { ...admin, id: crypto.randomUUID(), name: '이직원', role: 'staff' as const, pin_code: '' };
+    await sync.batchUpsertToCloud('cal_users', [admin, staff]);
+    return [admin.id, staff.id];
   }, hashPin('4821'));
   const phone = await join('firm-login');
   const logIn = (pin: string) =>
     phone.run(
       async ({ sync }, user, typed) => [(await sync.logInToCloud(user, typed)).status, sync.isOwnerDevice()],
-      adminId,
+      adminId!,
       pin,
     );
   expect(await logIn('0000')).toEqual(['wrong_pin', false]);
   expect(await logIn('4821')).toEqual(['accepted', true]);
   phone.line.cut();
-  await phone.run(({ sync }) => sync.endCloudLogin());
+  const report = () =>
+    phone.run(({ state, people, owner }, id) => {
+      people.setCurrentUser(state.users.find((user) => user.id === id)!);
+      owner.forgetReport();
+      return owner.reportUser();
+    }, staffId!);
+  await report();
   phone.line.mend();
   await expect.poll(() => phone.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  await report();
   expect(await phone.run(({ sync }) => sync.callCloud('is_workspace_owner', { code: 'firm-login' }))).toBe(
     false,
   );

@@ -32,7 +32,7 @@ describe('opening a workspace', () => {
 
     const staff = await device(cloud);
     const ask = (passcode: string) => open(staff, { code: 'firm-1', passcode, as_staff: true });
-    expect(await ask('비밀')).toEqual({ status: 'wrong_passcode' });
+    expect(await ask('비밀')).toMatchObject({ status: 'wrong_passcode', was_closed: false });
     expect(await ask('비밀 1')).toMatchObject({ status: 'opened', role: 'staff', name: '한빛간판' });
     expect(await ask('')).toMatchObject({ status: 'opened', role: 'staff' });
     expect(await open(staff, { code: 'firm-1', passcode: '비밀 1' })).toMatchObject({ role: 'staff' });
@@ -44,7 +44,7 @@ describe('opening a workspace', () => {
       status: 'not_found',
     });
     expect(await open(client, { code: 'firm-new' })).toEqual({ status: 'not_found' });
-    expect(await open(client, { code: '__pelmo_lounge_v1__', may_create: true })).toEqual({
+    expect(await open(client, { code: '__pelmo_lounge_v1__', may_create: true })).toMatchObject({
       status: 'wrong_passcode',
     });
     const { error } = await connect(cloud).rpc('open_workspace', { code: 'firm-new', may_create: true });
@@ -109,7 +109,7 @@ describe('opening a workspace', () => {
     }
     expect((await boss.rpc('workspace_passcode', { code: 'firm-2' })).data).toBe('new');
     expect(await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true })).toEqual({
-      status: 'wrong_passcode',
+      ...{ status: 'wrong_passcode', was_closed: true },
     });
     expect(await open(staff, { code: 'firm-2', passcode: 'new', as_staff: true })).toMatchObject({
       status: 'opened',

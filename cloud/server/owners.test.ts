@@ -90,13 +90,14 @@ test('until an administrator has a PIN the passcode suffices, but never for a st
   expect(await Promise.all([founder, phone, other, staff].map(isOwner))).toEqual([true, false, false, false]);
 });
 
-test('a login made before a promotion makes no owner', async () => {
-  const { join, founder, worker, isOwner, logIn } = await aFirm();
-  const staff = await join({ as_staff: true });
+test('whoever is promoted has the new rights where he has entered his PIN, and nowhere else', async () => {
+  const { join, founder, worker, call, isOwner, logIn } = await aFirm();
+  const [staff, other] = [await join({ as_staff: true }), await join({ as_staff: true })];
+  for (const client of [staff, other]) await call(client, 'work_as', { user_id: worker.id });
   await change(staff, worker, { pin_code: hashPin('5555') });
-  expect(await logIn(staff, worker, '5555')).toBe('accepted');
   await change(founder, worker, { role: 'admin' });
-  expect(await isOwner(staff)).toBe(false);
+  expect([await isOwner(staff), await isOwner(other)]).toEqual([true, false]);
+  expect([await logIn(other, worker, '5555'), await isOwner(other)]).toEqual(['accepted', true]);
 });
 
 test('a manager who has no PIN yet can’t be given one by whoever claims the name', async () => {
@@ -109,7 +110,7 @@ test('a manager who has no PIN yet can’t be given one by whoever claims the na
     expect(await change(staff, worker, { pin_code: hashPin('mine') })).toBe('42501');
 });
 
-test('a new passcode leaves the founder and the devices that gave the PIN', async () => {
+test('a new passcode leaves the administrator’s own devices, and none that came by a staff link', async () => {
   const { join, founder, admin, call, logIn } = await aFirm('');
   await call(founder, 'set_workspace_passcode', { new_passcode: '' });
   const [early, linked, loggedIn] = [
@@ -123,7 +124,7 @@ test('a new passcode leaves the founder and the devices that gave the PIN', asyn
   await logIn(loggedIn, admin, '1357');
   await call(linked, 'set_workspace_passcode', { new_passcode: 'new' });
   const usersSeenBy = async (client: SupabaseClient) => (await client.from('tq_users').select()).data?.length;
-  expect(await Promise.all([founder, linked, loggedIn, early].map(usersSeenBy))).toEqual([3, 3, 3, 0]);
+  expect(await Promise.all([founder, linked, loggedIn, early].map(usersSeenBy))).toEqual([3, 3, 0, 0]);
 });
 
 test('guessing the PIN is slowed, also with new devices or a login of one’s own in between', async () => {
@@ -168,8 +169,9 @@ test('a device that is no owner makes and changes no administrator or manager', 
 });
 
 test('a profile with a PIN takes that PIN: nobody sets a colleague’s PIN, name or address', async () => {
-  const { join, founder, worker, logIn } = await aFirm();
+  const { join, founder, worker, call, logIn } = await aFirm();
   const [own, other] = [await join({ as_staff: true }), await join({ as_staff: true })];
+  await call(own, 'work_as', { user_id: worker.id });
   expect(await change(own, worker, { pin_code: hashPin('5555') })).toBe('saved');
   expect(await change(own, worker, { email: 'worker@example.com' })).toBe('saved');
   for (const fields of [{ pin_code: '' }, { name: 'admin' }, { email: 'thief@example.com' }])

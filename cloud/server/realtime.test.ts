@@ -1,3 +1,4 @@
+import crypto from 'node:crypto';
 import net from 'node:net';
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -171,6 +172,27 @@ test('a changed passcode cuts off the staff device at once', async () => {
   expect(await ofBoss.send({ type: 'broadcast', event: 'x', payload: {} })).toBe('ok');
   expect(await subscribed(room(staff, 'firm-6'))).toBe('CHANNEL_ERROR');
   expect(heard).toEqual([]);
+});
+
+test('whoever becomes a viewer hears the others and is seen, but sends no change of a job any more', async () => {
+  const [owner, worker] = [await member('firm-8'), await member('firm-8', { as_staff: true })];
+  const person = { id: crypto.randomUUID(), workspace_id: 'firm-8', name: '이기사', role: 'staff' };
+  await owner.from('tq_users').insert(person).throwOnError();
+  await worker.rpc('work_as', { code: 'firm-8', user_id: person.id }).throwOnError();
+  const heard: unknown[] = [];
+  const ofOwner = room(owner, 'firm-8').on('broadcast', { event: '*' }, ({ payload }) => heard.push(payload));
+  const ofWorker = room(worker, 'firm-8', { broadcast: { ack: true } });
+  await Promise.all([ofOwner, ofWorker].map(subscribed));
+  const send = (amount: number) =>
+    ofWorker.send({ type: 'broadcast', event: 'event-sync', payload: { amount } });
+  expect(await send(1)).toBe('ok');
+  await owner.from('tq_users').update({ role: 'viewer' }).eq('id', person.id).throwOnError();
+  await eventually(async () => expect(await send(2)).toBe('error'));
+  expect(await ofWorker.track({ name: '이기사' })).toBe('ok');
+  await worker.realtime.setAuth();
+  await expect(room(worker, 'firm-8').httpSend('event-sync', { amount: 3 })).rejects.toThrow('permissions');
+  expect(heard).toContainEqual({ amount: 1 });
+  expect(heard).not.toContainEqual({ amount: 3 });
 });
 
 test('one device’s odd requests cost no other device anything', async () => {

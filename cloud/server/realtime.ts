@@ -15,6 +15,7 @@ interface Channel extends Listener {
   joinRef: string;
   isPrivate: boolean;
   maySend: boolean;
+  mayBeSeen: boolean;
   hearsItself: boolean;
   wantsAnswers: boolean;
   presenceKey: string;
@@ -65,7 +66,8 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       topic,
       joinRef: ref,
       isPrivate,
-      maySend: rights.write,
+      maySend: rights.broadcast,
+      mayBeSeen: rights.presence,
       hearsItself: config.broadcast?.self === true,
       wantsAnswers: config.broadcast?.ack === true,
       caller,
@@ -108,8 +110,8 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
 
   /** An access token was renewed or a membership has changed: whoever may no longer listen is cut off. */
   const recheck = async (channel: Channel) => {
-    const { read, write } = await channelRights(db, channel);
-    channel.maySend = write;
+    const { read, broadcast, presence } = await channelRights(db, channel);
+    Object.assign(channel, { maySend: broadcast, mayBeSeen: presence });
     const mayFollow = await tryFeeds(db, channel).then(
       () => true,
       () => false,
@@ -141,7 +143,8 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       channel.caller = callerOf(String(payload.access_token ?? key));
       return recheck(channel);
     }
-    if (!channel.maySend) return answer('error', { reason: 'You do not have permissions to write here' });
+    if (!(broadcast ? channel.maySend : channel.mayBeSeen))
+      return answer('error', { reason: 'You do not have permissions to write here' });
     if (broadcast) {
       deliver(topic, channel.isPrivate, broadcast, channel);
       if (channel.wantsAnswers) answer('ok');
@@ -208,9 +211,12 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
     for (const { listener, message } of await findReaders(db, [...channels], changes)) {
       push(listener, 'postgres_changes', message);
     }
-    const devices = new Set(changes.filter((c) => c.table === 'tq_members').map((c) => c.record.device_id));
+    const changedIn = (table: string) => changes.flatMap((c) => (c.table === table ? [c.record] : []));
+    const devices = new Set(changedIn('tq_members').map((member) => member.device_id));
+    // What a person may do now, his devices may say.
+    const topics = new Set(changedIn('tq_users').map((user) => `${PREFIX}tq-realtime-${user.workspace_id}`));
     for (const channel of channels) {
-      if (devices.has(channel.caller.claims.sub)) await recheck(channel);
+      if (devices.has(channel.caller.claims.sub) || topics.has(channel.topic)) await recheck(channel);
     }
   };
   db.onChanges = (changes) => {
@@ -236,7 +242,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       if (!Array.isArray(messages) || !messages.every(isValid)) throw badRequest('Not a list of messages');
       for (const { topic, event, payload, private: isPrivate = false } of messages) {
         const place = { caller: request.caller, topic: PREFIX + topic, isPrivate };
-        if (!(await channelRights(db, place)).write) {
+        if (!(await channelRights(db, place)).broadcast) {
           throw new Refusal(403, { message: 'You do not have permissions to write here' });
         }
         const content = Buffer.from(JSON.stringify(payload ?? {}));
@@ -265,10 +271,10 @@ const gather = (present: Channel[]): Payload => {
 async function channelRights(
   db: Database,
   { caller, topic, isPrivate }: Pick<Channel, 'caller' | 'topic' | 'isPrivate'>,
-): Promise<{ read: boolean; write: boolean }> {
-  if (!isPrivate) return { read: true, write: true };
+): Promise<{ read: boolean; broadcast: boolean; presence: boolean }> {
+  if (!isPrivate) return { read: true, broadcast: true, presence: true };
   const name = topic.slice(PREFIX.length);
-  const insert = `insert into realtime.messages (topic, extension) values ($1, 'broadcast')`;
+  const insert = 'insert into realtime.messages (topic, extension) values ($1, $2)';
   const attempt = (work: (tx: Transaction) => Promise<boolean>) =>
     db.asServer(async (tx) => {
       const result = await work(tx);
@@ -276,17 +282,18 @@ async function channelRights(
       return result;
     });
   const read = await attempt(async (tx) => {
-    await tx.query(insert, [name]);
+    await tx.query(insert, [name, 'broadcast']);
     await become(tx, caller, { 'realtime.topic': name });
     return (await tx.query('select from realtime.messages')).rows.length > 0;
   });
-  const write = await attempt(async (tx) => {
-    await become(tx, caller, { 'realtime.topic': name });
-    await tx.query(insert, [name]);
-    return true;
-  }).catch((error) => {
-    if (error.code === '42501') return false;
-    throw error;
-  });
-  return { read, write };
+  const mayWrite = (extension: string) =>
+    attempt(async (tx) => {
+      await become(tx, caller, { 'realtime.topic': name });
+      await tx.query(insert, [name, extension]);
+      return true;
+    }).catch((error) => {
+      if (error.code === '42501') return false;
+      throw error;
+    });
+  return { read, broadcast: await mayWrite('broadcast'), presence: await mayWrite('presence') };
 }

@@ -1,9 +1,12 @@
-/** Who may do what in a firm, by requests of the device's own: whatever its page allows, the database decides. */
+/**
+ * Who may do what in a firm, by requests of the device's own: whatever its page allows, the database decides. Random lives
+ * of a firm are compared with its rule in rights-lives.test.ts.
+ */
 import crypto from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { hashPin } from '../../src/people/pin.ts';
-import { connect, device } from './devices.ts';
+import { device } from './devices.ts';
 import { type Cloud, startCloud } from './index.ts';
 
 let cloud: Cloud;
@@ -13,6 +16,7 @@ beforeAll(async () => {
 afterAll(() => cloud.stop());
 
 const PIN = '사장4821';
+const PARTNERS_PIN = '공동9999';
 
 /** A firm with a job, a client and one member of each role. */
 async function aFirm({ passcode = 'door', hasPin = true } = {}) {
@@ -25,7 +29,7 @@ async function aFirm({ passcode = 'door', hasPin = true } = {}) {
   });
   const people = {
     owner: user('admin', { pin_code: hasPin ? hashPin(PIN) : '' }),
-    partner: user('admin'),
+    partner: user('admin', { pin_code: hasPin ? hashPin(PARTNERS_PIN) : '' }),
     manager: user('manager', { pin_code: hashPin('7310') }),
     worker: user('staff'),
     viewer: user('viewer'),
@@ -48,11 +52,12 @@ type Firm = Awaited<ReturnType<typeof aFirm>>;
 const byStaffLink = async ({ join, workAs, people }: Firm, who: keyof Firm['people'] = 'worker') =>
   workAs(await join({ as_staff: true }), people[who]);
 
-/** The partner, who knows the owner's PIN. */
-async function byAdminLink({ join, call, workAs, people }: Firm) {
+async function byAdminLink({ join, call, people }: Firm) {
   const client = await join();
-  expect(await call(client, 'claim_ownership', { pin: PIN })).toMatchObject({ status: 'accepted' });
-  return workAs(client, people.partner);
+  expect(await call(client, 'claim_ownership', { pin: PARTNERS_PIN })).toEqual({
+    ...{ status: 'accepted', user_id: people.partner.id },
+  });
+  return client;
 }
 
 async function loggedIn(firm: Firm, who: 'owner' | 'manager', pin: string) {
@@ -75,26 +80,8 @@ async function knock({ code }: Firm, passcode: string) {
   return client;
 }
 
-/** An older program doesn't tell who works on it, but writes the history. */
-async function partnerWithOldProgram({ join, call, code, people }: Firm) {
-  const client = await join();
-  await call(client, 'claim_ownership', { pin: PIN });
-  await client
-    .from('tq_audit_logs')
-    .insert({ workspace_id: code, actor_id: people.partner.id })
-    .throwOnError();
-  return client;
-}
-
-/** The founder's PC has been sold, say. */
-const founderWasAway = ({ code }: Firm) =>
-  connect({ url: cloud.url, anonKey: cloud.serviceKey })
-    .from('tq_members')
-    .update({ seen_at: new Date(Date.now() - 15 * 24 * 60 * 60 * 1000).toISOString() })
-    .match({ workspace_id: code, is_founder: true })
-    .throwOnError();
-
-const newPin = ({ change, people }: Firm) => change(people.owner, { pin_code: hashPin('new') });
+const newPin = ({ change, people }: Firm, who: 'owner' | 'partner' = 'owner') =>
+  change(people[who], { pin_code: hashPin('new') });
 const newPasscode = ({ founder, call }: Firm) =>
   call(founder, 'set_workspace_passcode', { new_passcode: 'new' });
 
@@ -181,12 +168,6 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
   ['with the code alone, after the password', noPin, (firm) => knock(firm, ''), []],
   ['who came before the password', open, (firm) => after(firm.join(), () => newPasscode(firm)), []],
   ['with code and password, before the PIN', noPin, (firm) => firm.join(), OPEN],
-  [
-    'with code and password, after two weeks without the founder',
-    noPin,
-    (firm) => after(firm.join(), () => founderWasAway(firm)),
-    ALL,
-  ],
   ['who came before the PIN', noPin, (firm) => after(firm.join(), () => newPin(firm)), WORK],
   ['with code and password', {}, (firm) => firm.join(), WORK],
   ['by staff link, before the PIN', noPin, (firm) => byStaffLink(firm), WORK],
@@ -195,16 +176,17 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
     'by staff link, removed',
     {},
     (firm) => after(byStaffLink(firm), () => firm.remove(firm.people.worker)),
-    ['read'],
+    [],
   ],
   [
-    'by staff link, removed and entered anew',
+    'by staff link, removed and entered anew, with the password',
     {},
     async (firm) => {
       const client = await byStaffLink(firm);
       await firm.remove(firm.people.worker);
       const again = { ...firm.people.worker, id: crypto.randomUUID() };
       await firm.founder.from('tq_users').insert(again).throwOnError();
+      await firm.call(client, 'open_workspace', { passcode: firm.passcode });
       return firm.workAs(client, again);
     },
     WORK,
@@ -237,20 +219,14 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
       after(loggedIn(firm, 'manager', '7310'), () =>
         firm.change(firm.people.manager, { pin_code: hashPin('n') }),
       ),
-    WORK,
+    ['read'],
   ],
   ['by admin link', {}, byAdminLink, ALL],
   [
     'by admin link, removed',
     {},
     (firm) => after(byAdminLink(firm), () => firm.remove(firm.people.partner)),
-    ['read'],
-  ],
-  [
-    'by admin link with an older program, removed',
-    {},
-    (firm) => after(partnerWithOldProgram(firm), () => firm.remove(firm.people.partner)),
-    WORK,
+    [],
   ],
   [
     'by admin link, made staff',
@@ -258,24 +234,34 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
     (firm) => after(byAdminLink(firm), () => firm.change(firm.people.partner, { role: 'staff' })),
     WORK,
   ],
-  ['by admin link, after a new PIN', {}, (firm) => after(byAdminLink(firm), () => newPin(firm)), WORK],
+  [
+    'by admin link, after a new PIN',
+    {},
+    (firm) => after(byAdminLink(firm), () => newPin(firm, 'partner')),
+    ['read'],
+  ],
   [
     'by admin link, after a new password',
     {},
     (firm) => after(byAdminLink(firm), () => newPasscode(firm)),
-    ALL,
+    ALL.filter((deed) => deed !== 'read password'),
   ],
   [
-    'by admin link, after a new PIN and a new password',
+    'by admin link, after a new password and a new PIN',
     {},
-    (firm) => after(byAdminLink(firm), async () => [await newPin(firm), await newPasscode(firm)]),
+    (firm) => after(byAdminLink(firm), async () => [await newPasscode(firm), await newPin(firm, 'partner')]),
     [],
   ],
   [
-    'the owner’s login after a new PIN',
+    'the founder, whose PIN another administrator has changed',
     {},
-    (firm) => after(loggedIn(firm, 'owner', PIN), () => newPin(firm)),
-    WORK,
+    async (firm) => {
+      const partner = await byAdminLink(firm);
+      const fields = { pin_code: hashPin('new') };
+      await partner.from('tq_users').update(fields).eq('id', firm.people.owner.id).throwOnError();
+      return firm.founder;
+    },
+    ['read'],
   ],
 ])('%s', async (_, kind, enter, allowed) => {
   const firm = await aFirm(kind);
@@ -326,4 +312,29 @@ test('a viewer puts notes away and takes them out again, by rows of his own', as
     .throwOnError();
   await viewer.from('tq_memos').update({ content: 'board' }).eq('scope', 'put_away').throwOnError();
   expect((await firm.founder.from('tq_memos').select('content')).data).toEqual([{ content: 'board' }]);
+});
+
+test('in a colleague’s message a viewer leaves his read mark, and every word as it was', async () => {
+  const firm = await aFirm();
+  const { code, people, founder } = firm;
+  const viewer = await byStaffLink(firm, 'viewer');
+  const title = { toName: '전체 멤버', readBy: ['worker'] };
+  const message = { id: crypto.randomUUID(), workspace_id: code, scope: 'dm', content: '내일 8시 상차' };
+  const owner_id = people.owner.id;
+  await founder
+    .from('tq_memos')
+    .insert({ ...message, owner_id, title: JSON.stringify(title) })
+    .throwOnError();
+  const forged = { toName: 'viewer', readBy: ['viewer', 'manager'] };
+  await viewer
+    .from('tq_memos')
+    .update({ title: JSON.stringify(forged), content: '모레', is_deleted: true })
+    .eq('id', message.id)
+    .throwOnError();
+  await viewer.from('tq_memos').delete().eq('id', message.id).throwOnError();
+  const { data } = await founder.from('tq_memos').select('title, content, is_deleted').single();
+  expect({ ...data, title: JSON.parse(data!.title) }).toEqual({
+    ...{ content: message.content, is_deleted: false },
+    title: { toName: '전체 멤버', readBy: ['worker', 'viewer'] },
+  });
 });

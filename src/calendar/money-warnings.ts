@@ -12,6 +12,7 @@ import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../books/rules/settlement/surplus';
 import { canViewEvent, viewerKey } from '../books/visibility';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
+import { mayChangeRow } from '../core/data/editing';
 import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { state } from '../core/state';
 import { _fnv1aHex } from '../core/sync/merge/image-sources';
@@ -139,7 +140,8 @@ export function warnOfMoney(warning: MoneyWarning): void {
   const id = `${SCOPE}_${_fnv1aHex(content, 1)}${_fnv1aHex(content, 2)}`;
   if (noted.has(id)) return;
   noted.add(id);
-  void commitRows({ cal_memos: [{ id, scope: SCOPE, title: '', content, created_at: now() }] });
+  const memo = { id, scope: SCOPE, title: '', content, created_at: now() };
+  if (mayChangeRow('cal_memos', memo)) void commitRows({ cal_memos: [memo] });
 }
 
 export function followMoneyWarnings(): void {

@@ -7,7 +7,7 @@ import { writeLocal } from '../core/device/local-storage';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { isStaffDevice, recordAudit } from '../core/sync';
-import { isLoggedInToCloud, noteCloudLogin, requireKeys } from '../core/sync/transfer/owner';
+import { isLoggedInToCloud, requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { Memo, Role, WorkspaceUser } from '../core/types';
 import {
@@ -34,9 +34,12 @@ import {
 export const NEEDS_ADMIN_LOGIN = '대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
 const VIEWER_ONLY_READS =
   '열람 전용 계정입니다. 매출·견적을 보여 주려면 [이름·권한 설정]에서 권한 등급을 먼저 바꿔 주세요.';
-/** Without an administrator nobody manages the firm, and the next device that joins it may become its owner. */
-export const LAST_ADMIN =
+const LAST_ADMIN =
   '👑 회사에 한 명뿐인 관리자입니다. 다른 직원을 먼저 대표/관리자로 지정한 뒤에 변경하거나 삭제해 주세요.';
+const LAST_PIN =
+  '👑 관리자 가운데 이분에게만 PIN 번호가 있습니다. 다른 대표/관리자의 PIN 번호를 먼저 정한 뒤에 변경하거나 삭제해 주세요.';
+const ONLY_READS =
+  '👀 뷰어는 일정만 열람합니다. 매출·견적을 보게 하려면 [✏️ 이름·권한 설정]에서 권한 등급을 바꿔 주세요.';
 
 export const userForm = (user?: WorkspaceUser) => ({
   id: user?.id ?? '',
@@ -69,9 +72,16 @@ export function editRefusal(user: WorkspaceUser | undefined): string | undefined
     : undefined;
 }
 
-export function isLastAdmin(user: WorkspaceUser): boolean {
-  const [first, ...others] = administrators();
-  return first?.id === user.id && !others.length;
+/**
+ * Why this administrator has to stay one, if he has. Without one nobody manages the firm, and without a PIN of one it is open
+ * to whoever has its code.
+ */
+export function whyAdminStays(user: WorkspaceUser): string | undefined {
+  const admins = administrators();
+  const others = admins.filter(({ id }) => id !== user.id);
+  if (others.length === admins.length) return undefined;
+  if (!others.length) return LAST_ADMIN;
+  return user.pin_code && !others.some(({ pin_code }) => pin_code) ? LAST_PIN : undefined;
 }
 
 /** The finance flag stays on this device, so between devices the right travels as the role. */
@@ -151,8 +161,9 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   }
   const before = stored && withHashedPin(stored);
   const user = rowFrom(form, before);
-  if (stored && isLastAdmin(stored) && user.role !== 'admin') {
-    showToast(LAST_ADMIN, 'warn');
+  const reason = stored && user.role !== 'admin' && whyAdminStays(stored);
+  if (reason) {
+    showToast(reason, 'warn');
     return false;
   }
   // The cloud keeps who locks whom out from a device that has only the code.
@@ -161,10 +172,7 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   if (form.pin.trim()) replaceFinancePin(before?.pin_code, user.pin_code!);
   if (isCurrent(user)) {
     writeLocal('zodaz_user_name', user.name);
-    if (form.pin.trim()) {
-      notePinEntered(user);
-      noteCloudLogin(user.id);
-    }
+    if (form.pin.trim()) notePinEntered(user);
   }
   const saving = commitRows({ cal_users: [user], ...renamedRows(before, user.name) }, { append: true });
   followOwnRights(user);
@@ -208,6 +216,8 @@ export const toggleUserFinancePermissionQuick = command(
     // An administrator holds the right by role.
     if (!before || before.role === 'admin') return;
     const isGranted = !hasOfficeRights(before);
+    // As an employee with that right he would change the firm's jobs, and go on doing so without it.
+    if (isGranted && before.role === 'viewer') return showToast(ONLY_READS, 'warn');
     // Taken back, the right would leave a colleague who edits jobs.
     if (isGranted && before.role === 'viewer') return showToast(VIEWER_ONLY_READS, 'warn');
     const role = isGranted ? 'manager' : before.role === 'manager' ? 'staff' : before.role;
@@ -233,7 +243,7 @@ export const canDeleteUsers = () => canManageUsers() && activeUsers().length > 1
 /** Whether the account is gone. */
 export async function removeUser(id: string): Promise<boolean> {
   const user = findRow('cal_users', id);
-  if (!user || !canDeleteUsers() || isLastAdmin(user)) return false;
+  if (!user || !canDeleteUsers() || whyAdminStays(user)) return false;
   if (user.role === 'admin' && !requireKeys()) return false;
   void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
   const attended = state.events

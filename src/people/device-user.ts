@@ -5,6 +5,7 @@ import type { StoredKey } from '../core/device/stored';
 import { emitter } from '../core/emitter';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
+import { wantsNewPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { announceRights, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
@@ -55,9 +56,11 @@ export const wasUserRemoved = () => readLocal(removedKey()) !== null;
 
 /**
  * Whose account another name would give more than their own: on a staff device, whoever was removed may take no other
- * one without that account's PIN, and nor may a viewer, who may only call himself something else.
+ * one without that account's PIN, and nor may a viewer, who may only call himself something else. Where a PIN was changed,
+ * nobody goes on without one.
  */
 export function mayTakeNameWithoutPin(name: string): boolean {
+  if (wantsNewPin()) return false;
   if (!isStaffDevice()) return true;
   const isTaken = activeUsers().some((user) => user.name === name);
   if (wasUserRemoved()) return isTaken && readLocal(removedKey()) === name;
@@ -65,6 +68,9 @@ export function mayTakeNameWithoutPin(name: string): boolean {
   if (currentUser?.role !== 'viewer' || isLoggedOut() || name === currentUser.name) return true;
   return !isTaken && !currentUser.pin_code;
 }
+
+export const NEW_PIN_FIRST =
+  '이 기기에서 쓰던 분의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요. 다른 분은 본인 PIN 번호가 있어야 이 기기를 쓸 수 있습니다.';
 
 /** The stored row behind `state.currentUser`, and the workspace it was chosen in. */
 let chosen: { row: WorkspaceUser; workspaceId: string } | undefined;
@@ -103,7 +109,7 @@ function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): boolean {
     rightsWithdrawn.emit();
   }
   const hasNewPin = isNewPin(before.pin_code, now.pin_code) && !isEnteredPin(now);
-  if (hasNewPin || (now.role === 'admin' && before.role !== 'admin')) forgetPins();
+  if (hasNewPin) forgetPins();
   // Without any PIN the account is open to all.
   if (!hasNewPin || !now.pin_code) return true;
   endWindowUnlock();

@@ -1,10 +1,10 @@
-/** The way back when a PIN is forgotten. An administrator's is replaced on the device that the firm was founded on. */
+/** The way back when a PIN is forgotten. An administrator's is replaced where one still works. */
 import type { ComponentChildren } from 'preact';
 import { command } from '../core/command';
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
-import { isFounderDevice } from '../core/sync/transfer/owner';
+import { isAdminsDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { formatDateTimeKR } from '../core/values/dates';
@@ -25,11 +25,11 @@ export function cancelPinReset(): void {
 const ASK_OWNER =
   '대표님께 부탁해 주세요. 대표님 기기의 [👥 직원 · 열람권한]에서 내 이름의 [✏️ 이름·권한 설정]을 누르면 새 PIN 번호를 정할 수 있습니다.';
 const ELSEWHERE = [
-  '매출·견적이 열려 있는 대표님 기기가 있으면, 그 기기의 [👥 직원 · 열람권한]에서 바로 새 PIN 번호를 정할 수 있습니다.',
-  '없으면 회사 캘린더를 처음 만든 기기에서 이 창을 열고 [PIN 번호를 잊으셨나요?]를 눌러 주세요. 그 기기에서만 PIN 번호를 초기화할 수 있습니다.',
+  '관리자가 PIN 번호로 로그인해 있는 다른 기기에서 새 PIN 번호를 정할 수 있습니다. 매출·견적이 열려 있으면 [👥 직원 · 열람권한]에서 바로, 잠겨 있으면 이 창의 [PIN 번호를 잊으셨나요?]로 하루 뒤에 정합니다.',
+  '그런 기기도 없으면 회사 클라우드를 운영하는 분에게 부탁해 주세요. 다시 들어오게 해 드릴 수 있습니다.',
 ].join('\n');
 const WAIT =
-  '이 기기에서 회사 캘린더를 만들었으므로 대표 PIN 번호를 새로 정할 수 있습니다.\n다른 사람이 이 기기에서 몰래 바꾸지 못하게 24시간을 기다립니다. 그 사이에 대표 PIN 번호로 열면 취소됩니다.';
+  '이 기기에 관리자가 로그인해 있으므로 대표 PIN 번호를 새로 정할 수 있습니다.\n다른 사람이 이 기기에서 몰래 바꾸지 못하게 24시간을 기다립니다. 그 사이에 대표 PIN 번호로 열면 취소됩니다.';
 
 async function setNewPin(admin: WorkspaceUser): Promise<void> {
   const typed = await showCustomInputModal(
@@ -55,7 +55,7 @@ async function setNewPin(admin: WorkspaceUser): Promise<void> {
 const helpWithPin = command('helpWithForgottenPin', async (userId: string): Promise<void> => {
   const user = findRow('cal_users', userId);
   if (user?.role !== 'admin') return showAlert(ASK_OWNER, 'PIN 번호를 잊으셨나요?');
-  if (!isFounderDevice()) return showAlert(ELSEWHERE, 'PIN 번호를 잊으셨나요?');
+  if (!isAdminsDevice()) return showAlert(ELSEWHERE, 'PIN 번호를 잊으셨나요?');
   const dueAt = reset.dueAt();
   if (dueAt && dueAt <= Date.now()) return setNewPin(user);
   if (dueAt || !(await confirmAction({ title: 'PIN 번호 초기화', text: WAIT, confirmLabel: '초기화 신청' })))

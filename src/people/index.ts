@@ -1,7 +1,14 @@
 import './people.css';
-import { channelOpened, deskLeft, deskTaken, rowsChanged, userChanged } from '../core/app-events';
+import {
+  channelOpened,
+  cloudReloaded,
+  deskLeft,
+  deskTaken,
+  rowsChanged,
+  userChanged,
+} from '../core/app-events';
 import { command } from '../core/command';
-import { endCloudLogin } from '../core/sync/transfer/owner';
+import { loginWanted } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { financePrompt } from '../core/user/rights';
@@ -20,7 +27,7 @@ import {
 import { followUsers, isLoggedOut, NOBODY, pinWanted, setCurrentUser, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, lockAfterNewPin, promptFinanceUnlock } from './finance-lock';
-import { reportAllAgain, reportWhoWorksHere } from './login';
+import { reportAfterReload, reportWhoWorksHere, waitForMembers } from './login';
 import { askForLogin, LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
 import { followOtherWindows } from './other-windows';
 import { putSettingsAwayWithUser } from './own-settings';
@@ -45,7 +52,6 @@ for (const name of [
 function endRemovedUsersWork(): void {
   putDeskAway();
   bringDeskBack();
-  void endCloudLogin();
   openLoginModal();
 }
 
@@ -54,7 +60,6 @@ function askForNewPin(user: WorkspaceUser): void {
   putDeskAway();
   setCurrentUser(NOBODY);
   bringDeskBack();
-  void endCloudLogin();
   askForLogin(user.id);
   showToast(`🔑 ${user.name}님의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요.`, 'warn');
 }
@@ -89,6 +94,7 @@ export const people: Feature = {
   wrap() {
     financePrompt.fill(promptFinanceUnlock);
     pinWanted.on(askForNewPin);
+    loginWanted.on((userId) => void (isModalOpen(LOGIN_MODAL) || askForLogin(userId)));
     rowsChanged.on(({ table, source }) => {
       if (table !== 'cal_users') return;
       followUsers(source);
@@ -96,7 +102,8 @@ export const people: Feature = {
       void forgetDesksOfRemoved();
     });
     userChanged.on(() => void reportWhoWorksHere());
-    channelOpened.on(() => void reportAllAgain());
+    channelOpened.on(waitForMembers);
+    cloudReloaded.on(() => void reportAfterReload());
     userRemoved.on(endRemovedUsersWork);
     deskLeft.on(putDeskAway);
     deskTaken.on(bringDeskBack);

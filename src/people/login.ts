@@ -3,11 +3,11 @@
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import {
-  endCloudLogin,
   forgetReport,
   logInToCloud,
   type PinCheck,
   reportUser,
+  wantsNewPin,
 } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
@@ -17,6 +17,7 @@ import {
   forgetPins,
   isLoggedOut,
   mayTakeNameWithoutPin,
+  NEW_PIN_FIRST,
   notePinEntered,
   setCurrentUser,
 } from './device-user';
@@ -45,12 +46,17 @@ let unreported: { user: WorkspaceUser; pin: string } | undefined;
 
 /** The page has checked the PIN already, so that a login works offline; the database checks it for its own rules. */
 async function reportLogin(user: WorkspaceUser, pin: string): Promise<void> {
-  // First, so that the last user's rights end even if this login isn't confirmed.
-  await endCloudLogin();
   const { status } = await logInToCloud(user.id, pin);
   if (status === 'unreachable') unreported = { user, pin };
   const warning = NOT_CONFIRMED[status];
   if (warning && isStaffDevice() && hasOfficeRights(user)) showToast(warning, 'warn');
+}
+
+/** Who works here may have been removed or got another PIN while the line was cut: the members are read first. */
+let areMembersRead = false;
+export function waitForMembers(): void {
+  areMembersRead = false;
+  forgetReport();
 }
 
 /** After the login, which is the proof where the cloud wants one. */
@@ -58,21 +64,22 @@ export async function reportWhoWorksHere(): Promise<void> {
   // Whoever logs in is announced a moment before the login is on its way.
   await Promise.resolve();
   await reporting;
-  await reportUser();
+  if (areMembersRead) await reportUser();
 }
 
-export async function reportAllAgain(): Promise<void> {
+export async function reportAfterReload(): Promise<void> {
+  areMembersRead = true;
   const login = unreported;
   unreported = undefined;
   if (login && login.user.id === state.currentUser?.id)
     reporting = reporting.then(() => reportLogin(login.user, login.pin));
-  forgetReport();
   await reportWhoWorksHere();
 }
 
 /** Why this PIN doesn't let the user in here, if it doesn't. */
 export function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
   if (hasLoginPin(user)) return isLoginPin(user, pin) ? undefined : WRONG_PIN;
+  if (wantsNewPin()) return NEW_PIN_FIRST;
   if (isStaffDevice() && (hasOfficeRights(user) || !mayTakeNameWithoutPin(user.name))) return NO_PIN_YET;
   // In the staff mode of the owner's PC this account would open the money to anybody.
   if (hasOfficeRights(user) && !hasFinancePermission() && canUnlockFinance()) return LOCKED;
@@ -97,7 +104,8 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   if (pin && user.role === 'admin') cancelPinReset();
   setCurrentUser(user);
   bringDeskBack();
-  reporting = reporting.then(() => reportLogin(user, pin));
+  // Without a PIN, it is enough to say who works here now.
+  if (pin) reporting = reporting.then(() => reportLogin(user, pin));
   const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';
   showToast(`환영합니다, ${user.name}님! (${mode})`, 'success');
   return true;

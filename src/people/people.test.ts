@@ -138,7 +138,7 @@ test('the floating buttons cover none of many members', async () => {
 });
 
 test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {
-  const partner = aUser({ name: '공동대표', role: 'admin' });
+  const partner = aUser({ name: '공동대표', role: 'admin', pin_code: hashPin('5555') });
   const page = await openPage({
     users: [...users, partner],
     events: [anEvent({ attendees: [staff.id, viewer.id] })],
@@ -189,7 +189,7 @@ test('what somebody had half typed goes from the disk when they are removed from
   await expect.poll(onDisk).toEqual([expect.stringContaining(viewer.id)]);
 });
 
-test('the last administrator can neither become staff nor go, until there is another one', async () => {
+test('the last administrator can neither become staff nor go, until there is another one with a PIN', async () => {
   const page = await openPage({ users });
   const becomeStaff = async () => {
     await run(page, 'openUserModal', admin.id);
@@ -205,6 +205,12 @@ test('the last administrator can neither become staff nor go, until there is ano
   await page.selectOption('#usr-role', 'admin');
   await page.click('#btn-save-user');
   await says(page, '저장되었습니다');
+  await becomeStaff();
+  await says(page, 'PIN 번호를 먼저 정한 뒤에');
+  await run(page, 'openUserModal', manager.id);
+  await page.fill('#usr-pin', '7777');
+  await page.click('#btn-save-user');
+  await page.waitForSelector('#user-modal', { state: 'hidden' });
   await becomeStaff();
   await expect.poll(async () => (await userOf(page, admin.id)).role).toBe('staff');
 });
@@ -401,7 +407,7 @@ test('a PIN that is too long is refused, not cut', async () => {
   expect((await userOf(page, admin.id)).pin_code).toBe('');
 });
 
-test('a forgotten PIN is replaced after a day on the founder’s device, unless its owner opens the lock meanwhile', async () => {
+test('a forgotten PIN is replaced after a day where an administrator works, unless its owner opens the lock meanwhile', async () => {
   const page = await openPage({ users });
   await page.click('#finance-role-chip');
   const ask = async () => {
@@ -432,7 +438,7 @@ test('a forgotten PIN is replaced after a day on the founder’s device, unless 
   const staffDevice = await openPage({ users, role: 'staff', storage: STAFF_DEVICE });
   await staffDevice.click('#finance-role-chip');
   await staffDevice.getByRole('button', { name: 'PIN 번호를 잊으셨나요?' }).click();
-  await staffDevice.getByText('회사 캘린더를 처음 만든 기기에서').waitFor();
+  await staffDevice.getByText('회사 클라우드를 운영하는 분에게').waitFor();
 });
 
 /** At the first start, the database for half-typed work opens late, as on a busy phone. */

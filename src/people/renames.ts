@@ -33,7 +33,8 @@ export function moveRowsOfRenamedMembers(): void {
     const memos = state.memos.flatMap((memo) => {
       const title = withNewName(memo, former, name) ?? memo.title;
       const owner_name = isTheirs(memo) ? name : memo.owner_name;
-      return title === memo.title && owner_name === memo.owner_name ? [] : { ...memo, title, owner_name };
+      const isSame = title === memo.title && owner_name === memo.owner_name;
+      return isSame || !mayChangeRow('cal_memos', memo) ? [] : { ...memo, title, owner_name };
     });
     if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
   });

@@ -1,5 +1,6 @@
 import { callCommand, command } from '../core/command';
 import { findRow } from '../core/data/rows';
+import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { Role, WorkspaceUser } from '../core/types';
@@ -31,13 +32,12 @@ import {
   canDeleteUsers,
   changesAccess,
   editRefusal,
-  isLastAdmin,
-  LAST_ADMIN,
   removeUser,
   roleFor,
   saveUser,
   type UserForm,
   userForm,
+  whyAdminStays,
 } from './accounts';
 import { MAX_PIN_LENGTH } from './pins';
 
@@ -85,8 +85,8 @@ const saveUserFromModal = command(
 /** The device of somebody who has left goes on showing the firm's jobs and its clients' numbers. */
 async function offerNewPasscode({ name, role }: WorkspaceUser): Promise<void> {
   const text = [
-    `${name}님의 휴대폰이나 PC에는 회사 일정과 거래처 연락처가 아직 보입니다.`,
-    '회사 비밀번호를 바꾸면 바로 잠깁니다. 다른 직원들은 새 비밀번호를 한 번만 입력하면 됩니다.',
+    `${name}님의 휴대폰과 PC는 닫혔습니다. 하지만 ${state.workspacePasscode ? '지금 회사 비밀번호를' : '회사 전용코드를'} 알면 다시 들어올 수 있습니다.`,
+    '회사 비밀번호를 바꿔 주세요. 다른 직원들은 새 비밀번호를 한 번만 입력하면 됩니다.',
     // Whoever came by the admin link knows an administrator's PIN.
     ...(role === 'admin' ? ['관리자였던 분은 대표 PIN 번호도 알 수 있으니, PIN 번호도 바꿔 주세요.'] : []),
   ].join('\n');
@@ -99,7 +99,8 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   const user = findRow('cal_users', id);
   if (!user || !canManageUsers()) return;
   if (!canDeleteUsers()) return showToast('마지막 1명의 계정은 삭제할 수 없습니다.', 'warn');
-  if (isLastAdmin(user)) return showToast(LAST_ADMIN, 'warn');
+  const reason = whyAdminStays(user);
+  if (reason) return showToast(reason, 'warn');
   if (!requireFinance('직원 계정 삭제', () => deleteUserAccountQuick(id))) return;
   const text = `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`;
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
@@ -111,6 +112,8 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
 function UserFields() {
   const { id, role, canViewFinance, color } = useObservable(draft);
   const setsRights = canManageUsers();
+  // Without the right, a viewer is one again.
+  const own = findRow('cal_users', id)?.role === 'viewer' && role === 'manager' ? 'viewer' : role;
   const footer = (
     <>
       {id && canDeleteUsers() && (
@@ -148,7 +151,10 @@ function UserFields() {
             id="usr-can-finance"
             value={canViewFinance}
             onChange={(isGranted) =>
-              draft.set({ canViewFinance: isGranted, role: roleFor({ role, canViewFinance: isGranted }) })
+              draft.set({
+                canViewFinance: isGranted,
+                role: roleFor({ role: own, canViewFinance: isGranted }),
+              })
             }
             disabled={!setsRights || role === 'admin'}
           >

@@ -9,9 +9,17 @@ import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './c
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { offerFormerPc } from './former-pc';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
-import { adminPinWanted, isRenamed, memberPinWanted, movingIn, nameWanted, WORKSPACE_MODAL } from './join';
+import {
+  adminPinWanted,
+  isRenamed,
+  logInWithNewPin,
+  memberPinWanted,
+  movingIn,
+  nameWanted,
+  WORKSPACE_MODAL,
+} from './join';
 import { followNewMembers } from './new-members';
-import { askForName, askForPasscode, askWhetherRenamed, NewcomerButton } from './newcomer';
+import { askForName, askForNewPin, askForPasscode, askWhetherRenamed, NewcomerButton } from './newcomer';
 import { OpeningFirmModal, showOpeningFirm } from './opening-firm';
 import { becomeStaffDevice, confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
@@ -42,6 +50,7 @@ export const workspaces: Feature = {
     memberPinWanted.on(askForLogin);
     nameWanted.on(askForName);
     isRenamed.fill(askWhetherRenamed);
+    logInWithNewPin.fill(askForNewPin);
     movingIn.on(() => closeModal(WORKSPACE_MODAL));
     showOpeningFirm();
     passcodeWanted.on(askForPasscode);

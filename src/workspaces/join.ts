@@ -12,11 +12,12 @@ import {
   type Admission,
   buildClient,
   initSupabaseConnection,
+  isInvitedStaff,
   isStaffDevice,
   messageOf,
   openWorkspace,
 } from '../core/sync';
-import { endCloudLogin, rememberAdmission } from '../core/sync/transfer/owner';
+import { rememberStanding, wantsNewPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import {
@@ -36,6 +37,7 @@ import {
   isLoggedOut,
   isProven,
   mayTakeNameWithoutPin,
+  NEW_PIN_FIRST,
   NOBODY,
   rememberedUserId,
   setCurrentUser,
@@ -45,7 +47,7 @@ import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
 import { nameWorkspace, readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
-import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
+import { type DeviceRole, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, userLeftIn, type Workspace } from './enter';
 
 /** What an invitation makes of the device; without one it stays what it is. */
@@ -140,13 +142,22 @@ function finishJoin(user: WorkspaceUser): void {
   syncQuoteSupplierConfigWithCloud();
 }
 
-/** The last step of an admin link. A link that names nobody stands for `admin`. */
-export function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undefined): void {
+/** Whoever becomes an administrator by another one's PIN chooses one of his own, and logs in with it. */
+export const logInWithNewPin = slot<(user: WorkspaceUser) => Promise<boolean>>('logInWithNewPin');
+
+/** The last step of an admin link, after `admin` has entered his PIN. A link that names nobody stands for him. */
+export async function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undefined): Promise<void> {
   setDeviceRole('boss');
   const user =
     !userName && admin ? admin : takeUser(userName || DEFAULT_USER_NAME, false, rememberedUserId());
   writeLocal('zodaz_member_name', user.name);
-  finishJoin(user);
+  if (!admin?.pin_code || user.id === admin.id || !hasOfficeRights(user)) return finishJoin(user);
+  if (user.pin_code) {
+    finishJoin(NOBODY);
+    return memberPinWanted.emit(user.id);
+  }
+  const isIn = await logInWithNewPin(user);
+  finishJoin(isIn ? (findRow('cal_users', user.id) ?? user) : admin);
 }
 
 /** A new device's own workspace is in the cloud before the user has named the firm. */
@@ -171,8 +182,7 @@ const OTHER_PASSCODE =
 async function protect({ id, passcode }: Workspace, admission: Admission): Promise<boolean> {
   if (admission.status !== 'opened' || admission.role !== 'owner') return true;
   if (admission.has_passcode) {
-    const present = id === state.workspaceId ? await readPasscode(id) : null;
-    if (present === null || present === passcode) return true;
+    if (id !== state.workspaceId || (await readPasscode(id)) === passcode) return true;
     showToast(OTHER_PASSCODE, 'warn');
     return false;
   }
@@ -201,7 +211,7 @@ async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boole
     joinRefused.emit(admission.status);
     return undefined;
   }
-  rememberAdmission(id, admission);
+  rememberStanding(id, admission);
   if (passcode && !isInvited && !(await protect(wish, admission))) return undefined;
   // A member gets in without the passcode, but its invitations need the right one.
   const present = await readPasscode(id);
@@ -257,8 +267,8 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
     return;
   }
   forgetPins();
-  void endCloudLogin();
-  if (!mayTakeNameWithoutPin(name)) showToast(wasUserRemoved() ? REMOVED : ONLY_READS, 'warn');
+  if (!mayTakeNameWithoutPin(name))
+    showToast(wantsNewPin() ? NEW_PIN_FIRST : wasUserRemoved() ? REMOVED : ONLY_READS, 'warn');
   else if (isNobodysName(name)) {
     finishJoin(NOBODY);
     nameWanted.emit();
@@ -308,7 +318,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole, isInvi
   if (role === 'admin') {
     if (administrators().some(hasLoginPin)) adminPinWanted.emit(userName);
     else if (isStaff) showToast(NO_ADMIN_PIN, 'warn');
-    else becomeOwnerDevice(userName, administrators()[0]);
+    else await becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
   if (!isStaff) {

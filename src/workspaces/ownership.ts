@@ -1,8 +1,8 @@
 /** How a device becomes an owner's, and how it stops being one. */
 
 import { state } from '../core/state';
-import { isStaffDevice } from '../core/sync';
-import { claimOwnership, isLoggedInToCloud, isOwnerDevice } from '../core/sync/transfer/owner';
+import { isInvitedStaff, isStaffDevice } from '../core/sync';
+import { claimOwnership, isLoggedInToCloud, isOwnerDevice, setsFirstPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { endWindowUnlock } from '../core/user/rights';
@@ -40,12 +40,21 @@ export function becomeStaffDevice(): void {
   if (!isStaffDevice()) setDeviceRole('staff-by-cloud');
 }
 
-/** A device that was an owner by the passcode alone loses that when an administrator sets a PIN. */
+/**
+ * A device that was an owner by the passcode alone loses that when an administrator sets a PIN, and has it back when the
+ * operator of the cloud has taken the PINs away.
+ */
 export function followCloudOwnership(): void {
-  if (isStaffDevice() || isOwnerDevice()) return;
+  if (isStaffDevice()) {
+    if (isInvitedStaff() || !setsFirstPin() || !state.users.length) return;
+    setDeviceRole('none');
+    followUsers();
+    return;
+  }
+  if (isOwnerDevice()) return;
   setDeviceRole('staff-by-cloud');
   // A manager at work there has entered a PIN of their own, and goes on working.
-  if (isLoggedInToCloud(state.currentUser?.id ?? '')) return;
+  if (state.currentUser?.pin_code && isLoggedInToCloud(state.currentUser.id)) return;
   endWindowUnlock();
   forgetPins();
   followUsers();

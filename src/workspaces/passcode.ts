@@ -9,6 +9,7 @@ import {
   initSupabaseConnection,
   messageOf,
   openWorkspace,
+  reopenWorkspace,
 } from '../core/sync';
 import { hasUncheckedCode } from './codes';
 import { keepPasscode } from './enter';
@@ -24,7 +25,7 @@ export async function asksForPasscode(): Promise<boolean | undefined> {
   if (!session || !cloud.raw) return undefined;
   const passcode = state.workspacePasscode;
   try {
-    const { status } = await openWorkspace(session.id, { passcode });
+    const { status } = await reopenWorkspace(session.id, { passcode });
     // The answer to the old passcode may come after the new one was entered.
     const isOutdated = session !== currentSession() || passcode !== state.workspacePasscode;
     if (isOutdated || status === 'too_many_tries') return undefined;

@@ -4,8 +4,8 @@ import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
-import { cloud, messageOf } from '../core/sync';
-import { requireKeys } from '../core/sync/transfer/owner';
+import { cloud, isInvitedStaff, messageOf } from '../core/sync';
+import { isAdminsDevice, requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
 import { canManageUsers, requireFinance } from '../core/user/rights';
@@ -34,13 +34,19 @@ import {
 } from '../ui';
 import { readPasscode, reasonOf, setPasscode } from './cloud';
 import { cleanCode, drawFreeCode } from './codes';
-import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
 import { applyWorkspaceSwitch, FORMER_CODE, WORKSPACE_MODAL, wouldFoundAnother } from './join';
 import { copyInvitation, mayInvite, shareChoice, whyNoInvitation } from './share/commands';
 import { ShareBox } from './share/share-box';
 
-const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
+const draft = createDraft({
+  userName: '',
+  code: '',
+  name: '',
+  passcode: '',
+  ownPasscode: '',
+  isHidden: false,
+});
 holds([draft.keep]);
 
 /** The passcode may have been changed on another device of the owner. */
@@ -49,9 +55,14 @@ async function showPresentPasscode(): Promise<void> {
   if (!cloud.raw || !code) return;
   try {
     const present = await readPasscode(code);
-    if (present === null || code !== state.workspaceId) return;
-    keepPasscode(present);
+    if (code !== state.workspaceId) return;
+    // Another device has set a new one, which is shown to whoever enters his PIN here.
     const isTyped = draft.originOf('ownPasscode') === 'user';
+    if (present === null) {
+      if (isAdminsDevice()) draft.set({ isHidden: true, ...(!isTyped && { ownPasscode: '' }) }, 'cloud');
+      return;
+    }
+    keepPasscode(present);
     if (!isTyped) draft.set({ ownPasscode: present }, 'cloud');
   } catch (error) {
     console.warn('Passcode not read:', messageOf(error));
@@ -67,6 +78,7 @@ async function openForm(showsInvitations: boolean): Promise<void> {
     name: state.workspaceName || '내 달력',
     passcode: '',
     ownPasscode: state.workspacePasscode,
+    isHidden: false,
   });
   showModal(WORKSPACE_MODAL);
   if (canManageUsers()) await showPresentPasscode();
@@ -74,6 +86,9 @@ async function openForm(showsInvitations: boolean): Promise<void> {
 
 export const openWorkspaceModal = command('openWorkspaceModal', () => openForm(false));
 export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () => openForm(true));
+
+const NEW_ELSEWHERE =
+  '🔐 다른 기기에서 비밀번호를 바꾸었습니다. 지금 비밀번호를 보려면 위쪽의 내 이름을 눌러 PIN 번호로 다시 로그인해 주세요.';
 
 /** Whether it is saved; else the user has been told why not. */
 async function savePasscode(): Promise<boolean> {
@@ -86,6 +101,7 @@ async function savePasscode(): Promise<boolean> {
   if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return false;
   const code = state.workspaceId;
   if (!cloud.raw || !code) return refuse('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.');
+  if (draft.get().isHidden && draft.originOf('ownPasscode') !== 'user') return refuse(NEW_ELSEWHERE);
   const passcode = draft.get().ownPasscode.trim();
   try {
     await setPasscode(code, passcode);
@@ -93,6 +109,7 @@ async function savePasscode(): Promise<boolean> {
     return refuse(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
   }
   if (code === state.workspaceId) keepPasscode(passcode);
+  draft.set({ isHidden: false }, 'cloud');
   showToast(
     passcode
       ? '🔐 회사 전용코드 비밀번호가 저장되었습니다! 기존 비밀번호를 쓰던 퇴사/이전 직원 기기는 즉시 재인증 잠금됩니다.'
@@ -176,7 +193,7 @@ async function joinByForm() {
 }
 
 function WorkspaceForm() {
-  useObservable(draft);
+  const { isHidden } = useObservable(draft);
   useRows('cal_users');
   useEmitter(userChanged, passcodeChanged);
   const { isShown } = useObservable(shareChoice);
@@ -228,6 +245,7 @@ function WorkspaceForm() {
           <Field
             id="ws-cur-passcode-edit"
             label="🔐 직원 접속용 전용코드 비밀번호 설정/변경 (퇴사자 발생 시 변경하면 기존 직원 기기 즉시 잠금)"
+            hint={isHidden && NEW_ELSEWHERE}
           >
             <TextInput
               {...draft.bind('ownPasscode')}
@@ -281,7 +299,7 @@ function WorkspaceForm() {
 
 /** The passcode has a button of its own; once it is saved, nothing is left to lose. */
 const isSaved = () =>
-  draft.get().ownPasscode === state.workspacePasscode &&
+  !hasNewPasscode() &&
   (['userName', 'code', 'name', 'passcode'] as const).every((field) => draft.originOf(field) !== 'user');
 
 export const WorkspaceModal = () => (

@@ -1,23 +1,37 @@
 /** What a viewer, and whoever isn't logged in, can't change: it is the firm's, and the cloud refuses it as well. */
 import { state } from '../state';
 import { showToast } from '../toast';
-import type { CalendarEvent, Row, SyncedTable } from '../types';
+import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { rowById } from './row-index';
 
 const isLoggedOut = () => state.currentUser?.id === '';
 
-const isShared = (row: Row | undefined) => (row as CalendarEvent | undefined)?.scope === 'shared';
+/** What a viewer may have of his own. Of messages he also leaves his read mark in those of others. */
+const OWN: Partial<Record<SyncedTable, readonly string[]>> = {
+  cal_events: ['personal'],
+  cal_memos: ['work', 'personal', 'chat', 'dm', 'put_away'],
+};
+const MARKED = ['chat', 'dm'];
 
 export function mayChangeRow(table: SyncedTable, row: Row): boolean {
-  if (state.currentUser?.role !== 'viewer') return true;
-  if (table === 'cal_events') return !isLoggedOut() && !isShared(row) && !isShared(rowById(table, row.id));
-  return table !== 'cal_clients';
+  const { currentUser } = state;
+  if (currentUser?.role !== 'viewer') return true;
+  const scopes = OWN[table];
+  if (!scopes) return table !== 'cal_clients';
+  const isOwn = ({ scope, owner_id }: CalendarEvent | Memo) =>
+    scopes.includes(scope ?? '') && owner_id === currentUser.id;
+  const versions = [row, rowById(table, row.id) ?? row] as (CalendarEvent | Memo)[];
+  if (isLoggedOut()) return false;
+  return (
+    versions.every(isOwn) || (table === 'cal_memos' && versions.every(({ scope }) => MARKED.includes(scope!)))
+  );
 }
 
 const NOT_LOGGED_IN = '로그인한 직원이 없어 바꿀 수 없습니다. 위쪽의 [로그인 필요]를 눌러 로그인해 주세요.';
 const REFUSALS: Partial<Record<SyncedTable, string>> = {
   cal_events: '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
   cal_clients: '뷰어(Viewer) 권한은 거래처 정보를 바꾸거나 삭제할 수 없습니다.',
+  cal_memos: '뷰어(Viewer) 권한은 다른 분이 쓴 메모를 바꾸거나 삭제할 수 없습니다.',
 };
 
 function refuse(table: SyncedTable): false {

@@ -1,6 +1,7 @@
 /** Settings that a firm keeps in one row of the memo table, so that all its devices have them. */
 import { state } from '../state';
 import type { Memo } from '../types';
+import { mayChangeRow } from './editing';
 import { commitRows, type SaveOutcome } from './rows';
 
 interface SettingsRow {
@@ -28,5 +29,7 @@ export function saveSettingsRow({ id, at, ...fields }: SettingsRow): Promise<Sav
     deleted_at: null,
     created_at: existing?.created_at ?? at,
   };
+  // A viewer's stay on his device.
+  if (!mayChangeRow('cal_memos', memo)) return Promise.resolve('on-device');
   return commitRows({ cal_memos: [memo] }, { append: true });
 }

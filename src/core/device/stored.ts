@@ -170,9 +170,8 @@ const FAMILIES = {
   zodaz_cloud_visit: { of: 'device' },
   zodaz_device_owner: { of: 'device' },
   zodaz_device_keys: { of: 'device' },
-  zodaz_device_founder: { of: 'device' },
-  zodaz_cloud_login: { of: 'device' },
-  zodaz_cloud_logout: { of: 'device' },
+  zodaz_device_rights: { of: 'device' },
+  zodaz_device_person: { of: 'device' },
   zodaz_session: { of: 'secret', also: 'cloudSession of the host' },
 
   multi_ai_cfg_v1_zodaz: { of: 'secret', also: 'multiAiCfg of the host' },

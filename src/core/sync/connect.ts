@@ -8,9 +8,9 @@ import { currentSession } from '../store';
 import { learnCloudVersions } from './merge/marks';
 import { openChannel } from './realtime';
 import { createWorkspaceScopedClient } from './scoped';
-import { buildClient, cloud, openWorkspace } from './transfer/client';
+import { buildClient, cloud, reopenWorkspace } from './transfer/client';
 import { scheduleCalStorageBackgroundMigration } from './transfer/offload-pass';
-import { rememberAdmission } from './transfer/owner';
+import { rememberStanding } from './transfer/owner';
 import { loadWorkspace } from './transfer/pull';
 import { messageOf } from './transfer/push';
 import type { WorkspaceSession } from './transfer/read';
@@ -25,7 +25,7 @@ function applyWorkspaceName(name: string | undefined) {
 }
 
 async function connect(session: WorkspaceSession): Promise<boolean> {
-  const admission = await openWorkspace(session.id, {
+  const admission = await reopenWorkspace(session.id, {
     passcode: state.workspacePasscode,
     name: state.workspaceName,
     mayCreate: true,
@@ -35,7 +35,7 @@ async function connect(session: WorkspaceSession): Promise<boolean> {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = session;
-  rememberAdmission(session.id, admission);
+  rememberStanding(session.id, admission);
   applyWorkspaceName(admission.name);
   await openChannel(session);
   const isInSync = await loadWorkspace(session);

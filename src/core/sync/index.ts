@@ -15,14 +15,15 @@ export {
   callCloud,
   cloud,
   connectedSession,
+  isInvitedStaff,
   isStaffDevice,
   openWorkspace,
+  reopenWorkspace,
   signIn,
 } from './transfer/client';
 export {
   askIsOwner,
   claimOwnership,
-  endCloudLogin,
   isOwnerDevice,
   logInToCloud,
   type PinCheck,

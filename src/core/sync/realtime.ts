@@ -7,12 +7,21 @@ import { announceRows } from '../data/derived';
 import { rowById, rowsById } from '../data/row-index';
 import { state } from '../state';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
-import { acceptBroadcast, confirmBroadcast, dropRows, noteDeleted, receiveRow, trimLog } from './merge/marks';
+import {
+  acceptBroadcast,
+  CONFIRMATION,
+  confirmBroadcast,
+  dropRows,
+  hasUnconfirmedBroadcasts,
+  noteDeleted,
+  receiveRow,
+  trimLog,
+} from './merge/marks';
 import { isPending } from './merge/merge';
 import { momentOf } from './merge/moments';
 import { isMessage } from './merge/readers';
 import { cloudTable, isHistory, syncedTable } from './merge/tables';
-import { cloud, connectedSession } from './transfer/client';
+import { cloud, connectedSession, userWasRemoved } from './transfer/client';
 import { noteFeedStart, refreshFromCloud, scheduleRefreshFromCloud } from './transfer/pull';
 import type { WorkspaceSession } from './transfer/read';
 import { showConnection } from './transfer/status';
@@ -38,6 +47,8 @@ function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
     gone.map(({ id }) => id),
   );
 }
+
+userWasRemoved.on((id) => dropDeleted('cal_users', [id]));
 
 const isDeletedHere = (id: string) => state.pendingDeletes.some((entry) => entry.id === id);
 
@@ -102,13 +113,22 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
-/**
- * The firm's profile comes by the database alone, which asks for the sender's rights. A broadcast that the database
- * never gets is later sent in this device's name.
- */
+/** The firm's profile comes by the database alone: not everybody who may send messages may change it. */
 const isSetting = (row: Row | undefined) => (row as Memo | undefined)?.scope === 'supplier_cfg';
 
 type Message = Record<string, unknown> & { workspaceId?: string };
+
+let confirmation: ReturnType<typeof setTimeout> | undefined;
+
+/** A message shows a change before the cloud has it. One that the cloud doesn't get, or refuses to its sender, goes again. */
+function acceptMessage(table: SyncedTable, row: Row, from: unknown): boolean {
+  if (!acceptBroadcast(table, row, from)) return false;
+  clearTimeout(confirmation);
+  confirmation = setTimeout(() => {
+    if (hasUnconfirmedBroadcasts()) void refreshFromCloud();
+  }, CONFIRMATION);
+  return true;
+}
 
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
@@ -117,13 +137,13 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
-    if (!event?.id || !acceptBroadcast('cal_events', event, message['from'])) return;
+    if (!event?.id || !acceptMessage('cal_events', event, message['from'])) return;
     applyIncomingEventDelta({ eventType: 'UPDATE', new: { ...event }, old: {} });
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
     if (!memo?.id || isSetting(memo) || isSetting(rowById('cal_memos', memo.id))) return;
-    if (acceptBroadcast('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
+    if (acceptMessage('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };
 

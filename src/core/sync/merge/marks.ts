@@ -11,6 +11,7 @@ import { state } from '../../state';
 import { currentSession, markDirty, markListReplaced } from '../../store';
 import { LIST_OF_TABLE, type Row, type SyncedTable } from '../../types';
 import { forEachInSlices } from '../../values/slices';
+import { combineVersions } from './combine';
 import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
 import { hasChangeTime, SYNCED_TABLES } from './tables';
@@ -71,6 +72,13 @@ export function noteCloudVersion(table: SyncedTable, row: Row): void {
   cloudVersions.set(row.id, copyOf(isPending(row) ? { ...row, ...NO_MARKS } : row));
 }
 
+/** What this device has merely heard doesn't go to the cloud in its name, when its user changes something else there. */
+function takeBack(table: SyncedTable, row: Row, heard: Row, arrived: Row): void {
+  const empty = Object.fromEntries(Object.keys(heard).map((key) => [key, null]));
+  const own = { ...row, _base: heard };
+  Object.assign(row, combineVersions(table, own, { ...empty, ...arrived }, true), { _base: arrived });
+}
+
 /**
  * Marks a row that a user has created or changed. Its version becomes later than the one that it replaces,
  * however wrong this device's clock is. Returns the replaced version.
@@ -79,9 +87,11 @@ export function markPending(table: SyncedTable, row: Row): number {
   const before = cloudVersions.get(row.id);
   const isCopyOfAnother = row._base !== undefined && row._base.id !== row.id;
   if (!isPending(row) || isCopyOfAnother) {
-    row._base = before;
-    const arrived = unconfirmedBroadcasts.get(row.id)?.arrived;
-    row._sent = arrived && [arrived];
+    const heard = unconfirmedBroadcasts.get(row.id);
+    row._base = heard ? heard.arrived : before;
+    row._sent = undefined;
+    if (heard?.arrived && before) takeBack(table, row, before, heard.arrived);
+    unconfirmedBroadcasts.delete(row.id);
   }
   row._isSeed = undefined;
   if (state.pendingDeletes.some((entry) => entry.id === row.id)) {
@@ -111,9 +121,14 @@ export function noteDeleted(id: string): void {
 
 /**
  * Rows whose version came by broadcast and isn't confirmed by the cloud yet, each with the last confirmed
- * version. The sender may go offline before its push arrives.
+ * version. The sender may go offline before its push arrives, or the cloud refuse it.
  */
-const unconfirmedBroadcasts = new Map<string, { version: number; arrived: Row | undefined }>();
+const unconfirmedBroadcasts = new Map<
+  string,
+  { version: number; arrived: Row | undefined; heardAt: number }
+>();
+/** So long a push may take. */
+export const CONFIRMATION = 15_000;
 
 /**
  * A broadcast change is applied only on top of the version that it was made from (`from`, 0 for a new row).
@@ -125,7 +140,7 @@ export function acceptBroadcast(table: SyncedTable, { id, updated_at }: Row, fro
   const arrived = unconfirmedBroadcasts.has(id)
     ? unconfirmedBroadcasts.get(id)!.arrived
     : cloudVersions.get(id);
-  unconfirmedBroadcasts.set(id, { version: momentOf(updated_at), arrived });
+  unconfirmedBroadcasts.set(id, { version: momentOf(updated_at), arrived, heardAt: Date.now() });
   return true;
 }
 
@@ -135,19 +150,26 @@ export function confirmBroadcast({ id, updated_at }: Pick<Row, 'id' | 'updated_a
   if (waiting && momentOf(updated_at) >= waiting.version) unconfirmedBroadcasts.delete(id);
 }
 
-/** After a read: broadcast versions that the cloud still lacks become this device's pending changes. */
-export function adoptUnconfirmedBroadcasts(
+export const hasUnconfirmedBroadcasts = () => unconfirmedBroadcasts.size > 0;
+
+/**
+ * After a read, before it is merged: what the cloud still lacks gives way to the cloud's version. The sender has it as a
+ * pending change, and sends it when he can.
+ */
+export function dropUnconfirmedBroadcasts(
   table: SyncedTable,
   heads: readonly Pick<Row, 'id' | 'updated_at'>[],
 ) {
   if (!unconfirmedBroadcasts.size) return;
   heads.forEach(confirmBroadcast);
-  for (const row of rowsOf(table)) {
-    const { arrived } = unconfirmedBroadcasts.get(row.id) ?? {};
-    if (!unconfirmedBroadcasts.delete(row.id) || isPending(row)) continue;
-    row._pendingSync = momentOf(row.updated_at);
-    row._base = arrived;
-    markDirty(table, row.id);
+  for (const [id, { arrived, heardAt }] of unconfirmedBroadcasts) {
+    const row = rowById(table, id);
+    if (!row || Date.now() - heardAt < CONFIRMATION) continue;
+    unconfirmedBroadcasts.delete(id);
+    cloudVersions.delete(id);
+    // Older than whatever the cloud has, and than what it may have got since.
+    row.updated_at = arrived?.updated_at ?? momentText(0);
+    markDirty(table, id);
   }
 }
 

@@ -10,6 +10,7 @@ import { command } from '../../command';
 import { readLocal, writeLocal } from '../../device/local-storage';
 import { copySettings } from '../../device/settings-copy';
 import type { StoredKey } from '../../device/stored';
+import { emitter } from '../../emitter';
 import { saveHostConfig } from '../../host';
 import { state } from '../../state';
 import { currentSession } from '../../store';
@@ -153,18 +154,38 @@ export async function signIn(client: SupabaseClient): Promise<void> {
   if (made.error) throw made.error;
 }
 
-export interface Admission {
-  status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
-  /** Whether the device is an owner now, whatever it asked for. */
+/** What the cloud tells a member device of itself. One whose schema is older leaves some of it out. */
+export interface Standing {
+  /** Whether the device is an owner's, whatever it asked for. */
   role?: 'owner' | 'staff';
+  /** What it may do now: what the person for whom it acts may do. A guest has a PIN that wasn't entered here. */
+  rights?: 'guest' | 'viewer' | 'staff' | 'manager' | 'admin';
+  /** For whom it acts. */
+  user_id?: string | null;
   /** Whether it may set the passcode and the administrators' PINs. */
   holds_keys?: boolean;
-  is_founder?: boolean;
-  name?: string;
-  has_passcode?: boolean;
 }
 
+export interface Admission extends Standing {
+  status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
+  name?: string;
+  has_passcode?: boolean;
+  /** Refused, the device was in before: a new passcode has shut it out, or the removal of its user. */
+  was_closed?: boolean;
+  /** For whom the device acted until he was removed. */
+  removed_user_id?: string | null;
+}
+
+/** The cloud has shut this device out with its user, before it could hear that he was removed. The value is his id. */
+export const userWasRemoved = emitter<string>();
+
 export const isStaffDevice = () => readLocal('zodaz_member_role') === 'staff';
+
+/** Set when no invitation made this a staff device, but the cloud's answer about the present workspace. */
+export const STAFF_BY_CLOUD = 'zodaz_staff_role_by_cloud';
+
+/** Such a device stays a staff device in every workspace, until an admin link is confirmed. */
+export const isInvitedStaff = () => isStaffDevice() && readLocal(STAFF_BY_CLOUD) === null;
 
 /** Calls a database function as this device. Throws when the cloud isn't set up, can't be reached or refuses. */
 export async function callCloud<T>(name: string, args: object): Promise<T> {
@@ -193,17 +214,33 @@ export async function insertJson(table: string, row: Blob): Promise<void> {
 }
 
 /** Asks the cloud to let this device into a workspace, whatever workspace is open here: the first step of a join. */
-export const openWorkspace = (
+export async function openWorkspace(
   code: string,
-  { passcode = '', name = '', asStaff = isStaffDevice(), mayCreate = false } = {},
-) =>
-  callCloud<Admission>('open_workspace', {
+  { passcode = '', name = '', asStaff = isInvitedStaff(), mayCreate = false } = {},
+) {
+  const admission = await callCloud<Admission>('open_workspace', {
     code,
     passcode,
     workspace_name: name,
     as_staff: asStaff,
     may_create: mayCreate && !asStaff,
   });
+  const { removed_user_id: removed } = admission;
+  if (removed && code === state.workspaceId) userWasRemoved.emit(removed);
+  return admission;
+}
+
+/**
+ * The way back into the workspace that is open here. A device that is in needs no passcode, and for one that was shut out
+ * somebody has to enter it: the stored one is for a cloud that has lost the device.
+ */
+export async function reopenWorkspace(
+  code: string,
+  wishes: NonNullable<Parameters<typeof openWorkspace>[1]>,
+) {
+  const admission = await openWorkspace(code, { name: wishes.name });
+  return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
+}
 
 export const isLive = () => cloud.channel?.state === 'joined' && cloud.raw?.realtime.isConnected() === true;
 

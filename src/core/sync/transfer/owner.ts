@@ -1,13 +1,22 @@
 /**
- * Whether this device is an owner of its workspace. The database decides, and checks the PINs; the page
- * remembers the last answer so that it is known at once and offline.
+ * What this device may do in its workspace: what the person may do for whom it acts. The database decides, and checks the
+ * PINs; the page remembers the last answer so that it is known at once and offline.
  */
-import { userChanged } from '../../app-events';
-import { readLocal, removeLocal, writeLocal } from '../../device/local-storage';
+import { rowsAccepted, userChanged } from '../../app-events';
+import { readLocal, writeLocal } from '../../device/local-storage';
 import type { StoredKey } from '../../device/stored';
+import { emitter } from '../../emitter';
 import { state } from '../../state';
 import { showToast } from '../../toast';
-import { type Admission, callCloud, chooseBackend, connectedSession, isStaffDevice } from './client';
+import { isPending } from '../merge/merge';
+import {
+  callCloud,
+  chooseBackend,
+  connectedSession,
+  isStaffDevice,
+  openWorkspace,
+  type Standing,
+} from './client';
 import { messageOf, pushAll } from './push';
 
 export interface PinCheck {
@@ -28,11 +37,9 @@ export interface PinCheck {
 }
 
 const ownerKey = (code: string): StoredKey => `zodaz_device_owner_${code}`;
-/** Set while a logout hasn't reached the cloud. */
-const logoutKey = (code: string): StoredKey => `zodaz_cloud_logout_${code}`;
-
-/** The user whose PIN the cloud has accepted on this device. */
-const loginKey = (code: string): StoredKey => `zodaz_cloud_login_${code}`;
+const keysKey = (code: string): StoredKey => `zodaz_device_keys_${code}`;
+const rightsKey = (code: string): StoredKey => `zodaz_device_rights_${code}`;
+const personKey = (code: string): StoredKey => `zodaz_device_person_${code}`;
 
 const hasCloud = () => Object.values(chooseBackend()).every(Boolean);
 
@@ -42,29 +49,23 @@ export function isOwnerDevice(code = state.workspaceId): boolean {
   return answer === null ? !isStaffDevice() : answer === 'true';
 }
 
-export function rememberOwnership(code: string, isOwner: boolean): void {
-  // The cloud still counts a login that has ended here.
-  if (isOwner && readLocal(logoutKey(code))) return;
-  const before = isOwnerDevice(code);
-  writeLocal(ownerKey(code), String(isOwner));
-  if (before !== isOwner && code === state.workspaceId) userChanged.emit();
+/** What the person here has proven to the cloud. One whose schema is older tells owners from the others, and no more. */
+const provenRights = (code: string): Standing['rights'] =>
+  ((hasCloud() && readLocal(rightsKey(code))) as Standing['rights']) ||
+  (isOwnerDevice(code) ? 'admin' : 'staff');
+
+export function rememberStanding(code: string, { role, rights, user_id, holds_keys }: Standing): void {
+  const before = [isOwnerDevice(code), provenRights(code)].join();
+  if (holds_keys !== undefined) writeLocal(keysKey(code), String(holds_keys));
+  writeLocal(rightsKey(code), rights ?? '');
+  writeLocal(personKey(code), user_id ?? '');
+  writeLocal(ownerKey(code), String(role === 'owner'));
+  const isOther = before !== [isOwnerDevice(code), provenRights(code)].join();
+  if (isOther && code === state.workspaceId) userChanged.emit();
 }
 
-const keysKey = (code: string): StoredKey => `zodaz_device_keys_${code}`;
-const founderKey = (code: string): StoredKey => `zodaz_device_founder_${code}`;
-
-export function rememberAdmission(code: string, { role, holds_keys, is_founder }: Admission): void {
-  writeLocal(keysKey(code), String(holds_keys !== false));
-  // A cloud whose schema is older doesn't say it.
-  if (is_founder !== undefined) writeLocal(founderKey(code), String(is_founder));
-  rememberOwnership(code, role === 'owner');
-}
-
-/** Whether the workspace was made on this device. Without a cloud, each device has its own. */
-export function isFounderDevice(): boolean {
-  const answer = hasCloud() ? readLocal(founderKey(state.workspaceId)) : null;
-  return answer === null ? isOwnerDevice() : answer === 'true';
-}
+/** Whether an administrator works here, who has entered his PIN: only there a forgotten one is replaced. */
+export const isAdminsDevice = () => provenRights(state.workspaceId) === 'admin';
 
 const hasAdminPin = () =>
   state.users.some(({ role, is_active, pin_code }) => role === 'admin' && is_active !== false && pin_code);
@@ -75,6 +76,13 @@ const hasAdminPin = () =>
  */
 const holdsKeys = () =>
   !hasCloud() || (isOwnerDevice() && (hasAdminPin() || readLocal(keysKey(state.workspaceId)) !== 'false'));
+
+/** Until an administrator has a PIN, code and passcode are all there is, and the first PIN is set here. */
+export const setsFirstPin = () =>
+  isOwnerDevice() && !hasAdminPin() && readLocal(keysKey(state.workspaceId)) === 'true';
+
+/** Whether the last user's PIN was changed elsewhere: the cloud then lets nobody go on here without a PIN. */
+export const wantsNewPin = () => provenRights(state.workspaceId) === 'guest' && hasAdminPin();
 
 /** The guard of such a change; it tells the user where it can be made. */
 export function requireKeys(): boolean {
@@ -91,28 +99,29 @@ export function requireKeys(): boolean {
 /** Asks the cloud again. Never rejects: when it can't be reached, the last answer stands. */
 export async function askIsOwner(code = state.workspaceId): Promise<boolean> {
   try {
-    if (hasCloud()) rememberOwnership(code, await callCloud<boolean>('is_workspace_owner', { code }));
+    const answer = hasCloud() ? await openWorkspace(code) : undefined;
+    if (answer?.status === 'opened') rememberStanding(code, answer);
   } catch (error) {
     console.warn('Ownership not checked:', messageOf(error));
   }
   return isOwnerDevice(code);
 }
 
-/** The cloud counts a member who has chosen their first PIN here as logged in. */
-export const noteCloudLogin = (userId: string) => void writeLocal(loginKey(state.workspaceId), userId);
+// The first PIN of an administrator ends what code and passcode alone give, on the device that sets it too.
+rowsAccepted.on(({ table }) => void (table === 'cal_users' && askIsOwner()));
 
 /** Whether the cloud takes changes of this member's account, which has a PIN, from this device. */
 export const isLoggedInToCloud = (userId: string, code = state.workspaceId) =>
-  !hasCloud() || isOwnerDevice(code) || readLocal(loginKey(code)) === userId;
+  !hasCloud() ||
+  isOwnerDevice(code) ||
+  (readLocal(personKey(code)) === userId && provenRights(code) !== 'guest');
 
 /**
- * Whether the cloud takes the firm's profile and the mail rules from this device: from an owner's, and while an
- * administrator or manager is logged in with a PIN that the cloud has accepted.
+ * Whether the cloud takes the firm's profile and the mail rules from this device: while an administrator or manager works
+ * here, who has entered his PIN.
  */
 export function hasProvenFinance(code = state.workspaceId): boolean {
-  if (!hasCloud() || isOwnerDevice(code)) return true;
-  const user = state.users.find(({ id }) => id === readLocal(loginKey(code)));
-  return user?.role === 'admin' || user?.role === 'manager';
+  return !hasCloud() || ['admin', 'manager'].includes(provenRights(code)!);
 }
 
 /** The guard of a change that the cloud would refuse; it tells the user what to do. */
@@ -124,9 +133,12 @@ export function requireProvenFinance(): boolean {
 
 let reported = '';
 
+/** The cloud knows this member by a PIN that wasn't entered here. The value is his id. */
+export const loginWanted = emitter<string>();
+
 /**
- * Tells the cloud who works here, so that it can take from this device what is taken from its user. Never rejects: it
- * tries again with the next connection.
+ * Tells the cloud who works here, so that the device may do what that person may do. Never rejects: it tries again with
+ * the next connection.
  */
 export async function reportUser(): Promise<void> {
   const [code, userId] = [state.workspaceId, state.currentUser?.id];
@@ -134,16 +146,21 @@ export async function reportUser(): Promise<void> {
   if (!userId || report === reported || !connectedSession()) return;
   reported = report;
   try {
-    // The account may have been made a moment ago.
+    // The account may have been made a moment ago, and what the last one has changed takes his rights.
     await pushAll();
-    if (await callCloud<boolean>('work_as', { code, user_id: userId })) return;
+    const isTaken = await callCloud<boolean>('work_as', { code, user_id: userId });
+    const hasPin = state.users.some((user) => user.id === userId && user.pin_code && !isPending(user));
+    // Whose PIN was entered last doesn't work here any more.
+    if (!isTaken && hasPin) await callCloud('log_out', { code });
+    await askIsOwner(code);
+    if (isTaken) return void pushAll();
     reported = '';
-    const hasPin = state.users.some((user) => user.id === userId && user.pin_code);
     if (!hasPin || `${state.workspaceId} ${state.currentUser?.id}` !== report) return;
     showToast(
-      '☁️ 클라우드가 이 기기의 사용자를 확인하지 못했습니다. 위쪽의 내 이름을 눌러 PIN 번호로 다시 로그인해야 변경한 내용이 다른 기기에 올라갑니다.',
+      '☁️ 클라우드가 이 기기의 사용자를 확인하지 못했습니다. PIN 번호로 다시 로그인해야 변경한 내용이 다른 기기에 올라갑니다.',
       'warn',
     );
+    loginWanted.emit(userId);
   } catch (error) {
     console.warn('User not reported:', messageOf(error));
   }
@@ -158,10 +175,9 @@ async function checkPin(name: string, code: string, args: object): Promise<PinCh
   try {
     // A user or a PIN that was saved a moment ago has to be there first.
     await pushAll();
-    await finishLogout(code);
     const answer = await callCloud<PinCheck & { user_id?: string }>(name, { code, ...args });
     await askIsOwner(code);
-    // Changes that the cloud refused to a non-owner can go now.
+    // Changes that the cloud refused to the last user can go now.
     if (answer.status === 'accepted') void pushAll();
     return { status: answer.status, userId: answer.user_id };
   } catch (error) {
@@ -170,39 +186,10 @@ async function checkPin(name: string, code: string, args: object): Promise<PinCh
   }
 }
 
-/** An admin link: any administrator's PIN makes this member device an owner for good. Never rejects. */
+/** An admin link: the PIN says which administrator this is, and the device acts for him. Never rejects. */
 export const claimOwnership = (pin: string, code = state.workspaceId) =>
   checkPin('claim_ownership', code, { pin });
 
-/**
- * Every PIN login, in place of the previous one. An administrator's makes this device an owner until it ends;
- * a manager's lets it save that manager's own profile. Never rejects.
- */
-export async function logInToCloud(userId: string, pin: string): Promise<PinCheck> {
-  const code = state.workspaceId;
-  const answer = await checkPin('log_in', code, { user_id: userId, pin });
-  if (answer.status === 'accepted') writeLocal(loginKey(code), userId);
-  return answer;
-}
-
-/** Ends the login, now or at the next sync. Never rejects. */
-export async function endCloudLogin(code = state.workspaceId): Promise<void> {
-  removeLocal(loginKey(code));
-  if (!hasCloud()) return;
-  writeLocal(logoutKey(code), '1');
-  if (isStaffDevice()) rememberOwnership(code, false);
-  try {
-    // Changes made during the login are sent before it ends, while the cloud still accepts them.
-    await pushAll();
-    await finishLogout(code);
-  } catch (error) {
-    console.warn('Cloud logout queued:', messageOf(error));
-  }
-}
-
-export async function finishLogout(code: string): Promise<void> {
-  if (!readLocal(logoutKey(code))) return;
-  await callCloud('log_out', { code });
-  removeLocal(logoutKey(code));
-  await askIsOwner(code);
-}
+/** Every PIN login, in place of the previous one. Never rejects. */
+export const logInToCloud = (userId: string, pin: string): Promise<PinCheck> =>
+  checkPin('log_in', state.workspaceId, { user_id: userId, pin });

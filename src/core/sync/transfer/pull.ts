@@ -10,8 +10,8 @@ import { pause } from '../../values/pause';
 import type { Head } from '../merge/checksums';
 import {
   addedDuringRead,
-  adoptUnconfirmedBroadcasts,
   deletedDuringRead,
+  dropUnconfirmedBroadcasts,
   noteCloudVersion,
   noteDeleted,
   setRows,
@@ -20,7 +20,7 @@ import { FRESH, isPending, mergeList } from '../merge/merge';
 import { momentOf } from '../merge/moments';
 import { cloudTable, isLog, SYNCED_TABLES } from '../merge/tables';
 import { cloud, connectedSession, isLive } from './client';
-import { finishLogout, rememberOwnership } from './owner';
+import { rememberStanding } from './owner';
 import { messageOf, pushAll } from './push';
 import { type Answer, readChecksums, readHeads, readRows, type WorkspaceSession } from './read';
 import { hasSyncedBefore, reconcileWithCloud, rememberVisit, visitCloud } from './reconcile';
@@ -77,7 +77,7 @@ export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[]
   // With an empty list of users nobody could log in.
   if (table === 'cal_users' && !answer.heads.length) return undefined;
   const before = rowsOf(table);
-  adoptUnconfirmedBroadcasts(table, answer.heads);
+  dropUnconfirmedBroadcasts(table, answer.heads);
   for (const row of answer.changed.values()) noteCloudVersion(table, row);
   let rows = mergeList(table, listOf(table, answer), before);
   if (table === 'cal_users') {
@@ -127,7 +127,7 @@ async function pull(session: WorkspaceSession): Promise<boolean> {
     cloud.admitted = undefined;
     return false;
   }
-  rememberOwnership(session.id, visit.isOwner);
+  rememberStanding(session.id, visit.standing);
   const answers = new Map<SyncedTable, Answer>();
   reads.forEach((read, i) => {
     if (read.status === 'fulfilled') answers.set(SYNCED_TABLES[i]!, read.value);
@@ -160,7 +160,6 @@ async function syncNow(): Promise<boolean> {
   if (!session) return false;
   try {
     const sent = hasSyncedBefore(session) ? await pushAll() : undefined;
-    await finishLogout(session.id);
     const isComplete = await pull(session);
     // Merging can make rows pending.
     const rest = isComplete ? await pushAll() : undefined;

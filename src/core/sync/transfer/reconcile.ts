@@ -12,7 +12,7 @@ import type { Row, SyncedTable } from '../../types';
 import { dropRows, markPending, noteDeleted } from '../merge/marks';
 import { isPending } from '../merge/merge';
 import { momentOf } from '../merge/moments';
-import { cloud } from './client';
+import { cloud, type Standing } from './client';
 import type { Answer, WorkspaceSession } from './read';
 
 interface VisitCounter {
@@ -26,7 +26,7 @@ export interface CloudVisit {
   /** It has, but the cloud has no record of the last sync. */
   cloudWasReset: boolean;
   counter: VisitCounter;
-  isOwner: boolean;
+  standing: Standing;
 }
 
 const syncedKey = (session: WorkspaceSession): StoredKey => `zodaz_cloud_init_${session.id}`;
@@ -45,10 +45,11 @@ export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit 
   const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: session.id, visitor, visits });
   if (error) throw error;
   if (!data) return undefined;
-  const { is_owner: isOwner, ...answer } = data as VisitCounter & { is_owner: boolean };
+  const { is_owner: isOwner, ...answer } = data as VisitCounter & Standing & { is_owner: boolean };
   const counter = { visitor: answer.visitor, visits: answer.visits };
+  const standing: Standing = { role: isOwner ? 'owner' : 'staff', ...answer };
   const cloudWasReset = Boolean(last) && visitor !== counter.visitor;
-  return { isFirst: !hasSyncedBefore(session), cloudWasReset, counter, isOwner };
+  return { isFirst: !hasSyncedBefore(session), cloudWasReset, counter, standing };
 }
 
 /** From here on, what this cloud lacks counts as deleted. */
@@ -84,7 +85,7 @@ function markLostRows(table: SyncedTable, { heads, changed }: Answer): void {
  */
 export function reconcileWithCloud(
   answers: ReadonlyMap<SyncedTable, Answer>,
-  { isFirst, cloudWasReset, isOwner }: CloudVisit,
+  { isFirst, cloudWasReset, standing }: CloudVisit,
 ) {
   const isEmpty = [...answers.values()].every(({ heads }) => !heads.length);
   const dropped = new Map<SyncedTable, string[]>();
@@ -100,7 +101,7 @@ export function reconcileWithCloud(
       );
     if (cloudWasReset) markLostRows(table, answer);
     // The cloud takes an administrator from an owner only.
-    else if (hasNobody ? isOwner : isFirst && !answer.heads.length) {
+    else if (hasNobody ? standing.role === 'owner' : isFirst && !answer.heads.length) {
       for (const row of rowsOf(table)) if (!isPending(row) && !row.is_deleted) sendAsNew(table, row);
     }
   }
