@@ -43,6 +43,7 @@ const isOf = (...roles: Heading['role'][]) => {
 };
 /** Less than that isn't money by its size alone. */
 const LEAST_PRICE = 100;
+const isCost = ({ rank }: Column) => rank === COST_RANK;
 const hasFigures = ({ values }: Column) => values.some((value) => value);
 
 const NEARLY_ALL = 0.75;
@@ -53,7 +54,11 @@ const areNearlyAll = (found: readonly (boolean | undefined)[]) => {
 /** In nearly all rows that have both figures. */
 const agree = (a: Column, valueIn: (row: number) => number) =>
   areNearlyAll(
-    a.values.map((value, row) => (value && valueIn(row) ? isClose(value, valueIn(row)) : undefined)),
+    a.values.map((value, row) => {
+      const other = valueIn(row);
+      const isKnown = !Number.isNaN(value + other) && (value !== 0 || other !== 0);
+      return isKnown ? isEqual(value, other) : undefined;
+    }),
   );
 
 const subsetsOf = <T>(list: readonly T[]): T[][] =>
@@ -74,9 +79,13 @@ function amountBy({ counts, sizes, metre, less, vat }: Way, price: Column, row: 
   return (less?.role === 'rate' || off < 1 ? gross * (1 - shareOf(off)) : gross - off) * vat;
 }
 
-/** Many papers drop what is below a hundred or a thousand won, and print an area with two decimals. */
+/** Of small sums a won or two are another sum. */
+const isEqual = (a: number, b: number) => isClose(a, b) && Math.abs(a - b) <= Math.max(1, Math.abs(a) / 1000);
+/** Many papers drop what is below ten, a hundred or a thousand won. */
 const isRounded = (amount: number, exact: number) =>
-  Math.abs(amount - exact) <= Math.min(1000, Math.abs(amount) / 100) && amount % 100 === 0;
+  [10, 100, 1000].some(
+    (unit) => amount % unit === 0 && Math.abs(amount - exact) < Math.min(unit, Math.abs(amount) / 100),
+  );
 
 function waysOf(columns: readonly Column[]): Way[] {
   const counts = subsetsOf(columns.filter(isOf('count')).slice(0, 4));
@@ -84,10 +93,7 @@ function waysOf(columns: readonly Column[]): Way[] {
   const sizes = [
     { sizes: [], metre: 1 },
     ...columns.filter(isOf('measure')).map((area) => ({ sizes: [area], metre: 1 })),
-    ...[1, 100, 1000].flatMap((metre) => [
-      ...lengths.map((length) => ({ sizes: [length], metre })),
-      ...(lengths.length > 1 ? [{ sizes: lengths, metre }] : []),
-    ]),
+    ...(lengths.length ? [1, 100, 1000].map((metre) => ({ sizes: lengths, metre })) : []),
   ];
   const discounts = [undefined, ...columns.filter(isOf('rate', 'discount'))];
   const isVatNamed = columns.some(
@@ -103,26 +109,31 @@ function waysOf(columns: readonly Column[]): Way[] {
 const complexityOf = ({ counts, sizes, less, vat }: Way) =>
   Math.max(0, counts.length - 1) +
   counts.filter(({ rank }) => rank === UNNAMED_RANK).length +
-  sizes.length +
+  Math.min(1, sizes.length) +
   (less ? 1 : 0) +
   (vat === 1 ? 0 : 1);
 
 const fitsOf = (way: Way, price: Column, amount: Column) =>
   amount.values.map((value, row) => {
-    if (!value || !price.values[row]) return undefined;
+    const own = price.values[row]!;
+    const isOrdered = way.counts.every(({ values }) => values[row]);
+    if (Number.isNaN(value + own) || (!value && !(own && isOrdered))) return undefined;
     const exact = amountBy(way, price, row);
-    return isClose(value, exact) || isRounded(value, exact);
+    return isEqual(value, exact) || (way.vat === 1 && isRounded(value, exact));
   });
 
-type Explained = Way & Pick<Reading, 'fits'>;
+type Explained = Way & Pick<Reading, 'fits'> & { score: number };
 
-/** The simplest way from the price to the amount that most rows agree with. */
+/** The simplest way from the price to the amount that most rows agree with, to the won where there is one. */
 function explain(amount: Column, price: Column, ways: readonly Way[]): Explained | undefined {
-  let best: (Explained & { score: number }) | undefined;
+  let best: Explained | undefined;
   for (const way of ways) {
     const fits = fitsOf(way, price, amount);
-    const score = fits.filter(Boolean).length - complexityOf(way) / 10 + (way.counts.length ? 0.05 : 0);
-    if (areNearlyAll(fits) && (!best || score > best.score)) best = { ...way, fits, score };
+    if (!areNearlyAll(fits)) continue;
+    const exact = fits.filter((fit, row) => fit && isEqual(amount.values[row]!, amountBy(way, price, row)));
+    const score =
+      fits.filter(Boolean).length + exact.length - complexityOf(way) / 5 + (way.counts.length ? 0.1 : 0);
+    if (!best || score > best.score) best = { ...way, fits, score };
   }
   return best;
 }
@@ -137,10 +148,15 @@ const isSummed = (column: Column) => column.sums.some((sum) => isClose(sum, sumI
 
 const isSame = (a: Column, b: Column) => agree(a, (row) => b.values[row]!);
 
+/** It holds the VAT of another column, as far as a row has any. */
 const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
   column !== net &&
   (agree(column, (row) => net.values[row]! * 1.1) ||
-    vats.some((vat) => agree(column, (row) => net.values[row]! + vat.values[row]!)));
+    vats.some(
+      (vat) =>
+        agree(column, (row) => net.values[row]! + vat.values[row]!) &&
+        agree(vat, (row) => vat.values[row]! && net.values[row]! / 10),
+    ));
 
 /** Without material and labour, whose sum is a column of its own. */
 function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
@@ -191,8 +207,15 @@ export function solveColumns(given: readonly Column[], printed: readonly number[
   const vats = withFigures('vat');
   const ways = waysOf(columns);
   const counts = given.filter(isOf('count')).slice(0, 1);
+  // An amount beside its VAT doesn't hold it.
+  const isNet = (amount: Column) => vats.some((vat) => agree(vat, (row) => amount.values[row]! / 10));
+  const netWays = ways.filter(({ vat }) => vat <= 1);
+  const wayTo = (amount: Column, price: Column) => explain(amount, price, isNet(amount) ? netWays : ways);
   const isPriceOf = (price: Column, amount: Column) =>
-    price !== amount && !isSame(price, amount) && explain(amount, price, ways) !== undefined;
+    price !== amount &&
+    isCost(price) === isCost(amount) &&
+    !isSame(price, amount) &&
+    wayTo(amount, price) !== undefined;
   const isGross = (column: Column, all: readonly Column[]) => all.some((net) => isGrossOf(column, net, vats));
   const isAmount = (column: Column) =>
     column.role === 'amount' ||
@@ -212,14 +235,12 @@ export function solveColumns(given: readonly Column[], printed: readonly number[
     const isProven = !others.length && price?.role !== 'fee';
     return { ...plain, amount, price, fits: [], isProven, rivals: others };
   }
-  const others = money.filter((column) => column !== amount && (column.rank !== COST_RANK || !amount.rank));
+  const others = money.filter((column) => column !== amount && (!isCost(column) || isCost(amount)));
   const prices = others.filter((price) => !isGross(price, others));
   const [best] = prices
     .flatMap((price) => {
-      const way = explain(amount, price, ways);
-      if (!way) return [];
-      const fitting = way.fits.filter(Boolean).length * 10;
-      return { way, price, score: fitting + (price.role === 'price' ? 1 : 0) - complexityOf(way) * 2 };
+      const way = wayTo(amount, price);
+      return way ? { way, price, score: way.score + (price.role === 'price' ? 0.1 : 0) } : [];
     })
     .sort((a, b) => b.score - a.score);
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };

@@ -19,66 +19,66 @@ const read = (text: string) =>
   );
 const goodsIn = (text: string) => read(text).flatMap(({ goods }) => goods);
 
-const KINDS = ['실사 출력', '채널간판', '유리문', '각파이프', '도장'];
 type Line = Record<string, number | string>;
+const FORMER = [
+  ...[[], ['매입단가', '매입금액'], ['실행단가', '실행금액'], ['정가'], ['전년단가'], ['원가']],
+  ...[['외주비'], ['재료비', '노무비']],
+];
 
 /**
  * Rows whose price for the customer is known, between columns that say something else: what the firm pays, what it cost
- * last year, the price before a discount, the VAT, codes and people.
+ * last year, the price before a discount, its parts, the VAT, codes and people.
  */
 function randomTable(seed: number) {
   const below = randomOf(seed);
   const pick = <T>(values: readonly T[]): T => values[below(values.length)]!;
   const maybe = (...columns: string[]) => (below(2) ? columns : []);
-  const factor = pick([[], [], ['일수'], ['가로', '세로'], ['할인율']]);
-  const price = pick(['단가', '판매단가', '견적단가']);
-  const former = pick([
-    [],
-    ['매입단가', '매입금액'],
-    ['실행단가', '실행금액'],
-    ['정가'],
-    ['전년단가'],
-    ['원가'],
-  ]);
+  const factor = pick([[], [], ['인원', '일수'], ['가로(mm)', '세로(mm)'], ['할인율'], ['할인액']]);
+  const [price, amount] = [pick(['단가', '판매단가', '공급단가']), pick(['금액', '공급가액', '견적금액'])];
+  const former = pick(FORMER);
   const columns = [
-    ...maybe('No'),
-    ...maybe('품목코드'),
-    '품명',
-    ...maybe('규격'),
-    ...(below(2) ? former : []),
+    ...[...maybe('No'), ...maybe('품목코드'), '품명', ...maybe('규격'), ...(below(2) ? former : [])],
     ...pick([
       ['수량', ...factor, price],
       [...factor, price, '수량'],
     ]),
-    '금액',
-    ...maybe('세액', '합계'),
-    ...former,
-    ...maybe('담당', '매입처'),
-    ...maybe('비고'),
+    ...[amount, ...pick([[], ['세액'], ['부가세', '합계(VAT포함)']]), ...former],
+    ...[...maybe('담당', '매입처'), ...maybe('비고')],
   ].filter((column, at, all) => all.indexOf(column) === at);
-  const rows = Array.from({ length: 2 + below(5) }, (_, at): Line => {
-    const [qty, own] = [1 + below(30), 500 * (3 + below(400))];
-    const cost = 100 * Math.ceil(own / (110 + below(80)));
-    const [days, width, height, off] = [1 + below(4), 1 + below(6), (2 + below(20)) / 2, below(3) / 10];
-    const times = factor.includes('일수') ? days : factor.includes('가로') ? width * height : 1;
-    const amount = Math.round(qty * own * times * (factor.includes('할인율') ? 1 - off : 1));
+  const has = (column: string) => factor.includes(column);
+  const goods = Array.from({ length: 1 + below(6) }, (_, at): Line => {
+    const [qty, own] = [pick([1, 2, 3, 10, 12.5]), pick([500, 1500, 27_300, 35_000, 1_850_000])];
+    const cost = Math.round((own * pick([0.5, 0.65, 0.8])) / 10) * 10;
+    const [people, days, off] = [1 + below(3), 1 + below(4), below(3) / 10];
+    const [width, height] = [600 + 100 * below(30), 400 + 100 * below(20)];
+    const area = has('가로(mm)') ? (width * height) / 1e6 : 1;
+    const full = qty * own * area * (has('일수') ? people * days : 1);
+    const less = Math.round((full * off) / 100) * 100;
+    const sum = Math.round(has('할인율') ? full * (1 - off) : has('할인액') ? full - less : full);
+    const [material, vat] = [Math.round(sum * 0.6), Math.round(sum / 10)];
     return {
+      ...{ No: at + 1, 품목코드: `A-${at}`, 품명: `간판 ${at}`, 규격: pick(['', '3000x600', '9.5']) },
       ...{
-        No: at + 1,
-        품목코드: `A-${at}`,
-        품명: `${pick(KINDS)} ${at}`,
-        규격: pick(['', '3000x600', '9.5']),
+        매입단가: cost,
+        매입금액: Math.round(cost * qty),
+        실행단가: cost,
+        실행금액: Math.round(cost * qty),
       },
-      ...{ 매입단가: cost, 매입금액: cost * qty, 실행단가: cost, 실행금액: cost * qty, 원가: cost },
-      ...{ 정가: own + 5000, 전년단가: own - 500, 수량: qty, [price]: own, 금액: amount },
-      ...{ 일수: days, 가로: width, 세로: height, 할인율: off, 세액: amount / 10, 합계: amount * 1.1 },
+      ...{ 원가: cost, 외주비: cost, 재료비: material, 노무비: sum - material },
+      ...{ 정가: own + 5000, 전년단가: own - 100, 수량: qty, [price]: own, [amount]: sum },
+      ...{ 인원: people, 일수: days, '가로(mm)': width, '세로(mm)': height, 할인율: off, 할인액: less },
+      ...{ 세액: vat, 부가세: vat, '합계(VAT포함)': sum + vat },
       ...{ 담당: '박과장', 매입처: '대성철강', 비고: pick(['', '야간']) },
     };
   });
-  const text = [columns, ...rows.map((row) => columns.map((column) => row[column]))]
+  if (!below(3)) goods.push({ 품명: '운반비', [amount]: 50_000 });
+  const amounts = goods.map((row) => row[amount] as number);
+  const total = { 품명: '합계', [amount]: amounts.reduce((sum, each) => sum + each, 0) };
+  const rows: Line[] = below(2) ? [...goods, total] : goods;
+  const text = [columns, ...rows.map((row) => columns.map((column) => row[column] ?? ''))]
     .map((line) => line.join('|'))
     .join('\n');
-  return { text, amounts: rows.map((row) => row['금액'] as number) };
+  return { text, amounts };
 }
 
 test('whatever stands between them, the rows come to the amounts that the customer pays', () => {
