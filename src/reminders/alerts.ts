@@ -7,9 +7,8 @@ import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { findRow } from '../core/data/rows';
 import { hostBridge } from '../core/host';
 import { cloud } from '../core/sync';
-import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
-import type { WorkspaceUser } from '../core/types';
+import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { activeUsers } from '../core/user/roles';
 import { isKeyUsed } from '../mail/used-keys';
 import { isPageCovered } from '../people/page-cover';
@@ -60,10 +59,14 @@ function alertKey(alert: DueAlert, { id }: WorkspaceUser): string | undefined {
   return `${first}_${count}`;
 }
 
+/** A start that the others don't know yet would be mailed in turns with theirs. */
+const isMovedHereOnly = ({ _base, start_date, start_time }: CalendarEvent) =>
+  _base !== undefined &&
+  ((_base as CalendarEvent).start_date !== start_date || (_base as CalendarEvent).start_time !== start_time);
+
 export function alertMailsOf(alert: DueAlert): AlertMail[] {
   const { event } = alert;
-  // A time that the others don't know yet would be told in turns with theirs.
-  if (event.email_alert_enabled === false || (cloud.scoped && isPending(event))) return [];
+  if (event.email_alert_enabled === false || (cloud.scoped && isMovedHereOnly(event))) return [];
   return alertRecipientsOf(event, activeUsers()).flatMap((user) => {
     const dedupeKey = alertKey(alert, user);
     return dedupeKey ? { ...alert, user, dedupeKey } : [];

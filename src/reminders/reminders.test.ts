@@ -426,9 +426,8 @@ test("a colleague at the owner's PC neither becomes the sender of its mails nor 
   await page.click('#btn-save-smtp');
   await refuses();
   await run(page, 'openWorkspaceModal');
-  await page.fill('#ws-cur-passcode-edit', '1234');
-  await page.click('#btn-save-cur-ws-passcode');
-  await refuses();
+  await page.waitForSelector('#ws-input-passcode');
+  expect(await page.isVisible('#ws-cur-passcode-edit')).toBe(false);
   expect((await hostOf(page)).sent).toEqual([]);
   expect(await toastsOn(page)).toEqual([]);
 });

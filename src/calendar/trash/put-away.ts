@@ -22,10 +22,16 @@ const marks = derived(
   viewerKey,
 );
 
+/** "archive 2026-03-10T00:00:00.000Z": the row changes with its member's name, too. */
+function readMark({ content }: Memo): { place: Place; since: string } {
+  const [place, since = ''] = (content ?? '').split(' ');
+  return { place: place as Place, since };
+}
+
 /** Where this member has put a note, and when; undefined for one that lies where it came. */
-export function placeOf(note: Memo): { place: Place; since: string | undefined } | undefined {
+export function placeOf(note: Memo) {
   const mark = marks().get(note.id);
-  return mark && { place: mark.content as Place, since: mark.updated_at };
+  return mark && readMark(mark);
 }
 
 export const isOnBoard = (note: Memo) => !note.is_deleted && (placeOf(note)?.place ?? 'board') === 'board';
@@ -41,7 +47,7 @@ export function putNotes(ids: readonly string[], place: Place): Promise<SaveOutc
     workspace_id: state.workspaceId,
     scope: PUT_AWAY,
     title: note,
-    content: place,
+    content: `${place} ${now()}`,
     owner_id: user!.id,
     owner_name: user!.name,
     created_at: now(),
@@ -51,11 +57,11 @@ export function putNotes(ids: readonly string[], place: Place): Promise<SaveOutc
 
 /** For so long a note that was put away can come back. */
 export const RETENTION_MS = 30 * 86_400_000;
-const isOld = (mark: Memo) => Date.now() - instant(mark.updated_at) > RETENTION_MS;
+const isOld = (mark: Memo) => Date.now() - instant(readMark(mark).since) > RETENTION_MS;
 
 export function isKeptBy({ id: userId }: WorkspaceUser, note: Memo): boolean {
   const mark = findRow('cal_memos', markId(userId, note.id));
-  return !mark || mark.content === 'board' || !isOld(mark);
+  return !mark || readMark(mark).place === 'board' || !isOld(mark);
 }
 
 /** This member's marks of notes that are no more. */
