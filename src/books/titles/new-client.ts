@@ -24,6 +24,7 @@ import {
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
+  isStock,
   isSupply,
   PERSON,
   SHOP_OF_GOODS,
@@ -152,7 +153,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
 }
 /** Right before a sum: "달빛 카페 50만원 입금", "소담 국수 50만원 입금", but neither "보성빌라 인테리어 4400만원" nor "용접 김반장 10만원". */
 const endsName = (typed: string, word: string) =>
-  /^[가-힣A-Za-z\d&]+$/.test(word) &&
+  /^[가-힣A-Za-z&][가-힣A-Za-z\d&]*$/.test(word) &&
+  !isStock(word) &&
   !/인테리어|[료비세금]$/.test(word) &&
   ![IS_ADDRESSED, PERSON, CALLED].some((other) => other.test(typed)) &&
   !findVerbs(word)[0];

@@ -70,14 +70,19 @@ const describesWork = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}
 const isWork = (phrase: string) =>
   phrase.split(/\s+/).every((word) => describesWork(word) || /^(?:\d+|포함|별도)$/.test(word));
 
+const SIGNS = /^[^\p{L}\d]+|[^\p{L}\d]+$/gu;
 /** 3장, 2층, 5 x 2, 외 2건, 운반비 별도: they go with the goods that stand before them. */
-const GOES_ALONG = /^(?:\(?\d.*|[x×*]|외|각|총|및|포함|별도)$/;
+const goesAlong = (word: string) =>
+  /^(?:\d.*|[x×*]|외|각|총|및|포함|별도)$/.test(word.replace(SIGNS, '') || word);
 const isStage = isWordFor('stage');
 const isRented = isWordFor('rent');
 /** "간판 문구 변경" */
 const isChange = (word: string) => word === '변경';
-const namesWork = (word: string) =>
-  describesWork(word) || [isAct, isStage, isRented, isChange].some((isKind) => isKind(word));
+/** Also 현판은, as somebody has said it. */
+const namesWork = (typed: string) =>
+  [typed, typed.replace(SIGNS, '').replace(/[은는이가을를]$/, '')].some((word) =>
+    [describesWork, isAct, isStage, isRented, isChange].some((isKind) => isKind(word)),
+  );
 /** "(2층)" and "(전면 채널)" say what the work is, "(급함, 소장 까다로움)" doesn't. */
 const withoutRemarksInBrackets = (work: string) =>
   work.replace(/\s*\(([^()\d]{2,})\)/g, (typed, remark: string) =>
@@ -109,14 +114,16 @@ const isRemark = (typed: string) => {
 export function withoutRemarks(typed: string): string {
   const work = withoutRemarksInBrackets(typed) || typed;
   const words = work.split(' ');
-  const ofBooks = words.findIndex((word, at) => at > 0 && isOfBooks(word));
+  const ofBooks = words.findIndex((word, at) => isOfBooks(word) && words.slice(0, at).some(namesWork));
   const said = ofBooks < 0 ? words : words.slice(0, ofBooks);
   const isNamed = said.some((word) => namesWork(word) && !isPlace(word));
   const named = isNamed ? said.findLastIndex(namesWork) + 1 : 0;
-  const remark = words.findIndex((word, at) => at >= Math.max(named, 1) && isRemark(word));
+  const remark = words.findIndex(
+    (word, at) => at >= Math.max(named, 1) && !goesAlong(word) && isRemark(word),
+  );
   if (remark < 0) return work;
   let end = isNamed ? named : remark;
-  while (end < remark && GOES_ALONG.test(words[end]!)) end++;
+  while (end < remark && goesAlong(words[end]!)) end++;
   return words
     .slice(0, end)
     .join(' ')

@@ -4,6 +4,7 @@ import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledger/ledgers';
+import { howToRefund } from '../../books/rules/settlement/surplus';
 import { changesOrder, namesGoods } from '../../books/titles/priced-parts';
 import { lessOwedIn } from '../../books/titles/settled-debt';
 import { parseScheduleSmartTitle, saysCalledOff } from '../../books/titles/smart-title';
@@ -66,7 +67,7 @@ export const howToBook = (less: NonNullable<ReturnType<typeof lessOwed>>, party:
     'called-off': ['취소된 일', `[${party}]에 청구한 거래를 열어 지우거나 금액을 고쳐 주세요.`],
     changed: ['바뀐 주문', `[${party}]에 청구한 거래를 열어 금액을 고쳐 주세요.`],
     returned: ['돌려준 돈', `[${party}]에 청구한 거래를 열어 청구액과 받은 금액을 줄여 주세요.`],
-    refunded: ['돌려준 돈', '매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.'],
+    refunded: ['돌려준 돈', `${howToRefund(party)}.`],
   })[less];
 
 /** A job was saved without an answer. */

@@ -4,7 +4,7 @@ import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { hasFinancePermission } from '../../../core/user/rights';
 import { formatWon } from '../../../core/values/money';
-import { unspentCredit } from '../ledger/ledgers';
+import { computePartyCurrentUnpaid, unspentCredit } from '../ledger/ledgers';
 
 /** It pays the client's other jobs, and only what is left of it waits for the next one. */
 function whereItIs(surplus: number, party: string): string {
@@ -13,6 +13,12 @@ function whereItIs(surplus: number, party: string): string {
   if (left > 0) return `이 거래처의 다른 미수금을 갚고 ${formatWon(left)}은 선입금으로 남았습니다`;
   return '이 거래처의 다른 미수금을 갚는 데 쓰였습니다';
 }
+
+/** Where money is noted that was given back: the voucher form knows of a refund only while the client has credit. */
+export const howToRefund = (party: string, sum = 1): string =>
+  unspentCredit(party) >= sum && !computePartyCurrentUnpaid(party, false)
+    ? '매입 원장의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요'
+    : '그 돈을 받은 거래를 열어 청구액과 받은 금액을 줄여 주세요';
 
 /** Says so once the job is stored. `received` is what had come in for it. */
 export function noteOnSurplus(
@@ -26,8 +32,6 @@ export function noteOnSurplus(
   const isOnJob = Number(findRow('cal_events', id)?.paid_amount) > Number(amount);
   // Without a price, a job keeps what came for it, and pays no other with it.
   const place = isOnJob && !Number(amount) ? '선입금으로 남았습니다' : whereItIs(surplus, client_name ?? '');
-  const refund = isOnJob
-    ? '받은 금액에서도 빼 주세요'
-    : '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요';
+  const refund = isOnJob ? '받은 금액에서도 빼 주세요' : howToRefund(client_name ?? '', surplus);
   return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 ${place}. 돌려주었으면 ${refund}.`;
 }
