@@ -16,6 +16,7 @@ import { collectErpPartyItems } from '../smartinput/history/parties';
 import { clientSearch, eventSearchOf, rankedClients } from './history/search';
 import { proofOf, toggleTaxInvoiceStatus } from './settlement/payments';
 import {
+  figuresOfRows,
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
   isVatOnTop,
@@ -384,4 +385,16 @@ test('to an employee, no list of clients is in an order of their money', () => {
   state.currentUser = USERS.staff;
   expect(lists()).toEqual([names, names, names]);
   state.currentUser = USERS.admin;
+});
+
+test('each row of a statement adds up, also where a deposit was noted after its sale', () => {
+  booksOf(aDocument('sales', 1_000_000), aDocument('prepaid_in', 300_000));
+  expect(
+    figuresOfRows(state.events).map(({ nums: { revenue, collected, remaining }, fromCredit }) => [
+      ...[revenue, collected, fromCredit, remaining],
+    ]),
+  ).toEqual([
+    [1_000_000, 0, 300_000, 700_000],
+    [0, 300_000, 0, 0],
+  ]);
 });

@@ -175,6 +175,8 @@ const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
   중: [11, 20],
   하: [21, 31],
   말: [31, 31],
+  첫: [1, 1],
+  마: [31, 31],
 };
 
 /** 3월, 다음 달 중순, 월말 */
@@ -307,6 +309,8 @@ const FORMS: readonly Form[] = [
   // 말일, 이번 달 말일, 2월 말, 3월 초, 다음 달 중순, 하순
   form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<part>말일|월말)`, partOfMonth),
   form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순|말)${SOON}`, partOfMonth),
+  // 4월 마지막날, 다음 달 첫날. Without its month, it is one of the work.
+  form(raw`${START}(?:${ANY_MONTH})의?\s?(?<part>(?:첫|마지막)\s?날)`, partOfMonth),
   // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
   form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:(?:주\s?)?${WEEKDAY}|주)`, nthWeek),
   // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤, 2주 뒤 목요일

@@ -2,7 +2,7 @@
 import { command } from '../../core/command';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { type VatBreakdown, wholeWon } from '../../core/values/money';
-import { applyVatMode, sumOf, toNumber } from '../rules/amounts';
+import { applyVatMode, invoicedTogether, sumOf, toNumber } from '../rules/amounts';
 import { noteForCustomer } from './customer-note';
 
 export const DEFAULT_SPEC = '1식';
@@ -179,11 +179,13 @@ export function combineDocuments(documents: readonly PricedDocument[]) {
   const items = documents
     .flatMap((priced) => linesAddingUpTo(priced, isNet ? priced.supply : priced.grandTotal))
     .map(({ amount, ...line }): QuoteItem => ({ ...line, [isNet ? 'supply' : 'total']: amount }));
-  const booked = {
+  const sums = {
     supply: sumOf(documents, (priced) => priced.supply),
     vat: sumOf(documents, (priced) => priced.vat),
     total: sumOf(documents, (priced) => priced.grandTotal),
   };
+  // The same VAT as on the tax invoice for all of them. Prices without it stay as they were quoted, to the won.
+  const booked = isNet ? sums : invoicedTogether(documents);
   // The mode is settled: a client's preference would add VAT to amounts that already hold it.
   return { items, vatMode, booked, _userManualVat: true };
 }

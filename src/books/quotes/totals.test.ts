@@ -143,6 +143,9 @@ test('combined documents come to the sum of their totals', () => {
   const equal = priceDocument(combineDocuments([exclusive, exclusive]));
   expect(equal).toMatchObject({ vatMode: 'exclusive', rawSum: 200_010, grandTotal: 220_012 });
   expect(equal.lines[0]!.unitPrice).toBe(33_335);
+
+  const halves = [1, 2].map(() => priceDocument({ total: 85_000 }));
+  expect(priceDocument(combineDocuments(halves)), 'as on their tax invoice').toMatchObject({ vat: 15_455 });
 });
 
 test.each([

@@ -75,12 +75,13 @@ export const openSettlementQuotePrint = command(
   },
 );
 
-function tagOf({ event, nums, planned }: RowWithFigures): string {
+function tagOf({ event, nums, planned, fromCredit }: RowWithFigures): string {
   const { status, remaining, expense, closings } = nums;
   if (status === 'paid') return settledAs(closings, '완납');
-  if (status === 'partial' && remaining) return `부분입금(잔액 ${formatWon(remaining)})`;
+  const credit = fromCredit ? `선입금 ${formatWon(fromCredit)} 빼고 ` : '';
+  if (status === 'partial' && remaining) return `${credit}부분입금(잔액 ${formatWon(remaining)})`;
   if (status === 'expense') return `지출 ${formatWon(expense)}`;
-  return isPlanned(event) ? `예정 ${formatWon(planned)}` : `미수 ${formatWon(remaining)}`;
+  return isPlanned(event) ? `예정 ${formatWon(planned)}` : `${credit}미수 ${formatWon(remaining)}`;
 }
 
 /** A balance from earlier books is no sale, but to the client it is billed: without it, the sums don't lead to what is open. */
@@ -140,8 +141,9 @@ export const copySettlementStatementForKakao = command(
   },
 );
 
-function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: number }) {
+function SheetRow({ event, nums, planned, fromCredit, number }: RowWithFigures & { number: number }) {
   const { collected, closings, remaining } = nums;
+  const others = [...tellClosings(closings), ...(fromCredit ? [`선입금 ${formatWon(fromCredit)}`] : [])];
   return (
     <tr>
       <td class="center">{number}</td>
@@ -153,9 +155,7 @@ function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: n
       </td>
       <td class="number">{formatWon(billedFor(event, nums))}</td>
       <td class="number">
-        {[...(collected || !closings.length ? [formatWon(collected)] : []), ...tellClosings(closings)].join(
-          ' + ',
-        )}
+        {[...(collected || !others[0] ? [formatWon(collected)] : []), ...others].join(' + ')}
       </td>
       <td class="number">
         {planned > 0 ? (

@@ -10,6 +10,7 @@ import {
   collectedAmount,
   type EventLedgerNums,
   getEventLedgerNums,
+  isPlanned,
   openEvents,
   openToday,
   stillToCome,
@@ -117,22 +118,25 @@ function withOpenAmounts(events: readonly CalendarEvent[]) {
     return { event, nums, unpaid: nums.unpaid };
   });
   const open = new Map(openToday(rows).map(({ event, unpaid }) => [event, unpaid]));
-  return rows.map(({ event, nums }) => ({
-    ...{ event, nums },
-    ...{ remaining: open.get(event) ?? 0, planned: stillToCome(event) },
-  }));
+  return rows.map(({ event, nums, unpaid }) => {
+    const remaining = open.get(event) ?? 0;
+    const fromCredit = isPlanned(event) ? 0 : Math.max(0, unpaid - remaining);
+    return { event, nums, remaining, fromCredit, planned: stillToCome(event) };
+  });
 }
 
 export interface RowWithFigures {
   event: CalendarEvent;
   nums: EventLedgerNums;
   planned: number;
+  /** What the client's unspent credit takes off: it stands on a row of its own as received. */
+  fromCredit: number;
 }
 
 /** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
 export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
-  return withOpenAmounts(events).map(({ event, nums, remaining, planned }) => ({
-    ...{ event, planned },
+  return withOpenAmounts(events).map(({ event, nums, remaining, ...row }) => ({
+    ...{ event, ...row },
     nums: { ...rowFigures(event, nums), remaining, unpaid: remaining },
   }));
 }
