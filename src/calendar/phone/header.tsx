@@ -34,6 +34,17 @@ function clearFilter() {
   showToast('🔍 검색/분류 필터가 해제되어 전체 일정이 표시됩니다.');
 }
 
+/** Where larger letters leave no room for both, the year makes way for the month. */
+function PeriodLabel() {
+  const [, year, period] = /^(\d+년 )?(.*)$/.exec(shownPeriodLabel())!;
+  return (
+    <span id="m-current-month-label">
+      {year && <span>{year}</span>}
+      <span>{period}</span>
+    </span>
+  );
+}
+
 const ClearFilterButton = () => {
   const query = state.searchQuery.trim();
   if (!query && state.scopeFilter === 'all') return null;
@@ -148,7 +159,7 @@ function Header() {
       <Identity />
       <div class="m-row m-period">
         <button id="m-month-label-btn" type="button" onClick={showToday}>
-          <span id="m-current-month-label">{shownPeriodLabel()}</span>
+          <PeriodLabel />
         </button>
         <Button id="m-btn-prev" variant="icon" title="이전 기간" onClick={() => movePeriod(-1)}>
           ‹

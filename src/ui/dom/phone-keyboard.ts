@@ -18,7 +18,13 @@ export function followPhoneKeyboard() {
   const follow = () => {
     // A pinch makes the visible part smaller too.
     const height = view ? view.height * view.scale : window.innerHeight;
-    if (window.innerWidth !== width) fullHeight = 0;
+    // Turned while somebody types, the page is as high as it was wide, less what the browser takes. A window that is made
+    // narrower has a height of its own.
+    const isTurned =
+      document.body.classList.contains(KEYBOARD_OPEN) &&
+      window.innerWidth > 0.9 * fullHeight &&
+      window.innerWidth < 1.5 * fullHeight;
+    if (window.innerWidth !== width) fullHeight = isTurned ? 0.85 * width : 0;
     width = window.innerWidth;
     fullHeight = Math.max(fullHeight, height);
     const isOpen = isTouchScreen() && height < 0.8 * fullHeight && isTyping();
