@@ -168,21 +168,24 @@ test.each(
 test.each([
   [{ width: 390, height: 844 }, { width: 844, height: 190 }, 390],
   [{ width: 844, height: 390 }, { width: 390, height: 508 }, 844],
-])('a line stays in sight when the phone of %o is turned while it is typed', async (viewport, turned, full) => {
-  const page = await openPage({ ...demoFirm(), phone: true, viewport });
-  await openScreen(page, [['openMobileDaySheet']]);
-  const line = page.locator('#m-quick-evt-input');
-  await line.tap();
-  await openKeyboard(page, 'resizes');
-  const isKeyboardKnown = () => page.evaluate(() => document.body.classList.contains('keyboard-open'));
-  await expect.poll(isKeyboardKnown).toBe(true);
-  await page.setViewportSize(turned);
-  const isInSight = async () => {
-    const { y, height } = (await line.boundingBox())!;
-    return y >= 0 && y + height <= turned.height;
-  };
-  await expect.poll(isInSight).toBe(true);
-  expect(await isKeyboardKnown()).toBe(true);
-  await page.setViewportSize({ width: turned.width, height: full });
-  await expect.poll(isKeyboardKnown).toBe(false);
-});
+])(
+  'a line stays in sight when the phone of %o is turned while it is typed',
+  async (viewport, turned, full) => {
+    const page = await openPage({ ...demoFirm(), phone: true, viewport });
+    await openScreen(page, [['openMobileDaySheet']]);
+    const line = page.locator('#m-quick-evt-input');
+    await line.tap();
+    await openKeyboard(page, 'resizes');
+    const isKeyboardKnown = () => page.evaluate(() => document.body.classList.contains('keyboard-open'));
+    await expect.poll(isKeyboardKnown).toBe(true);
+    await page.setViewportSize(turned);
+    const isInSight = async () => {
+      const { y, height } = (await line.boundingBox())!;
+      return y >= 0 && y + height <= turned.height;
+    };
+    await expect.poll(isInSight).toBe(true);
+    expect(await isKeyboardKnown()).toBe(true);
+    await page.setViewportSize({ width: turned.width, height: full });
+    await expect.poll(isKeyboardKnown).toBe(false);
+  },
+);
