@@ -165,7 +165,7 @@ test('whoever founds a calendar at the firm’s PC finds no backup of the firm t
   await open('1111');
   await says(page, 'PIN 번호가 일치하지 않아 백업을 열지 않았습니다.');
   await open('7319');
-  await page.getByRole('button', { name: '합치기' }).waitFor();
+  await says(page, '복원되었습니다');
 });
 
 async function restore(device: Device, snapshot: unknown) {

@@ -6,6 +6,7 @@ import { derived } from '../core/data/derived';
 import { mapTexts } from '../core/device/media';
 import { fetchWithTimeout } from '../core/fetch';
 import { state } from '../core/state';
+import { chooseBackend } from '../core/sync/transfer/client';
 import { forgetAddresses } from '../core/sync/transfer/uploads';
 import type { BackupSnapshot } from './snapshot';
 
@@ -32,6 +33,10 @@ function addressesIn({ events = [], memos = [] }: Partial<Lists>): string[] {
 }
 
 export const countCloudMedia = derived(['cal_events', 'cal_memos'], () => addressesIn(state).length);
+
+/** The copy has only their addresses in a cloud that this device isn't connected to. */
+export const countMediaElsewhere = (lists: Partial<Lists>): number =>
+  addressesIn(lists).filter((address) => !address.startsWith(chooseBackend().url || 'none')).length;
 
 async function inParallel<T>(items: readonly T[], step: (item: T) => Promise<unknown>): Promise<void> {
   const waiting = items.values();

@@ -20,7 +20,7 @@ import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from 
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
-import { withLostMedia } from './media';
+import { countMediaElsewhere, withLostMedia } from './media';
 import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed } from './members';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
 import { restoreParts } from './parts';
@@ -169,6 +169,19 @@ async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
   if (settled.length) await commitRows({ cal_events: settled });
 }
 
+/** On a PC that has nothing yet, whoever restores expects that it is as the former one was. */
+function tellWhatIsMissing(snapshot: Partial<BackupSnapshot>, isNewCalendar: boolean): void {
+  const count = countMediaElsewhere(snapshot);
+  const missing = [
+    ...(count
+      ? [`사진·파일 ${count}개는 백업에 주소만 있어, 예전 클라우드가 꺼져 있으면 보이지 않습니다.`]
+      : []),
+    ...(isNewCalendar && snapshot.lightweight ? ['사진과 첨부파일은 이 백업에 없습니다.'] : []),
+    ...(isNewCalendar ? ['메일 비밀번호와 AI 키는 백업에 담기지 않으니 다시 넣어 주세요.'] : []),
+  ];
+  if (missing.length) showToast(missing.join('\n'), count || snapshot.lightweight ? 'warn' : 'info');
+}
+
 /** Returns what somebody should look at after a merge. */
 async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): Promise<string> {
   const session = currentSession();
@@ -209,6 +222,7 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   }
   if (way === 'restore') showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
   else showToast(summaryOfMerge({ events, clients }, lists), 'success');
+  tellWhatIsMissing(snapshot, isNewCalendar);
   await reportUnsent(sending);
   // Another workspace's payments are none of this restore's business.
   if (session !== currentSession()) return '';
