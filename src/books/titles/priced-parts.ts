@@ -25,7 +25,7 @@ export interface PricedPart extends Span {
 }
 
 /** "베란다 확장 추가 350만원", "설계비 150만원 별도": not in what was agreed before. But 추가입금 is more money for it. */
-export const IS_NEW_WORK = /추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
+export const IS_NEW_WORK = /(?<![가-힣])더\s?(?:달|해|만들|설치|놔|놓)|추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
 export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])(?:선물\s?세트(?=\s*(?:\d|$))|상품권(?=\s*(?:\d+\s?[만천]|$)))`;

@@ -12,6 +12,7 @@ import {
   isByTradesman,
   isGoodsWord,
   isMaterial,
+  isOfTrade,
   isPlace,
   isProductOrSpecWord,
   isRetailer,
@@ -257,7 +258,9 @@ export function seemsSpent(text: string, client: string): boolean {
     saysGiven(text, client) ||
     BY_DAY.test(text) ||
     COUNTS_WORKERS.test(text) ||
-    paysTradesman(text);
+    paysTradesman(text) ||
+    // "철거 박반장 품값 40만원 송금"
+    ((isWages(text) || IS_HANDED_OVER.test(text)) && tradesmanIn(withoutNames(text)) !== '');
   if (isSpent || isBill(text) || isSupplier(client)) return true;
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
   if (clientsIn(text).some(({ name }) => name !== client && isSupplier(name))) return true;
@@ -289,6 +292,8 @@ const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(n
 /** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
 const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
 
+/** "전기 외주 삼성전설 180만원" */
+const isOutsourced = isWordFor('outsourced');
 /** What is owed, sent or given to somebody, so that a name in the title is no goods. */
 const IS_HANDED_OVER =
   /외상|송금|이체|지급|맡[기긴겼김]|(?<![가-힣])(?:[줬줌]|못\s?[줬줌]|보[냈냄])|선금|계약금/;
@@ -305,6 +310,8 @@ function namedPayee(title: string): string {
   if (words.filter((word) => /^[가-힣]씨$/.test(word)).length > 1) return '';
   const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word) || sellsGoods(word));
   if (worker) return worker;
+  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && !isOfTrade(word));
+  if (hired) return hired;
   // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
   const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
   return (IS_HANDED_OVER.test(title) && words.find(isSeller)) || '';

@@ -97,7 +97,11 @@ const isOrderToBook = (span: Span) =>
 /** The sentence as a title of the job form, whose reader tells what the money may be. */
 function asTitle({ text, facts, parties }: Reading, vendorName: string): [title: string, client: string] {
   const days = facts.days.filter(({ from, to }) => from === to);
-  const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
+  // 하늘카페 선반 추가 35만원 is more work for them, where 현수막 5만원 추가 orders an entry.
+  const isMoreWork = (span: Span) =>
+    /^추가\s*$/.test(text.slice(span.start, span.end)) && facts.amounts.some(({ start }) => start >= span.end);
+  const orders = facts.spans.filter((span) => isOrderToBook(span) && !isMoreWork(span));
+  const title = collapseSpaces(wordsLeft(text, [...days, ...orders]));
   return [title, parties.includes(vendorName) ? vendorName : ''];
 }
 
@@ -273,7 +277,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       .map((other) => ({ ...own, kind: other, party: vendorName })),
   ];
   // 하늘카페 합판 12만원 송금: what the job takes, whoever may have sent money.
-  const isLikelySpent = !isCertain && kind !== 'spent' && first?.kind === 'spent';
+  const hasCome = verbs.some(({ verb }) => verb === 'receive');
+  const isPaidOut = first?.kind === 'spent' || first?.kind === 'repaid';
+  const isLikelySpent = !isCertain && !hasCome && isPaidOut && kind !== first.kind;
   return {
     entry: {
       entryType,
