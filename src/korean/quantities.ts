@@ -3,7 +3,7 @@ import { COUNT, findNumerals, readNumeral } from './money/numerals';
 import { codesAndSizes } from './sizes';
 import { findForms, type Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
-import { COUNTER, type Measure, measureOf } from './units';
+import { COUNTER, type Measure, measureOf, withKnownUnits } from './units';
 
 /** How many pieces, metres, people: 3장, 12.5헤베, 두 개. */
 export interface Quantity extends Span<'quantity'> {
@@ -39,7 +39,7 @@ export function findQuantities(
   typed: string,
   seen: readonly Span[] = codesSizesAndAmounts(typed),
 ): Quantity[] {
-  const visible = withoutSpans(withPlainSigns(typed), seen);
+  const visible = withoutSpans(withKnownUnits(withPlainSigns(typed)), seen);
   const counted = findNumerals(visible).flatMap(({ start, end, value, isSpelled }): Quantity[] => {
     const unit = UNIT_AFTER.exec(visible.slice(end));
     const label = LABEL.exec(visible.slice(0, start));

@@ -27,8 +27,8 @@ const FORMS = [
   // 1780 1660, 500에 700
   String.raw`(?!20[12]\d)[1-9]\d{2,3}(?:에\s?|\s+)[1-9]\d{2,3}(?!\d|\s?${COUNTER})`,
   String.raw`${NUMBER}\s?(?:mm|cm|미리|센치|센티|각|파이|인치)`,
-  // 3T, 12V 350W
-  String.raw`\d+(?:\.\d+)?\s?(?:T|티(?![가-힣])|V|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
+  // 3T, 12V 350W, but not the price of "150 V별도"
+  String.raw`\d+(?:\.\d+)?\s?(?:T|티(?![가-힣])|V(?!\s?별)|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
   '[AB][0-6]',
 ];
 const SIZES = FORMS.map((form) => ({

@@ -28,3 +28,18 @@ export const measureOf = (unit: string): Measure => MEASURES.get(unit.toLowerCas
 export const UNIT = oneOf(Object.values(SPELLINGS).join(' '));
 /** What a number before it counts. "3일" and "3층" name a day and a place. */
 export const COUNTER = oneOf(Object.values({ ...SPELLINGS, 일: '일간 일치', 층: '개층' }).join(' '));
+
+const IS_UNIT = new RegExp(`^${UNIT}$`);
+/** 칸당 5만원, 한 칸에 5만원 */
+const PRICED_BY = /(?<![가-힣\d])(?:(?:1\s?)?([가-힣]{1,2})당|(?:한|1)\s?([가-힣]{1,2})에)(?=\s*₩?\d)/;
+/**
+ * "롤스크린 3칸 칸당 5만5천": what is counted and priced by the same word is sold by the piece, whatever that is called. The
+ * length stays.
+ */
+export function withKnownUnits(text: string): string {
+  const [, one, other] = PRICED_BY.exec(text) ?? [];
+  const unit = one ?? other;
+  if (!unit || IS_UNIT.test(unit) || !new RegExp(`\\d\\s?${unit}(?![가-힣])`).test(text)) return text;
+  const counted = new RegExp(`(?<=(?:\\d|한)\\s?)${unit}(?![가-힣]{2})|(?<![가-힣])${unit}(?=당)`, 'g');
+  return text.replace(counted, unit.length > 1 ? '묶음' : '개');
+}

@@ -106,6 +106,7 @@ const MONEY_STEMS: typeof STEMS = {
 const DAY_STEMS: typeof STEMS = { move: '밀리/밀려' };
 
 const verbOf = new Map<string, Verb>();
+verbOf.set('정산', 'receive');
 /** The stems and the forms of a table, each as a part of a pattern. */
 function shapesIn(table: typeof STEMS): [stems: string, forms: string] {
   const pairs = Object.entries(table).flatMap(([verb, listed]) =>
@@ -171,10 +172,10 @@ const HONORIFIC = '(?:(?:으)?시)?';
 const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 미납, which has no 납 of its own
   ['noun', raw`(?<word>${wordsFor('unpaid')})${END}`, true],
-  // 입금 부탁드립니다, 납부해 주시기 바랍니다: asked of whoever has to pay, so nothing is paid yet
+  // 입금 부탁드립니다, 납부해 주시기 바랍니다: asked of whoever has to pay, so nothing is paid yet. 이체해주심 tells that it is.
   [
     'coming',
-    raw`(?<noun>${wordsFor('receive', 'pay')})${PARTICLE}\s?(?:좀\s?)?(?:(?:부탁|바람|바랍|요망|요청)|해\s?주(?:세|시|십))${REST}(?:\s(?:드|바라|바랍|부탁|감사|고맙|좋겠)${REST})*`,
+    raw`(?<noun>${wordsFor('receive', 'pay')})${PARTICLE}\s?(?:좀\s?)?(?:(?:부탁|바람|바랍|요망|요청)|해\s?주(?:세|시(?!${FINAL_M}${END})|십))${REST}(?:\s(?:드|바라|바랍|부탁|감사|고맙|좋겠)${REST})*`,
   ],
   // 등록하지 마, 넣지 말고
   ['order', raw`${STEM}지\s?(?:마|말)${REST}(?:\s(?:줘|주세)${REST})?`, true],
@@ -225,6 +226,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${WAS}${REST}`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|완|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
+  // 정산 끝: the money has come, and no job is ticked off.
+  ['done', raw`(?<word>정산)\s?(?:완료|끝)${END}`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.

@@ -81,6 +81,8 @@ export type Meaning =
   | 'unpaid'
   /** The firm hasn't paid it yet. */
   | 'owedByUs'
+  /** Nobody has agreed yet on what is called so. */
+  | 'unsettled'
   /** What is taken off a price. */
   | 'discount'
   /** Nobody will pay it any more. */
@@ -276,6 +278,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['credit', 'office'], '외상'],
   [['unpaid'], '미입금=미결제=미납=미불 미정산'],
   [['owedByUs', 'office'], '미지급금 미지급'],
+  [['unsettled'], '미확정 미정 미결정 (?:협의|조율|논의|검토|상의)(?:\\s?중)?'],
   [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액 절사'],
   [['lost'], '대손=탕감 감면 면제'],
   [['receive', 'office'], '수금 수령'],

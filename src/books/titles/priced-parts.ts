@@ -25,7 +25,8 @@ export interface PricedPart extends Span {
 }
 
 /** "베란다 확장 추가 350만원", "설계비 150만원 별도": not in what was agreed before. But 추가입금 is more money for it. */
-export const IS_NEW_WORK = /(?<![가-힣])더\s?(?:달|해|만들|설치|놔|놓)|추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
+export const IS_NEW_WORK =
+  /(?<![가-힣])더\s?(?:달|해|만들|설치|놔|놓)|추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
 export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])(?:선물\s?세트(?=\s*(?:\d|$))|상품권(?=\s*(?:\d+\s?[만천]|$)))`;
@@ -76,9 +77,12 @@ export const NO_SALE = new RegExp(
   ].join('|'),
 );
 
+/** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
+const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
+const IS_UNSETTLED = new RegExp(String.raw`(?<![가-힣])${UNSETTLED}(?=\s*₩?\d)`);
 /** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders. */
 export const namesOffer = (work: string): boolean =>
-  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work);
+  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work) || IS_UNSETTLED.test(work);
 
 /** "행복빌라 302호 30만원 입금" says for which flat, and may pay an older job there. */
 const IS_DOOR = /^B?\d+(?:동|호|층)실?$/;
@@ -117,8 +121,9 @@ const isOnlyMoney = (words: string) =>
  * What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. "100만원 (무상 A/S
  * 1년)" says something else.
  */
-const OPEN_BEFORE =
-  /(?<![가-힣])(?:[가-힣]{1,3}(?<![식성서본])당|약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
+const OPEN_BEFORE = new RegExp(
+  String.raw`(?<![가-힣])(?:[가-힣]{1,3}(?<![식성서본])당|${UNSETTLED}|약|대략|예상|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$`,
+);
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 /** "간판 1천5백" and "간판 1천5" are 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>

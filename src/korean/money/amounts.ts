@@ -2,7 +2,7 @@
 import { codesAndSizes } from '../sizes';
 import { findForms, type Span, withoutOverlaps } from '../span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../text';
-import { COUNTER, type Measure, measureOf, UNIT } from '../units';
+import { COUNTER, type Measure, measureOf, UNIT, withKnownUnits } from '../units';
 import { wordsFor } from '../vocabulary';
 import { findNumerals, type Numeral } from './numerals';
 
@@ -110,7 +110,7 @@ const SLIPS = [
 );
 /** With plain signs and the unit that was meant. The length stays. */
 const withoutSlips = (text: string) =>
-  SLIPS.reduce((plain, [typed, meant]) => plain.replace(typed, meant), withPlainSigns(text));
+  SLIPS.reduce((plain, [typed, meant]) => plain.replace(typed, meant), withKnownUnits(withPlainSigns(text)));
 
 const WON_AFTER = new RegExp(String.raw`^(?:원(?!권)(?:정(?![가-힣]))?|\s원(?:정|${WORD_END}))`);
 const TAIL = new RegExp(

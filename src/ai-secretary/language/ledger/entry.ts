@@ -99,7 +99,8 @@ function asTitle({ text, facts, parties }: Reading, vendorName: string): [title:
   const days = facts.days.filter(({ from, to }) => from === to);
   // 하늘카페 선반 추가 35만원 is more work for them, where 현수막 5만원 추가 orders an entry.
   const isMoreWork = (span: Span) =>
-    /^추가\s*$/.test(text.slice(span.start, span.end)) && facts.amounts.some(({ start }) => start >= span.end);
+    /^추가\s*$/.test(text.slice(span.start, span.end)) &&
+    facts.amounts.some(({ start }) => start >= span.end);
   const orders = facts.spans.filter((span) => isOrderToBook(span) && !isMoreWork(span));
   const title = collapseSpaces(wordsLeft(text, [...days, ...orders]));
   return [title, parties.includes(vendorName) ? vendorName : ''];
