@@ -1,5 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { USERS } from '../../../test/fixtures';
+import {
+  canCurrentUserSeeArchivedMemo,
+  isMyNote as isMyNoteOf,
+  takeOutOfArchive,
+} from '../../calendar/trash/memo-archive';
 import { cloudReloaded } from '../../core/app-events';
 import { announceAllRows, announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -16,7 +21,7 @@ import {
   receiptOf,
   roomOf,
 } from '../chat/rooms';
-import { isDmUnreadForMe, isDmVisibleToMe, notes } from '../notes/rules';
+import { isDmUnreadForMe, isDmVisibleToMe, isMyNote, notes } from '../notes/rules';
 import { isJumboEmojiOnly, parseChatStickerContent } from './content';
 import { getMyClientDeviceId, isBossMember } from './identity';
 import {
@@ -217,6 +222,25 @@ test('a note is for whom it names, whatever id it carries', () => {
   show(mine, other, everybody, read);
   expect(notes().all).toEqual([everybody, mine, read]);
   expect(isDmUnreadForMe({ ...mine, is_deleted: true })).toBe(false);
+});
+
+test('a note that an earlier version has put away lies in the archive of all its people, and comes back for all', () => {
+  isMyNoteOf.fill(isMyNote);
+  show(message(BOSS!, ALL, {}, { scope: 'dm', is_deleted: true, deleted_at: new Date().toISOString() }));
+  const places = () =>
+    [USERS.staff, USERS.admin].map((user) => {
+      state.currentUser = user;
+      return [notes().all.length, state.memos.filter(canCurrentUserSeeArchivedMemo).length];
+    });
+  expect(places()).toEqual([
+    [0, 1],
+    [0, 1],
+  ]);
+  void takeOutOfArchive(state.memos[0]!.id);
+  expect(places()).toEqual([
+    [1, 0],
+    [1, 0],
+  ]);
 });
 
 test('one can write to the other members and to whoever has written, but not to a setting or to oneself', () => {
