@@ -5,6 +5,7 @@ import { derived } from '../../core/data/derived';
 import { eventsBy } from '../../core/data/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
+import { findAmounts } from '../../korean/money/amounts';
 import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/names/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
@@ -40,13 +41,17 @@ export const knownVendors = derived(['cal_clients', eventsOfName.keys], (): Read
 /** The same for all spellings of a firm: 새벽시장 and 새벽 시장, 하늘카페 and (주)하늘카페. */
 export const firmOf = (name: string) => compactName(withoutLegalForm(name));
 
+/** "달빛 카페 50만원" was once kept as a spelling, and would hide that sum in each title. */
+const endsInSum = (spelling: string) =>
+  findAmounts(spelling).some(({ end, isBare }) => end === spelling.length && !isBare);
+
 /** Everybody's name, for whatever finds parties in a text, with the other spellings that a user has confirmed. */
 export const partyNames = derived(['cal_clients', knownVendors], (): PartyNames => {
   const spellings = new Map<string, string>();
   for (const client of state.clients)
     if (!client.is_deleted)
       for (const spelling of listSpellings(readMemoTags(client.memo ?? '').spellings))
-        spellings.set(spelling, clientNameOf(client));
+        if (!endsInSum(spelling)) spellings.set(spelling, clientNameOf(client));
   return Object.assign([...knownVendors().values()], { spellings });
 });
 

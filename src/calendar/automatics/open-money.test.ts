@@ -404,8 +404,10 @@ test.each(['달빛 카페', '온기 미용실', '바른 정형외과', '국제 �
     announceAllRows();
     booksOf();
     expect(moneyOptions(`${name} 50만원 입금`)[0]).toMatchObject({ party: name, sum: 500_000 });
-    state.clients = [aClient({ client_name: name.replace(' ', '') })];
+    const known = name.replace(' ', '');
+    state.clients = [aClient({ client_name: known, memo: `[다른이름: ${name} 50만원]` })];
     announceAllRows();
     expect(openClientIn(`${name} 50만원 입금`)).toBeUndefined();
+    expect(moneyOptions(`${name} 50만원 입금`)[0]).toMatchObject({ party: known, sum: 500_000 });
   },
 );
