@@ -953,3 +953,13 @@ test('a quote that is to be written is for the client whom the sentence names', 
   await handleUserCommand(`${OTHER} 간판 견적서 써줘`);
   expect(studioDraft.get().client).toBe(OTHER);
 });
+
+test('money that was sent to a client settles nothing that he owes', async () => {
+  await handleUserCommand(`${PARTY}에 돈 보냈어`);
+  expect(lastText()).toContain('줄 돈은 없습니다');
+  await handleUserCommand('30만원');
+  expect(lastText()).not.toContain('1,000,000');
+  expect(getPartyLedger(PARTY, true)).toHaveLength(1);
+  await handleUserCommand(`${PARTY}에서 돈 보냈어`);
+  expect(lastText()).toContain('1,000,000');
+});

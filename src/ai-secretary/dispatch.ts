@@ -13,7 +13,7 @@ import { settleParty } from './actions/ledger/open-questions';
 import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './actions/memories';
 import { proposeMemo } from './actions/memos';
 import { draftQuote } from './actions/quote';
-import { openScreen, showTip } from './actions/screens';
+import { backUp, openScreen, showTip } from './actions/screens';
 import { copyDays } from './actions/share-schedule';
 import { showSchedule } from './actions/show-schedule';
 import { say } from './conversation';
@@ -27,6 +27,7 @@ type Action<Name extends ActionName> = (
 ) => string | undefined | void | Promise<string | undefined>;
 
 const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<Name> } = {
+  back_up: backUp,
   boss_briefing: showBriefing,
   create_ledger_entry: bookOrder,
   explain_ledger: explainLedger,

@@ -61,6 +61,7 @@ interface NewJob {
 export type MayPrice = 'unpriced' | 'any' | 'thatDay';
 
 interface Params {
+  back_up: object;
   boss_briefing: object;
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
@@ -72,7 +73,14 @@ interface Params {
     options?: readonly MoneyOption[];
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
-  settle_party: { vendorName: string; isAll: boolean; date?: string; paymentMethod?: string };
+  settle_party: {
+    vendorName: string;
+    isAll: boolean;
+    date?: string;
+    paymentMethod?: string;
+    /** What the party is by the user's words. */
+    role?: 'payer' | 'payee';
+  };
   /** An order that the ledger's own screen must carry out. */
   explain_ledger: { vendorName: string; isPurchase: boolean };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
@@ -213,6 +221,7 @@ const party = ({ text }: Reader) => text('vendorName');
 type ModelAction = Exclude<
   ActionName,
   | 'open_modal_tip'
+  | 'back_up'
   | 'copy_schedule'
   | 'explain_ledger'
   | 'settle_party'

@@ -38,6 +38,7 @@ export type ScreenKey =
   | 'new_event'
   | 'ocr'
   | 'users'
+  | 'backups'
   | 'settings';
 
 export type DocType =

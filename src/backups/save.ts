@@ -95,16 +95,18 @@ export const runDailyBackup = command('runDailyBackup', async (): Promise<void> 
   scheduleSave();
 });
 
-export const backUpNow = command('backUpNow', async (): Promise<void> => {
+/** False when there is no backup, which the user has been told. */
+export const backUpNow = command('backUpNow', async (): Promise<boolean> => {
   const label = `수동백업_${state.currentUser?.name || 'admin'}_${today()}`;
   const places = await saveEverywhere(label, freeManualKey());
-  if (!places) return;
+  if (!places) return false;
   const name = places.fileName ?? label;
   const inAudit = namesOf(places, ['브라우저', 'PC', '클라우드']).join('+');
   await recordAudit('BACKUP', 'system', name, `수동 백업 생성 (${inAudit}): ${name}`);
   backupsChanged.emit();
   const taken = namesOf(places, ['브라우저(날짜별)', '내 PC', '☁️ 클라우드']);
   showToast(`💾 ${taken.join(' · ')}${taken.length === 3 ? ' 3중' : ''} 백업이 완료되었습니다!`, 'success');
+  return true;
 });
 
 export const quickDailyBackupNow = command('quickDailyBackupNow', async (): Promise<void> => {

@@ -1,7 +1,9 @@
 /** Opens the program's screens by the short names that sentences and models use. */
+import { backUpNow } from '../../backups/save';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { state } from '../../core/state';
+import { canManageUsers } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { ledgerView } from '../../ledger/view-state';
@@ -38,6 +40,7 @@ const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   new_event: () => openEventModal(null, state.selectedDate || today()),
   ocr: () => studioSidebarNav('ocr'),
   users: () => switchTab('users'),
+  backups: () => switchTab('audit'),
   settings: () => switchTab('settings'),
 };
 
@@ -83,6 +86,7 @@ const OPENED: Partial<Record<ScreenKey, string>> = {
   sales: '📒 매출 · 미수 거래처 원장을 열어드립니다.',
   purchase: '📦 매입 · 미지급 거래처 원장을 열어드립니다.',
   photo_report: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
+  backups: '🛡️ 백업과 변경 이력 화면을 열어드립니다.',
   settings: '⚙️ 설정 화면을 열어드립니다.',
 };
 
@@ -102,6 +106,15 @@ export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Pro
     ...job,
     ...(startTime && { allDay: false, endTime: endTime ?? endOf(startTime) }),
   });
+}
+
+const ONLY_ADMINS = '👑 백업은 관리자(Admin)만 할 수 있습니다.';
+
+export async function backUp(): Promise<undefined> {
+  if (!canManageUsers()) say('idle', ONLY_ADMINS);
+  else if (await backUpNow())
+    say('guide', '💾 지금까지의 자료를 백업했습니다. [🛡️ 백업 · 변경이력]에서 그때로 되돌릴 수 있습니다.');
+  else say('idle', '⚠️ 백업하지 못했습니다. 화면에 나온 안내를 확인해 주세요.');
 }
 
 /** How something is done, by the screen on which it is done. */

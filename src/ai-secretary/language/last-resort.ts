@@ -76,11 +76,16 @@ const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 const invoiceTold = (reading: Reading) =>
   /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
 
+/** 입금해 달라고 써줘, 잔금 보내 달라고 전해줘 */
+const ASKS_FOR_MONEY =
+  /(?:입금|송금|이체|결[제재]|정산|잔금|대금|미수금?|외상값?|돈).*(?:달라|주시?라|하라)고\s?(?:좀\s?)?(?:써|적|작성|보내|전해|말|얘기|연락)/;
+
 function askedOfParty(reading: Reading): ParsedIntent | undefined {
   const { rest, party } = reading;
   if (!party.isCertain || isTask(reading)) return undefined;
   // 하늘카페에 정중하게 독촉 문구 써줘: the share centre has such texts ready.
-  if (/(?:문자|문구|메시지|독촉).*(?:써|작성|만들|보내)/.test(rest)) return shareCentre({ party });
+  if (/(?:문자|문구|메시지|독촉).*(?:써|작성|만들|보내)/.test(rest) || ASKS_FOR_MONEY.test(rest))
+    return shareCentre({ party });
   // 하늘카페 이름 하늘베이커리로 바꿔줘
   const reply = '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요.';
   return /^\s*(?:이름|상호)[을를은]?\s+\S+로\s/.test(rest)

@@ -89,6 +89,11 @@ test.each([
   ['한빛상사 현장 인건비 20만원 줬어', 'create_ledger_entry', { ledgerEntry: { memo: '한빛상사' } }],
   ['카드값 얼마 나왔어', 'query_items', { isSales: false, method: '카드' }],
   ['월세 얼마야', 'query_items', { isSales: false, thing: '월세' }],
+  ['한빛상사에 돈 보냈어', 'settle_party', { vendorName: '한빛상사', role: 'payee' }],
+  ['한빛상사에서 돈 보냈어', 'settle_party', { vendorName: '한빛상사', role: 'payer' }],
+  ['한빛상사한테 돈 받음', 'settle_party', { vendorName: '한빛상사', role: 'payer' }],
+  ['달력 백업해줘', 'back_up', {}],
+  ['백업 화면 보여줘', 'open_modal', { modalKey: 'backups' }],
   ['한빛상사 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 이번달 대금 다 보냈어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 12월분 결제함', 'settle_party', { vendorName: '한빛상사', isAll: false }],
@@ -472,6 +477,7 @@ test.each([
 
 test.each([
   ['하늘카페에 정중하게 미수 독촉 문구 써줘', 'kakao_center'],
+  ['하늘카페에 입금해 달라고 써줘', 'kakao_center'],
   ['하늘카페 이름 하늘베이커리로 바꿔줘', 'explain_ledger'],
   ['하늘카페 세금계산서 50만원 발행했어', 'explain_ledger'],
   ['하늘카페 간판 50만원 세금계산서 발행했어', 'create_ledger_entry'],

@@ -85,7 +85,21 @@ const memos: Rule = ({ text, facts }) => {
 
 // ---- what a word alone asks for
 
+/** 달력 백업, 지금 자료를 백업: 서버 백업 장치 is goods. */
+const BACKUP = String.raw`^(?:(?:지금|바로|오늘|(?:우리\s)?(?:회사|달력|캘린더|일정|자료|데이터|장부|프로그램)|전체|전부|모두|다)\S?\s+)*백업`;
 const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
+  [
+    new RegExp(
+      `${BACKUP}[을도]?(?:\\s?(?:좀\\s?)?(?:해|하자|받아|시작|실행|부탁)\\S*(?:\\s줘\\S*)?)?[.!~]*$`,
+    ),
+    intent('back_up', {}),
+  ],
+  [
+    new RegExp(
+      `${BACKUP}(?:본|\\s?(?:파일|목록|화면|이력))?[을은에서]*\\s?(?:열어|보여|어디|찾아|복원|되돌|복구)`,
+    ),
+    intent('open_modal', { modalKey: 'backups' }),
+  ],
   [
     /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/,
     intent('list_memories', {}),

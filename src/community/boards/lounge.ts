@@ -139,15 +139,10 @@ export function sendToQuoteStudio(post: CommunityPost): void {
   closeModal(DETAIL_MODAL);
   closeModal(HUB_MODAL);
   const { title, spec, unitPrice = 0 } = post;
-  void putIntoQuote({
-    name: title,
-    spec: spec || '1식',
-    qty: 1,
-    unitPrice,
-    isVatInside: true,
-    note: '펠모 참고단가',
-  });
-  showToast(`🧾 [${title}] (${formatWon(unitPrice)}) 품목이 견적 스튜디오에 즉시 추가되었습니다!`, 'success');
+  void putIntoQuote(
+    { name: title, spec: spec || '1식', qty: 1, unitPrice, isVatInside: true, note: '펠모 참고단가' },
+    `🧾 [${title}] (${formatWon(unitPrice)}) 품목이 견적 스튜디오에 즉시 추가되었습니다!`,
+  );
 }
 
 export function bookmark({ url, title, spec, memo }: CommunityPost): void {

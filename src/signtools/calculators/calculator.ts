@@ -182,10 +182,12 @@ async function chooseQuote(): Promise<boolean> {
 
 /**
  * Into the job's quote, or the one that is open. The same work calculated again, for another quantity or price, corrects
- * its row; anything else takes the first empty row, or becomes the last one. False when no quote was chosen.
+ * its row; anything else takes the first empty row, or becomes the last one, which `added` tells the user. False when no quote
+ * was chosen.
  */
 export async function putIntoQuote(
   { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
+  added: string,
   eventId = '',
 ): Promise<boolean> {
   const event = findRow('cal_events', eventId);
@@ -198,7 +200,11 @@ export async function putIntoQuote(
   const row = asRecorded(newQuoteItem(name, qty, price, note, spec), supply);
   const same = items.findIndex((item) => item.name === name && item.spec === spec);
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
-  setStudioItems(place < 0 ? [...items, row] : items.with(place, row));
+  const isThere = same >= 0 && JSON.stringify(items[same]) === JSON.stringify(row);
+  if (!isThere) setStudioItems(place < 0 ? [...items, row] : items.with(place, row));
+  if (isThere) showToast(`🧾 [${name}] 품목은 같은 수량과 단가로 이미 견적서에 있습니다.`, 'info');
+  else if (same >= 0) showToast(`🧾 견적서에 있던 [${name}] 품목을 새 수량과 단가로 고쳤습니다.`, 'success');
+  else showToast(added, 'success');
   return true;
 }
 
@@ -208,7 +214,7 @@ export const pushCalcResultToQuote = command(
     if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
     const { snapshot } = recalcAllSignCalculators()[kind];
     closeSignCalcPermitModal();
-    if (!(await putIntoQuote(snapshot, measuredJob))) return;
-    showToast(`🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`, 'success');
+    const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;
+    await putIntoQuote(snapshot, added, measuredJob);
   },
 );

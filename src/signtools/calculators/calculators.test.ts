@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { openPage, run } from '../../../test/page';
+import { openPage, run, says } from '../../../test/page';
 import { calculateBanner, calculateBoards, calculateLedSign } from './formulas';
 import { onSignCalcPresetChange } from './presets';
 
@@ -82,6 +82,9 @@ test('a result becomes a row of the quote, with VAT where its prices have it ins
     ['현수막 열재단', 4, 25_300],
     ['전면 LED 채널간판 (5자 + 갈바바탕)', 1, 803_000],
   ]);
+  await says(page, '있던 [현수막 열재단] 품목을 새 수량과 단가로 고쳤습니다');
+  await run(page, 'pushCalcResultToQuote', 'banner');
+  await says(page, '이미 견적서에 있습니다');
 });
 
 test('a size that was measured for a job is priced in that job’s quote, whatever is open in the studio', async () => {

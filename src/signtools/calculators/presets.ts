@@ -1,7 +1,6 @@
 /** Prices a whole sign from its type and size. There is no screen for it: it is used through its commands. */
 
 import { command } from '../../core/command';
-import { showToast } from '../../core/toast';
 import { holds, keeping } from '../../core/user/desk';
 import { formatWon } from '../../core/values/money';
 import { toggleQsmStudioBody } from '../../quotes/studio/open';
@@ -134,12 +133,11 @@ const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio
   if (!mayUseStudio(() => sendSignCalcResultToQuoteStudio())) return;
   const summary = lastSignCalcSummary ?? recalcSignageSpecTool();
   const { name, ledCount, smpsLabel, totalSupplyAmt } = summary;
-  void putIntoQuote({ ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' });
-  toggleQsmStudioBody(true);
-  showToast(
+  void putIntoQuote(
+    { ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' },
     `📐 산출된 [${name} · ${formatWon(totalSupplyAmt)}] 품목이 견적서 스튜디오에 자동 입력되었습니다!`,
-    'success',
   );
+  toggleQsmStudioBody(true);
 });
 
 command('copySignCalcSummaryText', () =>

@@ -21,15 +21,20 @@ import { withNamedSite } from './site';
 /** A question was asked: the next words may be its answer. */
 export const LACKS_DETAILS = '거래내역 추가 정보 부족';
 
-/** Only a balance that is open on one side alone can be the one that was settled. */
+/**
+ * Only a balance that is open on one side alone can be the one that was settled. Money that was sent to a client settles
+ * nothing that he owes.
+ */
 export function settleParty({ params }: IntentOf<'settle_party'>): string {
-  const { vendorName, isAll, date, paymentMethod } = params;
-  const [owed, owing] = [true, false].map((isSales) => computePartyCurrentUnpaid(vendorName, isSales));
+  const { vendorName, isAll, date, paymentMethod, role } = params;
+  const owed = role === 'payee' ? 0 : computePartyCurrentUnpaid(vendorName, true);
+  const owing = role === 'payer' ? 0 : computePartyCurrentUnpaid(vendorName, false);
   if (!owed && !owing) {
+    const none = role === 'payee' ? '에 줄 돈은' : role ? '에서 받을 돈은' : '에는 남은 미수·미지급 잔액이';
     say('idle', [
       '📒 ',
       bold(`[${vendorName}]`),
-      '에는 남은 미수·미지급 잔액이 없습니다. 금액을 함께 말씀해 주시면 등록해 드릴게요.',
+      `${none} 없습니다. 금액을 함께 말씀해 주시면 등록해 드릴게요.`,
     ]);
     return LACKS_DETAILS;
   }

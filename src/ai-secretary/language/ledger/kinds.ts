@@ -46,6 +46,12 @@ const IS_SENT = /보[냈냄]|송금|이체|부[쳤침]/;
 
 const BY_PARTY = /(?:에서|에게서|한테서|가|이|께서)$/;
 const TO_PARTY = /(?:에게|한테|에)$/;
+/** Whom the particle behind the name makes the one who pays, or is paid. 하늘스카이: the 이 of a name is no particle. */
+export function roleOf({ party }: Reading): 'payer' | 'payee' | undefined {
+  if (party.name.replace(/\s/g, '').includes(party.said.replace(/\s/g, ''))) return undefined;
+  if (BY_PARTY.test(party.said)) return 'payer';
+  return TO_PARTY.test(party.said) ? 'payee' : undefined;
+}
 /** Of a client it may be said as well: 하늘카페 간판값 20만원 줬어. */
 const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
 /** What is left of a job that stands in the books. */
@@ -87,7 +93,7 @@ export const isOurCost = ({ text, facts }: Reading) =>
 
 /** What a sentence itself says of its money. */
 export function moneyTold(reading: Reading, vendorName: string, goods: string): Told | undefined {
-  const { text, facts, party, newName, isCustomer } = reading;
+  const { text, facts, newName, isCustomer } = reading;
   const { senses, verbs, spans } = facts;
   const has = (...wanted: Sense[]) => wanted.some((sense) => senses.has(sense));
   const did = (...wanted: Verb[]) => verbs.some(({ verb, isNegated }) => wanted.includes(verb) && !isNegated);
@@ -98,9 +104,8 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isCost = isOurCost(reading) || OUTSOURCED.test(words) || isForHands(words);
   const isForUs = isCost || words.includes('자재');
   const isSold = hasProduct(goods) && !isForUs;
-  // 하늘스카이: the 이 of a name is no particle.
-  const isBare = party.name.replace(/\s/g, '').includes(party.said.replace(/\s/g, ''));
-  const isByParty = !isBare && BY_PARTY.test(party.said);
+  const role = roleOf(reading);
+  const isByParty = role === 'payer';
   const hasCome = has('came') || (did('receive') && ARRIVES.test(text));
   const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
   // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.
@@ -127,7 +132,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
       isVendor ||
       isCost ||
       HIRED_PERSON.test(vendorName) ||
-      TO_PARTY.test(party.said) ||
+      role === 'payee' ||
       (isCustomer?.(vendorName) !== true && GAVE.test(text));
     // 한빛상사 30만원 송금했어: they may have sent it, or got it.
     if (!isBy && !isTo && (isNew || (isOfDebt && IS_SENT.test(text))))

@@ -7,6 +7,7 @@ import { isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
 import { isTradeWord } from './goods';
+import { ARRIVES, roleOf } from './kinds';
 import { MOVES_MONEY } from './refusals';
 
 const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest')}|전액|나머지|남은`);
@@ -59,10 +60,13 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 전액 is also the answer to how much of that month's.
   const isMonthOnly = spans.some(isOfMonth) && !text.startsWith('전액 ');
   const paymentMethod = methodOf(text, facts);
+  // 하늘카페한테 돈 받음
+  const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(reading);
   return intent('settle_party', {
     vendorName,
     isAll: !isMonthOnly && (senses.has('all') || IS_ALL.test(text)),
     ...(when && isDay && { date: when.from }),
     ...(paymentMethod && { paymentMethod }),
+    ...(role && { role }),
   });
 }
