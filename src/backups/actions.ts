@@ -24,7 +24,7 @@ async function download(day: string, snapshot: BackupSnapshot): Promise<void> {
   offerDownload(`zodaz_calendar_backup_${day}.json`, await jsonBlob(snapshot), 'application/json');
 }
 
-/** For the day on which this device breaks, or the cloud: it holds the photos, too. */
+/** With the cloud's photos, so that the file is complete even when this device and the cloud are lost. */
 export const exportJson = singleFlight(async () => {
   const snapshot = await buildBackup();
   const count = countCloudMedia();

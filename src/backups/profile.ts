@@ -13,7 +13,7 @@ import type { Memo } from '../core/types';
 import { instant } from '../core/values/dates';
 import { saveQuoteSupplierConfig } from '../profile/sync';
 
-/** The profile goes its own way. Another firm's settings stay away from ours. */
+/** Without the firm's profile, which `restoreProfile` brings back; of another firm's backup, without any settings. */
 export function withoutSettings<T extends { memos?: Memo[] }>(lists: T, areOurs: boolean): T {
   const isLeftOut = (memo: Memo) => (areOurs ? memo.scope === SUPPLIER_MEMO_SCOPE : isSettingsRow(memo));
   return lists.memos ? { ...lists, memos: lists.memos.filter((memo) => !isLeftOut(memo)) } : lists;
@@ -26,7 +26,7 @@ const isSameProfile = (a: SupplierConfig, b: SupplierConfig) =>
 
 const isEarlier = (a: SupplierConfig, b: SupplierConfig) => instant(a.updatedAt) < instant(b.updatedAt);
 
-/** What the later of the two says, and what only the other one does. */
+/** The later of the two, with its empty fields filled from the earlier one. */
 function combined(own: SupplierConfig, copy: SupplierConfig): SupplierConfig {
   const [former, later] = isEarlier(copy, own) ? [copy, own] : [own, copy];
   return { ...former, ...Object.fromEntries(Object.entries(later).filter(([, value]) => value)) };

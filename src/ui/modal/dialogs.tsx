@@ -21,7 +21,7 @@ interface DialogProps {
 
 const cancels = new Set<() => void>();
 
-/** Whoever was asked is gone. */
+/** For a change of user or firm: an open question was meant for the one who leaves. */
 export function cancelDialogs(): void {
   for (const cancel of [...cancels].reverse()) cancel();
 }
