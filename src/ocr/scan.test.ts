@@ -1,6 +1,13 @@
+import { h } from 'preact';
+import { render } from 'preact-render-to-string';
 import { beforeEach, expect, test } from 'vitest';
+import { aClient } from '../../test/fixtures';
+import { announceAllRows } from '../core/data/derived';
+import { state } from '../core/state';
 import type { Engine, Engines } from './engine';
 import { endScan, runScan, startScan } from './scan';
+import { DocumentForm } from './screen/form';
+import { openParty } from './studio/fill';
 import { ocrDraft, studio } from './studio/state';
 
 const STATEMENT = '거래명세표\n상호: 가나자재\n합계금액 110,000';
@@ -105,4 +112,16 @@ test('a picture without letters leaves the form as it was', async () => {
   await read({ offline: says('  ') });
   expect(shown().vendor).toBe('손으로 쓴 이름');
   expect(studio.get().progress).toBeUndefined();
+});
+
+test.each([
+  ['거래명세표\n2026-03-02\n상호: 동아절강\n합계금액 110,000', '동아철강', false],
+  ['거래명세표\n2O26-O3-8Z\n상호: 아철강\n합계금액 110,000', '동아철강', true],
+  ['거래명세표\n2026-03-02\n상호: 한솔목재\n합계금액 110,000', undefined, false],
+])('a misread name and a day that wasn’t read are asked about: %s', async (text, known, isDayOpen) => {
+  state.clients = [aClient({ client_name: '동아철강' })];
+  announceAllRows();
+  await read({ paddle: says(text) });
+  expect(openParty()?.whose.choices[0]?.name).toBe(known);
+  expect(render(h(DocumentForm, {})).includes('날짜를 읽지 못해 오늘로')).toBe(isDayOpen);
 });

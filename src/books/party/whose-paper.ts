@@ -33,11 +33,13 @@ export type RoleOf = (party: PaperParty) => 'client' | 'supplier' | undefined;
 
 const coreOf = (name: string) => compactName(withoutLegalForm(name));
 
-/** 한빚광고기획 for 한빛광고기획: in a long name, one syllable that an engine took for another. */
-export const isMisread = (a: string, b: string, leastLength = 5) =>
-  a.length >= leastLength &&
-  a.length === b.length &&
-  [...a].filter((letter, at) => letter !== b[at]).length === 1;
+/** 한빚광고기획 or 한광고기획 for 한빛광고기획: in a long name, one syllable that an engine took for another, or lost. */
+export function isMisread(read: string, name: string, leastLength = 5): boolean {
+  if (name.length < leastLength || read === name) return false;
+  const at = [...name].findIndex((letter, at) => letter !== read[at]);
+  const rest = name.slice(at + 1);
+  return at >= 0 && (read.slice(at) === rest || read.slice(at + 1) === rest);
+}
 
 /** By its business number, by its name, and by a part or a misreading of that. */
 export function isFirm({ name, bizNumber }: PaperParty, firm: PaperParty): boolean {

@@ -20,7 +20,7 @@ import {
   monthOfSum,
   rowsOfSum,
 } from '../../calendar/actions/invoice-question';
-import { partyQuestion } from '../../calendar/actions/party-question';
+import { askWhose, partyQuestion } from '../../calendar/actions/party-question';
 import { offerQuestion } from '../../calendar/actions/stage-question';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { addDays, monthOf } from '../../core/values/dates';
@@ -28,7 +28,7 @@ import { formatWon } from '../../core/values/money';
 import { findEntered } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
 import { isValidKoreanBizNoChecksum } from '../reading/text';
-import { onOcrVendorInput, setOcrDocMode } from '../studio/fill';
+import { onOcrVendorInput, openParty, setOcrDocMode } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { isSideOpen, ocrDraft, readForm, studio } from '../studio/state';
 import { askWhosePayment } from './transfer';
@@ -181,7 +181,8 @@ export async function isPartySettled(): Promise<boolean> {
     await keepSpelling(named.whose, named.party);
     return true;
   }
-  const ask = partyQuestion(readForm().vendorName) ?? namesakeQuestion();
+  const open = openParty()?.whose;
+  const ask = open ? () => askWhose(open) : (partyQuestion(readForm().vendorName) ?? namesakeQuestion());
   const meant = ask ? await ask() : '';
   if (meant) {
     ocrDraft.set({ vendorName: meant });

@@ -122,6 +122,20 @@ function PartyNote() {
   return <Doubt id="ocr-party-note">{`거래처가 [${name}]인지 확실하지 않습니다.${also}`}</Doubt>;
 }
 
+/** The form begins with today, and a paper that is booked on a wrong day is in a wrong month. */
+function DateNote({ mode }: { mode: DocMode }) {
+  const { doubts, image } = useObservable(studio);
+  const isGiro = mode === 'giro';
+  const field = isGiro ? 'dueDate' : 'date';
+  if (!image || !doubts || doubts.isBankPage || doubts[field] || ocrDraft.originOf(field) === 'user')
+    return null;
+  return (
+    <Doubt id="ocr-date-note">
+      {`사진에서 ${isGiro ? '납부기한을' : '날짜를'} 읽지 못해 오늘로 적었습니다. 문서의 날짜로 고쳐 주세요.`}
+    </Doubt>
+  );
+}
+
 /** How the document came to its side, or the question which one it is on. */
 function SideNote({ mode }: { mode: DocMode }) {
   const { modeBy } = useObservable(studio);
@@ -176,6 +190,7 @@ function Party({ mode }: { mode: DocMode }) {
         <DateInput {...ocrDraft.bind('date')} />
       </Field>
       <PartyNote />
+      <DateNote mode={mode} />
       {mode === 'purchase' && <SupplierBadge name={vendorName} />}
     </>
   );

@@ -4,12 +4,14 @@ import { toGiroCategory } from '../../books/documents/giro-categories';
 import { formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
-import { type Whose, whoseName } from '../../books/party/whose';
+import { partyNames } from '../../books/party/vendors';
+import { openBetween, type Whose, whoseName } from '../../books/party/whose';
+import { isMisread } from '../../books/party/whose-paper';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { withoutSpaces } from '../../core/values/text';
+import { compactName, withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
 import type { DocMode, OcrParsedDocument } from '../reading/document';
 import { parseKoreanReceiptText } from '../reading/parser';
@@ -207,13 +209,26 @@ export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCo
   if (name) ocrDraft.autofill(FROM_PARTY, factsOf(name));
 });
 
+/** An engine mistakes or loses a syllable of a known name, which would make it a new party's. */
+function whoseWasRead(name: string): Whose {
+  const whose = whoseName(name);
+  if (whose.isKnown || whose.choices[0] || !studio.get().image) return whose;
+  const read = compactName(name);
+  return (
+    openBetween(
+      whose.written,
+      partyNames().filter((known) => isMisread(read, compactName(known), 4)),
+    ) ?? whose
+  );
+}
+
 /** The question about the name that was read, with its answer. What the user types is asked about when it is saved. */
 export function openParty(): { whose: Whose; chosen: string } | undefined {
   const { named, mode } = studio.get();
   const name = ocrDraft.get().vendorName.trim();
   if (named && named.party === name) return { whose: named.whose, chosen: name };
   if (mode === 'giro' || ocrDraft.originOf('vendorName') === 'user') return undefined;
-  const whose = whoseName(name);
+  const whose = whoseWasRead(name);
   return whose.choices[0] && { whose, chosen: '' };
 }
 

@@ -47,6 +47,8 @@ interface PerDocument {
   /** What the reader wasn't sure of. */
   doubts?: Pick<
     OcrParsedDocument,
+    | 'date'
+    | 'dueDate'
     | 'isPartyInDoubt'
     | 'isSideInDoubt'
     | 'isSumAssumed'
