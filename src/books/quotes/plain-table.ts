@@ -3,6 +3,7 @@
 import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { COUNTER } from '../../korean/units';
+import { productAt } from '../tables/cells';
 
 const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|[수물]\s*량|단\s*가|금\s*액|비\s*고)/;
 /** Names a column. */
@@ -34,12 +35,10 @@ function figureIn(word: string, at: number): Figure[] {
 
 /** Quantity, price and amount, in which order the first two may stand. */
 function productOf(figures: readonly Figure[]): readonly [Figure, Figure, Figure] | undefined {
-  for (let last = figures.length - 1; last > 1; last--) {
-    const [a, b, amount] = [figures[last - 2]!, figures[last - 1]!, figures[last]!];
-    if (amount.value < 100 || Math.abs(a.value * b.value - amount.value) > 3) continue;
-    return a.value <= b.value ? [a, b, amount] : [b, a, amount];
-  }
-  return undefined;
+  const at = productAt(figures.map(({ value }) => value));
+  if (at < 0) return undefined;
+  const [a, b, amount] = figures.slice(at) as [Figure, Figure, Figure];
+  return a.value <= b.value ? [a, b, amount] : [b, a, amount];
 }
 
 const REMARK = /^\s*[※☞]/;

@@ -4,13 +4,22 @@ import { wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
-import { countIn, IS_UNIT, isClose, isDay, isTotal, type ReadCell, readCell } from '../tables/cells';
+import {
+  countIn,
+  IS_UNIT,
+  isClose,
+  isDay,
+  isTotal,
+  LEAST_PRICE,
+  productAt,
+  type ReadCell,
+  readCell,
+} from '../tables/cells';
 import { COST_RANK, type Heading } from '../tables/headings';
 import { isHeadCell } from './plain-table';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 const MAX_QUANTITY = 500;
-const MIN_UNIT_PRICE = 100;
 
 type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
 
@@ -36,7 +45,7 @@ function priceOfParts(qty: number, sums: readonly number[]): Price | undefined {
   const total = sums.at(-1) ?? 0;
   const parts = sums.slice(0, -1);
   const isVat = parts.length === 2 && isClose(parts[1]!, parts[0]! / 10);
-  if (total < MIN_UNIT_PRICE || isVat) return undefined;
+  if (total < LEAST_PRICE || isVat) return undefined;
   if (isSumOf(total, parts))
     return total % qty ? { qty: 1, unitPrice: total } : { qty, unitPrice: total / qty };
   const [prices, amounts] = [0, 1].map((rest) => sums.filter((_, at) => at % 2 === rest)) as [
@@ -55,12 +64,10 @@ function priceOfParts(qty: number, sums: readonly number[]): Price | undefined {
 
 /** How many numbers are the sizes in front of quantity and price: 1200, 2400, 2, 150,000, 300,000. */
 function countSizes(numbers: readonly number[]): number {
-  const product = numbers.findLastIndex(
-    (qty, at) => numbers[at + 2]! >= MIN_UNIT_PRICE && isClose(qty * numbers[at + 1]!, numbers[at + 2]!),
-  );
+  const product = productAt(numbers);
   if (product >= 0) return product;
   const [qty = 0, price = 0] = numbers.slice(-2);
-  const isPlain = qty > 0 && qty < MIN_UNIT_PRICE && price >= MIN_UNIT_PRICE;
+  const isPlain = qty > 0 && qty < LEAST_PRICE && price >= LEAST_PRICE;
   const sizes = numbers.slice(0, -2);
   const areSizes = sizes.length === 1 || (sizes.length === 2 && sizes.every((size) => size >= 100));
   return isPlain && areSizes ? sizes.length : 0;
@@ -68,7 +75,7 @@ function countSizes(numbers: readonly number[]): number {
 
 /** Nothing costs 3 won: the price stood in front of the quantity. */
 const inOrder = (qty: number, unitPrice: number): PricedCells =>
-  unitPrice > 0 && unitPrice < 10 && qty >= MIN_UNIT_PRICE
+  unitPrice > 0 && unitPrice < 10 && qty >= LEAST_PRICE
     ? { qty: unitPrice, unitPrice: qty }
     : { qty, unitPrice };
 
@@ -100,7 +107,7 @@ function priceOf(
     return { ...inOrder(sums[sizeCount]!, sums[sizeCount + 1]!), sizes: sums.slice(0, sizeCount) };
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return combined;
-  const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
+  const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= LEAST_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
   const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;

@@ -3,7 +3,7 @@
  * headings are called. The headings choose only between columns that fit alike.
  */
 import { sumOf } from '../rules/amounts';
-import { isClose } from './cells';
+import { isClose, LEAST_PRICE } from './cells';
 import { COST_RANK, type Heading, UNNAMED_RANK } from './headings';
 
 export interface Column extends Heading {
@@ -41,8 +41,6 @@ const isOf = (...roles: Heading['role'][]) => {
   const wanted = new Set(roles);
   return ({ role }: Column) => wanted.has(role);
 };
-/** Less than that isn't money by its size alone. */
-const LEAST_PRICE = 100;
 const isCost = ({ rank }: Column) => rank === COST_RANK;
 const hasFigures = ({ values }: Column) => values.some((value) => value);
 

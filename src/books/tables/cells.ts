@@ -48,6 +48,18 @@ export function readCell(cell: string): ReadCell {
 /** Each part of a sum may have been rounded. */
 export const isClose = (a: number, b: number) => Math.abs(a - b) <= 3;
 
+/** Less than that isn't money by its size alone. */
+export const LEAST_PRICE = 100;
+
+/** Where the last three numbers begin of which two give the third. A size may stand before them. */
+export const productAt = (
+  numbers: readonly number[],
+  isProduct = (a: number, b: number, amount: number) => amount >= LEAST_PRICE && isClose(a * b, amount),
+) =>
+  numbers.findLastIndex(
+    (first, at) => at + 2 < numbers.length && isProduct(first, numbers[at + 1]!, numbers[at + 2]!),
+  );
+
 /** "12m" of film and "3명" may be quantities. */
 export function countIn(cell: string): { qty: number; measure: string } {
   const [, digits = '', measure = ''] = /^([\d,.]+)\s*((?!원)(?:[^\d\s]*|m[23]))$/.exec(cell) ?? [];

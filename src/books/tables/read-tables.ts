@@ -35,6 +35,8 @@ export interface ReadTable {
   /** The headings of the columns that may be the price. */
   rivals: readonly string[];
   holdsVat: boolean;
+  /** What is left of it are overheads, or the sums of tables that weren't read. */
+  isCover?: boolean;
 }
 
 const BALANCE =
@@ -227,6 +229,8 @@ export function withoutCovers(tables: readonly ReadTable[]): ReadTable[] {
     const isSum = ({ qty, amount }: Good) =>
       qty === 1 && behind.some((sum) => sum > 0 && isClose(sum, amount));
     const goods = table.goods.filter((good) => !isSum(good));
-    return table.goods.length && goods.length * 2 <= table.goods.length ? { ...table, goods } : table;
+    const found = table.goods.length - goods.length;
+    const isCover = found > 1 || (found > 0 && found >= goods.length);
+    return isCover ? { ...table, goods, isCover } : table;
   });
 }

@@ -1,10 +1,11 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { readCopiedTable } from '../../books/quotes/copied-table';
 import { readPastedItems, readProvenItems } from '../../books/quotes/pasted-rows';
 import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
-import { printedUnitOf } from '../../korean/money/printed-unit';
+import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
@@ -101,8 +102,17 @@ function inWon(line: string, unit: number): string {
 const WAGES_SHEET =
   /^[^\w가-힣\d]*(?:(?:\d{4}년\s?)?\d{1,2}월분?\s?)?(?:일용[가-힣]*\s?)?(?:노\s?무\s?비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서|영수증)?\s*$/m;
 
-export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
+/** "금액(만원)": a unit that only a column's heading names. */
+const UNIT_IN_HEAD = new RegExp(`\\t.*[([]\\s*${MONEY_UNIT}\\s*[)\\]]`);
+
+export function readLabelledAmounts(
+  doc: OcrParsedDocument,
+  text: string,
+  printedLines: readonly string[],
+): void {
   const unit = printedUnitOf(text);
+  const isUnitInHead = unit === 1 && UNIT_IN_HEAD.test(text);
+  const lines = isUnitInHead ? readCopiedTable(printedLines.join('\n')).text.split('\n') : printedLines;
   const printed = findPrintedSums(lines, unit);
   doc.items = readFittingItems(unit > 1 ? lines.map((line) => inWon(line, unit)) : lines, printed, text);
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.

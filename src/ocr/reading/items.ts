@@ -1,3 +1,4 @@
+import { productAt } from '../../books/tables/cells';
 import { withoutSpaces } from '../../core/values/text';
 import { printedUnitOf } from '../../korean/money/printed-unit';
 import type { ScannedItem } from './document';
@@ -59,17 +60,21 @@ function findProduct(
   leastTolerance: number,
   isPriceFirst: boolean,
 ): Product | undefined {
+  // Fuel is sold in thousandths: the point of 31.486 was taken for a comma.
+  const qtyOf = (count: number, unitPrice: number, sum: number) =>
+    count > 10_000 && Math.abs((count / 1000) * unitPrice - sum) <= 10 ? count / 1000 : count;
   for (const isSwapped of [isPriceFirst, !isPriceFirst]) {
-    for (const [at, first] of [...values.entries()].toReversed()) {
-      const [second = 0, sum = 0] = values.slice(at + 1);
-      const [count, unitPrice] = isSwapped ? [second, first] : [first, second];
-      // Fuel is sold in thousandths: the point of 31.486 was taken for a comma.
-      const isLitres = count > 10_000 && Math.abs((count / 1000) * unitPrice - sum) <= 10;
-      const qty = isLitres ? count / 1000 : count;
+    const inOrder = (a: number, b: number) => (isSwapped ? ([b, a] as const) : ([a, b] as const));
+    const at = productAt(values, (first, second, sum) => {
+      const [count, unitPrice] = inOrder(first, second);
+      const qty = qtyOf(count, unitPrice, sum);
       const tolerance = Math.max(unitPrice < 100 ? 1 : leastTolerance, sum * 0.02);
       const isProduct = sum > 0 && Math.abs(qty * unitPrice - sum) <= tolerance;
-      if (isProduct && qty > 0 && qty <= 10_000 && unitPrice >= 10) return { at, qty, unitPrice };
-    }
+      return isProduct && qty > 0 && qty <= 10_000 && unitPrice >= 10;
+    });
+    if (at < 0) continue;
+    const [count, unitPrice] = inOrder(values[at]!, values[at + 1]!);
+    return { at, qty: qtyOf(count, unitPrice, values[at + 2]!), unitPrice };
   }
   return undefined;
 }

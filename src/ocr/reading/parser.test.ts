@@ -421,6 +421,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '견적서\n품명\t수량\t실행단가\t실행금액\t견적단가\t견적금액\n타일\t30\t41,000\t1,230,000\t55,000\t1,650,000\n합계\t\t\t1,230,000\t\t1,650,000',
     { items: [{ name: '타일', spec: '', qty: 30, unitPrice: 55_000 }] },
   ],
+  [
+    'a table whose heads name the unit',
+    '견적서\n품목\t수량\t단가(만원)\t금액(만원)\n채널간판\t2\t150\t300\n철거\t1\t40\t40\n합계\t340',
+    { totalAmount: 3_400_000, detectedItems: ['채널간판', '철거'] },
+  ],
   ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],
 ])('%s', (_, text, expected) => {
   expect(read(text)).toMatchObject(expected);

@@ -82,7 +82,7 @@ function pricesAside(sheet: Sheet, { unread }: ReadTable): LearnedQuoteItem[] {
 function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
   const inSupply = table.holdsVat ? withoutVat : (items: LearnedQuoteItem[]) => items;
   const goods = table.goods.filter(({ name, unitPrice }) => isUnitPrice(unitPrice) && !REMARK.test(name));
-  const isSure = ({ contradicting }: Good) => table.isProven && contradicting === undefined;
+  const isSure = ({ contradicting }: Good) => table.isProven && !table.isCover && contradicting === undefined;
   return {
     items: inSupply(goods.filter(isSure).map(itemOf)),
     leftOut: inSupply([...goods.filter((good) => !isSure(good)).map(itemOf), ...pricesAside(sheet, table)]),
