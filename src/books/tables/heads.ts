@@ -25,8 +25,12 @@ const countOf = (headings: readonly Heading[], roles: readonly Role[]) =>
 function areHeadings(headings: readonly Heading[]): boolean {
   const [texts, figures] = [countOf(headings, TEXTS), countOf(headings, FIGURES)];
   const isNamed = headings.some(({ role, text }) => role === 'name' && text.length < 8);
+  const isPriced = countOf(headings, ['price']) > 0 && countOf(headings, ['amount']) > 0;
   return (
-    (texts > 0 && figures > 0) || figures > 2 || (isNamed && headings.filter(({ text }) => text).length > 2)
+    (texts > 0 && figures > 0) ||
+    isPriced ||
+    figures > 2 ||
+    (isNamed && headings.filter(({ text }) => text).length > 2)
   );
 }
 

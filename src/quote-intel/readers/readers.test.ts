@@ -238,6 +238,23 @@ test('the sums of a bill’s sections are no items', () => {
   ]);
 });
 
+test('nor are those of a cover, also where not all of its sheets were read', () => {
+  const cover = [
+    ['공종', '금액'],
+    ['간판공사', 1_000_000],
+    ['도장공사', 600_000],
+    ['전기공사', 800_000],
+  ];
+  const details = [
+    [HEADER, ['채널간판', '', 2, 500_000, 1_000_000]],
+    [HEADER, ['외벽 도장', '', 40, 15_000, 600_000]],
+  ];
+  expect(quoteInSheets([cover, ...details], 'a.xlsx', false)).toMatchObject({
+    quote: { items: [{ name: '채널간판' }, { name: '외벽 도장' }] },
+    leftOut: [{ name: '전기공사' }],
+  });
+});
+
 test('an old web page that an accounting program has called ".xls" is read too', () => {
   const page =
     '<html><table><tr><td>품목</td><td>단가</td></tr><tr><td>현수막</td><td>45,000</td></tr></table></html>';
