@@ -99,7 +99,8 @@ function replaceDefaultMenu(): void {
 /** The window is the browser that opens the address. */
 async function startWithoutScreen(handlers: Handlers): Promise<void> {
   void ensureManualPdfGenerated();
-  const { url } = await startLocalMobileWebServer(serveCalendar(handlers, phonePages));
+  const lastPort = Number(/:(\d+)/.exec(presentAddress())?.[1]);
+  const { url } = await startLocalMobileWebServer(serveCalendar(handlers, phonePages), lastPort);
   console.log(`화면 없이 실행 중입니다. 브라우저에서 여세요: ${openAddress(url)}`);
 }
 

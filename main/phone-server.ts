@@ -83,8 +83,9 @@ export const servePage =
     }
   };
 
-async function listenOnFreePort(listener: http.RequestListener): Promise<number> {
-  for (let port = FIRST_PORT; port <= LAST_PORT; port++) {
+async function listenOnFreePort(listener: http.RequestListener, lastPort: number): Promise<number> {
+  const ports = Array.from({ length: LAST_PORT - FIRST_PORT + 1 }, (_, i) => FIRST_PORT + i);
+  for (const port of new Set([lastPort || FIRST_PORT, ...ports])) {
     const server = http.createServer(listener).listen(port, '0.0.0.0');
     try {
       await once(server, 'listening');
@@ -100,11 +101,12 @@ export const phonePages = servePage(APP_DIR);
 
 let listening: Promise<number> | undefined;
 
-/** Starts the server once; after a failure the next call tries again. */
+/** Starts the server once, at the port that it had the last time; after a failure the next call tries again. */
 export async function startLocalMobileWebServer(
   listener = phonePages,
+  lastPort = 0,
 ): Promise<{ ip: string; port: number; url: string }> {
-  listening ??= listenOnFreePort(listener).catch((error) => {
+  listening ??= listenOnFreePort(listener, lastPort).catch((error) => {
     listening = undefined;
     throw error;
   });

@@ -35,6 +35,16 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   expect(again.address).toBe(program.address);
   await program.stop();
 
+  // What the page knew may no longer be what the PC has: it loads anew.
+  const back = await startWithoutScreen(program.userDataDir);
+  expect(back.address).toBe(program.address);
+  await second.waitForFunction(() => {
+    const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    return start?.type === 'reload';
+  });
+  await second.getByText(TITLE).first().waitFor();
+  await back.stop();
+
   // Another program has taken the port.
   const { port } = new URL(program.address);
   const other = http.createServer().listen(Number(port), '0.0.0.0');

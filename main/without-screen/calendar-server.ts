@@ -11,11 +11,12 @@ import type { StoredSnapshot } from '../channels';
 import { loadConfig, saveConfig } from '../config';
 import { answerRequest, type Handlers } from '../handlers';
 import { APP_DIR } from '../host';
-import { OFFERED, TAKEN, TURN } from './offered';
+import { OFFERED, RESTARTED, TAKEN, TURN } from './offered';
 import script from './page-bridge.ts?inline';
 
 const SCRIPT = '/pc-bridge.js';
 const KEY = 'pc';
+const RUN = randomUUID();
 const YEAR = 31_536_000;
 const HTML = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' };
 
@@ -72,7 +73,7 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
     const cookie = `${KEY}=${accessOf().key}.${browser}; Path=/; Max-Age=${YEAR}; HttpOnly; SameSite=Strict`;
     response
       .writeHead(200, { ...HTML, 'Set-Cookie': cookie })
-      .end(page.replace('<script src="app.js">', (app) => `<script src="${SCRIPT}"></script>${app}`));
+      .end(page.replace('<script src="app.js">', (app) => `<script src="${SCRIPT}?${RUN}"></script>${app}`));
   }
 
   async function answer(
@@ -96,11 +97,12 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
   }
 
   return (request, response) => {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    const { pathname, search, searchParams } = new URL(request.url ?? '/', 'http://localhost');
     const [, key, browser = ''] = /(?:^|;\s*)pc=([^;.]+)\.([^;]+)/.exec(request.headers.cookie ?? '') ?? [];
     const isKnown = key === accessOf().key;
     if (pathname.startsWith('/host/')) {
       if (!isKnown) return response.writeHead(403).end();
+      if (search !== `?${RUN}`) return response.writeHead(RESTARTED).end();
       return answer(pathname.slice('/host/'.length), browser, request, response).catch((error) => {
         console.error(`[${pathname}]`, error);
         response.writeHead(500).end();

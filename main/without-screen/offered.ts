@@ -6,6 +6,7 @@ import type { RequestMethod } from '../channels';
  */
 export const OFFERED = [
   ...(['getConfig', 'saveConfig', 'loadLocalDb', 'saveLocalDb', 'appendLocalDb'] as const),
+  ...(['findFormerPcs', 'goOnWithPc'] as const),
   ...(['saveWorkRecord', 'loadWorkRecord'] as const),
   ...(['saveBackupSnapshot', 'stageBackupText', 'listBackups', 'readBackup'] as const),
   ...(['sendEmail', 'sendHtmlPdfEmail', 'getLocalMobileUrl', 'fetchPpsPriceApi'] as const),
@@ -16,3 +17,5 @@ export const OFFERED = [
 /** Answered when another browser has opened the calendar. */
 export const TURN = 'turn';
 export const TAKEN = 409;
+/** The program has started again since the page was loaded, perhaps with another PC's data. */
+export const RESTARTED = 410;

@@ -1,7 +1,9 @@
 /** `calendarApp` in the browser that shows the calendar of a PC without a screen. */
-import { OFFERED, TAKEN, TURN } from './offered';
+import { OFFERED, RESTARTED, TAKEN, TURN } from './offered';
 
 const RETRY_MS = 1000;
+/** The run of the program from which this page came. */
+const { search: run } = new URL((document.currentScript as HTMLScriptElement).src);
 let notice: HTMLDialogElement | undefined;
 
 /** What is typed while the PC can't take it would be missing there: the page waits. */
@@ -29,13 +31,14 @@ addEventListener('pageshow', () => {
   isLeaving = false;
 });
 
-/** Waits for a PC that can't be reached now, and for ever once another browser has the calendar. */
+/** Waits for a PC that can't be reached now. Once another browser has the calendar, there is no answer. */
 async function ask(method: string, argument?: unknown): Promise<unknown> {
   const body = JSON.stringify({ argument });
   for (;;) {
     try {
-      const response = await fetch(`/host/${method}`, { method: 'POST', body, keepalive: isLeaving });
-      if (response.status === TAKEN) return new Promise(() => {});
+      const response = await fetch(`/host/${method}${run}`, { method: 'POST', body, keepalive: isLeaving });
+      if (response.status === RESTARTED) location.reload();
+      if ([TAKEN, RESTARTED].includes(response.status)) return new Promise(() => {});
       if (response.ok) return (await response.json()).result;
     } catch {
       // Asked again below.
@@ -47,7 +50,7 @@ async function ask(method: string, argument?: unknown): Promise<unknown> {
 
 async function followTurn(): Promise<void> {
   for (;;) {
-    const response = await fetch(`/host/${TURN}`, { method: 'POST' }).catch(() => undefined);
+    const response = await fetch(`/host/${TURN}${run}`, { method: 'POST' }).catch(() => undefined);
     if (response?.status === TAKEN) break;
     // `getConfig` shows that the connection is lost, and comes back with it.
     await ask('getConfig');
