@@ -11,6 +11,7 @@ import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { duplicateEvent, toggleEventDone } from '../src/calendar/actions/quick-actions';
 import { carryOverAllOverdueToToday } from '../src/calendar/day-panel/overdue';
 import { eventDraft } from '../src/calendar/event-modal/draft';
+import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import {
   applyQuoteTotalToLedger,
@@ -83,6 +84,14 @@ const WAYS: [string, (id: string) => unknown, Law?][] = [
   ],
   ['another amount', inForm(() => onAmountTyped(50_000)), { billed: 50_000 }],
   ['more pieces in the title', retitled('하늘카페 현수막 4장 12만원'), { billed: 120_000 }],
+  ['a remark in the title', retitled('하늘카페 현수막 2장 6만원 (먼저것도 안줌)')],
+  [
+    'another client, whose VAT comes on top',
+    inForm(() => {
+      eventDraft.set({ client: '금강건설' });
+      applyClientAutoFill('금강건설');
+    }),
+  ],
   ['other work in the title', retitled('하늘카페 배너 2장 6만원'), { name: '배너' }],
   [
     "the form's quote",

@@ -140,10 +140,11 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   const { items } = getLedgerData(event);
   const work = wholeWork(event.title, event.client_name, opened.amount, event.amount);
   // "거실 도배·욕실" was copied for "작은방 도배" at its own price: the rows tell of what was done before.
+  const isSameWork = work === wholeWork(opened.title, opened.client, opened.amount, event.amount);
   const isOfOtherJob =
     withoutCopyMark(opened.title) !== opened.title.trim() &&
     event.amount !== opened.amount &&
-    work !== wholeWork(opened.title, opened.client, opened.amount, event.amount) &&
+    !isSameWork &&
     sameRows(items, opened.quoteItems ?? []);
   if (!event.amount || hasOwnMoneyForm(event) || !(isOfOtherJob || areOfTitle(items, opened))) return event;
   // The paper leads from what each of several things costs to the amount that was agreed on.
@@ -154,7 +155,10 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   const nameFor = (name: string) => withoutClient(name, opened.client) || name;
   const unitPrice = fromTotal(event.amount, vatMode)[vatMode === 'exclusive' ? 'supply' : 'total'];
   const lumpSum = { spec: DEFAULT_SPEC, qty: 1, unitPrice, note: items[0]?.note ?? '', total: event.amount };
-  const rows = rowsAt(parse, event.amount, vatMode)?.map((row) => ({ ...row, name: nameFor(row.name) })) ?? [
+  const named = rowsAt(parse, event.amount, vatMode);
+  // With a remark behind it, a price may be a question again, and the same is sold.
+  if (!named && isSameWork && event.amount === opened.amount) return event;
+  const rows = named?.map((row) => ({ ...row, name: nameFor(row.name) })) ?? [
     { ...lumpSum, name: nameFor(work) },
   ];
   return sameRows(rows, items) ? event : withJobMoney(withLedgerData(event, { items: rows }), {});
