@@ -557,6 +557,35 @@ test('a photo that the file store refuses stays here, and reaches the others whe
   await expect.poll(() => photoOn(office)).toMatch(/^http/);
 });
 
+test('a viewer’s message carries a picture that a colleague has stored already', async () => {
+  const [office, phone] = [await join('firm-same'), await join('firm-same')];
+  const photo = `data:image/png;base64,${'B'.repeat(400_000)}`;
+  await save(office, id(47), { title: 'with photo', image_data: photo });
+  const viewerId = await office.run(async ({ state, sync }) => {
+    const viewer = { ...state.users[0]!, id: crypto.randomUUID(), name: '정사원', role: 'viewer' as const };
+    await sync.batchUpsertToCloud('cal_users', [viewer]);
+    return viewer.id;
+  });
+  await expect.poll(() => titles(phone)).toContain('with photo');
+  await phone.run(
+    async ({ state, sync, people, owner }, userId, image_data, key) => {
+      await sync.refreshFromCloud();
+      people.setCurrentUser(state.users.find(({ id }) => id === userId)!);
+      await owner.reportUser();
+      await sync.batchUpsertToCloud('cal_memos', [
+        { id: key, scope: 'dm', owner_id: userId, image_data } as never,
+      ]);
+    },
+    viewerId,
+    photo,
+    id(48),
+  );
+  expect(await unsent(phone)).toBe(0);
+  const picture = () =>
+    office.run(({ state }, key) => state.memos.find((memo) => memo.id === key)?.image_data, id(48));
+  await expect.poll(picture).toMatch(/^http/);
+});
+
 test('a feature that asks the cloud itself gets the rows of the present workspace, though the device is in two', async () => {
   const device = await join('firm-one');
   await save(device, id(46), { title: 'of one', owner_id: id(1) });

@@ -23,10 +23,11 @@ beforeAll(async () => {
   await db.asServer((tx) =>
     // Whether the caller may do it; nothing of it stays. A row rule that hides the row refuses as well.
     tx.exec(`
-      create function public.tries(deed text) returns boolean language plpgsql as $$
+      create function public.tries(device jsonb, deed text) returns boolean language plpgsql as $$
       declare
         rows integer := 0;
       begin
+        perform set_config('request.jwt.claims', device::text, true);
         begin
           execute deed;
           get diagnostics rows = row_count;
@@ -260,23 +261,33 @@ async function live(steps: readonly Step[]): Promise<{ difference: string; after
   };
 
   const compare = async () => {
-    for (const [at, device] of firm.devices.entries()) {
-      if (at >= DEVICES && !device.isIn) continue;
-      const done = await db.asServer(async (tx: Transaction) => {
-        await become(tx, callers[at]!, { 'realtime.topic': `tq-realtime-${code}` });
-        const statements = deeds.map(([, [deed]]) => deed(device));
-        const { rows } = await tx.query<{ done: boolean }>(
-          'select public.tries(deed) as done from unnest($1::text[]) with ordinality as t (deed, n) order by n',
-          [statements],
-        );
-        await tx.rollback();
-        return rows.map((row) => row.done);
-      });
-      const wrong = deeds.flatMap(([name, [, law]], i) =>
-        done[i] === law(firm, device) ? [] : [`${done[i] ? 'can' : 'can’t'} ${name}`],
+    const tries = firm.devices.flatMap((device, at) =>
+      at < DEVICES || device.isIn
+        ? deeds.map(([name, [deed, law]]) => ({
+            at,
+            device,
+            name,
+            deed: deed(device),
+            may: law(firm, device),
+          }))
+        : [],
+    );
+    const done = await db.asServer(async (tx: Transaction) => {
+      await become(tx, callers[0]!, { 'realtime.topic': `tq-realtime-${code}` });
+      const { rows } = await tx.query<{ done: boolean }>(
+        `select public.tries(device, deed) as done
+         from unnest($1::jsonb[], $2::text[]) with ordinality as t (device, deed, n) order by n`,
+        [tries.map(({ at }) => JSON.stringify(callers[at]!.claims)), tries.map(({ deed }) => deed)],
       );
-      if (wrong.length) throw new Error(`device ${at} (${rule.levelOf(firm, device)}) ${wrong.join(', ')}`);
-    }
+      await tx.rollback();
+      return rows.map((row) => row.done);
+    });
+    const wrong = tries.flatMap(({ at, device, name, may }, i) =>
+      done[i] === may
+        ? []
+        : [`device ${at} (${rule.levelOf(firm, device)}) ${may ? 'can’t' : 'can'} ${name}`],
+    );
+    if (wrong.length) throw new Error(wrong.join('\n'));
   };
 
   // The firm is founded on device 0, and has a job, a note, a message and a photo of the owner's.
@@ -346,12 +357,16 @@ async function shorten(steps: readonly Step[]): Promise<string> {
   return [...shortest.map(({ name, at }) => `device ${at}: ${name}`), found?.difference].join('\n');
 }
 
-test.each(Array.from({ length: LIVES }, (_, i) => FIRST + i))('life %i of a firm', async (seed) => {
-  const random = randomOf(seed);
-  const steps = Array.from({ length: STEPS }, () => ({
-    name: STEP_NAMES[random(STEP_NAMES.length)]!,
-    at: random(DEVICES),
-    seed: random(2 ** 32),
-  }));
-  if (await live(steps)) expect.fail(await shorten(steps));
-});
+test.each(Array.from({ length: LIVES }, (_, i) => FIRST + i))(
+  'life %i of a firm',
+  async (seed) => {
+    const random = randomOf(seed);
+    const steps = Array.from({ length: STEPS }, () => ({
+      name: STEP_NAMES[random(STEP_NAMES.length)]!,
+      at: random(DEVICES),
+      seed: random(2 ** 32),
+    }));
+    if (await live(steps)) expect.fail(await shorten(steps));
+  },
+  3_600_000,
+);

@@ -60,7 +60,7 @@ export async function askForName(): Promise<void> {
 
 /** Not asked, whoever opens an old link takes the device's own empty calendar for the firm's. */
 export async function askForPasscode(invitation: Invitation): Promise<void> {
-  const text = `'${invitation.code}' 회사 캘린더에 들어가려면 회사 비밀번호가 필요합니다.\n대표님께 지금 쓰는 비밀번호를 확인해 입력해 주세요.`;
+  const text = `'${invitation.code}' 회사 캘린더에 들어가려면 회사 비밀번호가 필요합니다.\n대표님께 지금 쓰는 비밀번호를 확인해 입력해 주세요. 대표님이 잊으셨으면 회사 클라우드를 운영하는 분이 새로 정해 드릴 수 있습니다.`;
   const typed = await showCustomInputModal('🔒 회사 비밀번호', text, '', { masked: true });
   if (typed?.trim()) await enterByInvitation({ ...invitation, passcode: typed.trim() });
 }

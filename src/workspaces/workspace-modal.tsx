@@ -249,7 +249,9 @@ function WorkspaceForm() {
           >
             <TextInput
               {...draft.bind('ownPasscode')}
-              placeholder="비밀번호 없음 (설정하려면 입력, 해제 시 비우기)"
+              placeholder={
+                isHidden ? '새 비밀번호로 바꾸려면 입력' : '비밀번호 없음 (설정하려면 입력, 해제 시 비우기)'
+              }
             />
             <Button id="btn-save-cur-ws-passcode" onClick={savePasscode}>
               🔒 비밀번호 저장/변경
@@ -277,6 +279,7 @@ function WorkspaceForm() {
             id="ws-input-passcode"
             span="full"
             label="🔒 회사 전용코드 비밀번호 (선택사항 — 설정 시 비밀번호를 아는 사람만 입장 가능)"
+            hint="비밀번호를 모르면 그 회사의 대표님께 확인해 주세요. 대표님이 잊으셨으면 회사 클라우드를 운영하는 분이 새로 정해 드릴 수 있습니다."
           >
             <TextInput
               {...draft.bind('passcode')}

@@ -97,9 +97,11 @@ async function upload(
   let { error } = await files.upload(path, parts.bytes, options);
   if (error) {
     await pause(RETRY_AFTER);
-    ({ error } = await files.upload(path, parts.bytes, options));
+    ({ error } = await files.upload(path, parts.bytes, { ...options, upsert: false }));
   }
-  if (error) {
+  // The name tells the content: whoever may not replace a colleague's file has the same.
+  const isThere = (error as { statusCode?: string } | null)?.statusCode === '409';
+  if (error && !isThere) {
     console.warn('[CalStorage] upload fallback (preserved compressed inline):', error.message);
     return content;
   }
