@@ -1,13 +1,8 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
+import { isFirm } from '../../books/party/whose-paper';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
-import {
-  type KnownPurchaseVendor,
-  type OcrParsedDocument,
-  overlap,
-  type ReadingContext,
-  unique,
-} from './document';
+import { type KnownPurchaseVendor, type OcrParsedDocument, type ReadingContext, unique } from './document';
 import { withoutRowNumber } from './names';
 import { COMPANY_FORM, isValidKoreanBizNoChecksum } from './text';
 
@@ -26,19 +21,18 @@ export function normalizeOcrPartyCoreName(rawName: unknown): { clean: string; co
   return { clean, core };
 }
 
-const coreOf = (name: unknown) => normalizeOcrPartyCoreName(name).core;
+const _coreOf = (name: unknown) => normalizeOcrPartyCoreName(name).core;
 
 export function isOcrSelfCompanyCandidate(
   rawName: string,
   rawBiz: string,
   { firm }: ReadingContext,
 ): boolean {
-  const own = digitsOf(firm.bizNo);
-  if (own && own === digitsOf(rawBiz)) return true;
-  const { clean, core } = normalizeOcrPartyCoreName(rawName);
+  const { clean } = normalizeOcrPartyCoreName(rawName);
   // "국민)카드결제" names the bank of the firm's own card.
   return (
-    overlap(coreOf(firm.companyName), core) || (/^[가-힣]{2,4}\)/.test(clean) && CARD_MARK.test(rawName))
+    isFirm({ name: clean, bizNumber: rawBiz }, { name: firm.companyName, bizNumber: firm.bizNo }) ||
+    (/^[가-힣]{2,4}\)/.test(clean) && CARD_MARK.test(rawName))
   );
 }
 
@@ -108,12 +102,22 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | un
 
 const PARTY_FIELDS = ['bizNumber', 'ceoName', 'phone', 'address', 'bizType', 'bankAccount'] as const;
 
+/** A customer of a sale by its business number, where its name was misread. Of two with one number, the name tells. */
+function withKnownClient(doc: OcrParsedDocument, context: ReadingContext): OcrParsedDocument {
+  const number = isValidKoreanBizNoChecksum(doc.bizNumber) && digitsOf(doc.bizNumber);
+  const owners = context.clients.filter(({ bizNumber }) => number && digitsOf(bizNumber) === number);
+  const [owner] = owners;
+  if (!owner || owners.length > 1 || partyCalled(doc.vendorName, knownNames(context))) return doc;
+  return { ...doc, vendorName: owner.name, detectedVendors: unique([owner.name, ...doc.detectedVendors]) };
+}
+
 /** Completes the document from the matching supplier's record; what was read stays. Notices and own sales match nobody. */
 export function resolveKnownPurchaseVendorForOcr(
   doc: OcrParsedDocument,
   context: ReadingContext,
 ): OcrParsedDocument {
-  const match = doc.docCategory === 'giro' || doc.isSoldByFirm ? undefined : findVendor(doc, context);
+  if (doc.isSoldByFirm && doc.docCategory !== 'giro') return withKnownClient(doc, context);
+  const match = doc.docCategory === 'giro' ? undefined : findVendor(doc, context);
   if (!match) return doc;
   const { vendor, isLoose } = match;
   const resolved: OcrParsedDocument = {

@@ -767,6 +767,13 @@ test.each(['대림창호', '대한아크릴'])("%s holds over a known number, wh
   expect(parseKoreanReceiptText(text, { ...context, firm, vendors }).vendorName).toBe(name);
 });
 
+test('a customer whose name was misread is known by the number beside it', () => {
+  const text =
+    '거래명세표\n공급자 상호 누브라 사인\n공급받는자 상호 하눌까패\n등록번호 206-14-58825\n간판 1 500,000 500,000\n합계 550,000';
+  const clients = [{ name: '하늘카페', bizNumber: '206-14-58825' }];
+  expect(parseKoreanReceiptText(text, { ...context, clients }).vendorName).toBe('하늘카페');
+});
+
 test("a customer's budget is no purchase, and no price", () => {
   const text = '예산 50만원 정도로 생각하고 있어요. 하늘카페 판교점 간판 견적 부탁드립니다.';
   const { totalAmount, isSideInDoubt } = parseKoreanReceiptText(text, context);

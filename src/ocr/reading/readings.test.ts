@@ -71,6 +71,11 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
     { docCategory: 'purchase', vendorName: '누브라 사인', counterpartyAltName: '세움금속' },
     { vendorName: '세움금속', isSideInDoubt: true },
   ],
+  [
+    'a paper between two others',
+    { docCategory: 'sales', vendorName: '태양상사', counterpartyAltName: '한솔문구' },
+    { isPartyInDoubt: true, isSideInDoubt: true },
+  ],
   ['a slip of a card terminal', { taxStatus: 'card' }, { payStatusHint: 'paid_card' }],
   [
     'a tax-free total',

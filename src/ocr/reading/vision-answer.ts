@@ -1,4 +1,5 @@
 import { formatBizNumber } from '../../books/party/client-record';
+import { isFirm } from '../../books/party/whose-paper';
 import { digitsOf, plainText, withoutSpaces } from '../../core/values/text';
 import { completeSums, sumOf } from './amounts';
 import {
@@ -6,7 +7,6 @@ import {
   emptyDocument,
   isOnlyCustomer,
   type OcrParsedDocument,
-  overlap,
   type ReadingContext,
   type ScannedItem,
   type VatModeHint,
@@ -52,14 +52,17 @@ function toItem(row: Answer): ScannedItem[] {
   return [{ name, spec: plainText(row.spec), qty, unitPrice: signed, note: plainText(row.note) }];
 }
 
-/** Despite the prompt a model may name the firm itself as the other party. */
-function swapOwnFirm(doc: OcrParsedDocument, context: ReadingContext): void {
-  const { firm } = context;
-  const own = digitsOf(firm.bizNo);
-  const isOwn =
-    overlap(withoutSpaces(firm.companyName), withoutSpaces(doc.vendorName)) ||
-    (own && own === digitsOf(doc.bizNumber));
-  if (!isOwn) return;
+/** Despite the prompt a model may name the firm itself as the other party, and a paper between two others names neither. */
+function checkParties(doc: OcrParsedDocument, isTill: boolean, context: ReadingContext): void {
+  const { companyName, bizNo } = context.firm;
+  const isOwn = (name: string, bizNumber: string) =>
+    isFirm({ name, bizNumber }, { name: companyName, bizNumber: bizNo });
+  if (!isOwn(doc.vendorName, doc.bizNumber)) {
+    const { counterpartyAltName: other, counterpartyAltBizNo } = doc;
+    if (companyName && other && !isTill && doc.docCategory !== 'giro' && !isOwn(other, counterpartyAltBizNo))
+      Object.assign(doc, { isPartyInDoubt: true, isSideInDoubt: true });
+    return;
+  }
   // A purchase from the firm itself: either the party is wrong, or the side.
   doc.isSideInDoubt = doc.docCategory === 'purchase' && !isOnlyCustomer(doc.counterpartyAltName, context);
   [doc.vendorName, doc.counterpartyAltName] = [doc.counterpartyAltName, doc.vendorName];
@@ -96,7 +99,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   if (doc.taxStatus === 'card') doc.payStatusHint = 'paid_card';
   else if (isTill || answer.isPaid === true) doc.payStatusHint = 'paid_cash';
   if (!isTill && doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
-  swapOwnFirm(doc, context);
+  checkParties(doc, isTill, context);
 
   const rows = Array.isArray(answer.items) ? answer.items : [];
   doc.items = rows.flatMap((row) => (row && typeof row === 'object' ? toItem(row as Answer) : []));
