@@ -18,7 +18,11 @@ test.each([
 });
 
 const profileOn = (page: Page) => run<SupplierConfig>(page, 'getQuoteSupplierConfig');
-const [EARLY, LATE] = ['2026-01-01T00:00:00.000Z', '2026-02-01T00:00:00.000Z'];
+const [EARLY, LATE, LATEST] = [1, 2, 3].map((month) => `2026-0${month}-01T00:00:00.000Z`) as [
+  string,
+  string,
+  string,
+];
 const here = (updatedAt: string) => ({ companyName: '이 기기', updatedAt });
 const shared = (updatedAt: string, fields: Partial<Memo> = {}): Memo => ({
   id: '00000000-0000-4000-8000-0000000000aa',
@@ -31,6 +35,7 @@ const shared = (updatedAt: string, fields: Partial<Memo> = {}): Memo => ({
 test.each<[string, object, Memo[], string, string?]>([
   ['a tie goes to the workspace', here(EARLY), [shared(EARLY)], '사무실'],
   ['the newer local copy is shared', here(LATE), [shared(EARLY)], '이 기기'],
+  ['what was brought back elsewhere holds', here(LATE), [shared(EARLY, { updated_at: LATEST })], '사무실'],
   ['an empty workspace gets the local copy', here(EARLY), [], '이 기기'],
   [
     'an e-mail alone replaces nothing',

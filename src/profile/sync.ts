@@ -114,7 +114,7 @@ export const syncQuoteSupplierConfigWithCloud = command(
   'syncQuoteSupplierConfigWithCloud',
   (): SupplierConfig | null => {
     const local = readLocalProfile();
-    const shared = getCloudSupplierConfigFromMemos()?.cfg;
+    const { cfg: shared, memo } = getCloudSupplierConfigFromMemos() ?? {};
     // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
     const isOfThisWorkspace = (readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId) === state.workspaceId;
     const isLocalNewerThan = (time?: string) =>
@@ -123,7 +123,9 @@ export const syncQuoteSupplierConfigWithCloud = command(
       isMeaningful(local) &&
       instant(local?.updatedAt) > instant(time);
 
-    if (shared && isMeaningful(shared) && !isLocalNewerThan(shared.updatedAt)) {
+    // An earlier profile may have been brought back since.
+    const isOlder = isLocalNewerThan(shared?.updatedAt) && isLocalNewerThan(memo && memoTime(memo));
+    if (shared && isMeaningful(shared) && !isOlder) {
       if (!isOfThisWorkspace || JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
       return shared;
     }
