@@ -219,10 +219,16 @@ async function notFollowing(page: Page, former: string, name: string): Promise<s
 }
 
 test('without a cloud all of it comes back on the same PC, on a new one and on one that was used beside it', async () => {
-  const page = await openPage({ users: [USERS.admin], storage });
+  const secret = '아무도 모를 암호';
+  const secrets = {
+    zodaz_workspace_passcode: secret,
+    psm_batch_smtp_cfg_v1: JSON.stringify({ pass: secret }),
+  };
+  const page = await openPage({ users: [USERS.admin], storage: { ...storage, ...secrets } });
   await typeEverything(page);
   await hasAll(page);
   const backup = await exportBackup(page);
+  expect(fs.readFileSync(backup, 'utf8')).not.toContain(secret);
   const counts = () => page.evaluate('[state.events.length, state.clients.length, getWorkItems().length]');
   const before = await counts();
   await importBackup(page, backup, '백업 시점으로 되돌리기');
