@@ -215,6 +215,20 @@ test.each([
     |미수금||||410,000|`,
     ['현수막 · 5m · 2×50000'],
   ],
+  [
+    'what is called alike is sold',
+    `품명|수량|단가|금액
+    입금표 인쇄|1|30,000|30,000
+    잔액 표시판|1|20,000|20,000`,
+    ['입금표 인쇄 · 1식 · 1×30000', '잔액 표시판 · 1식 · 1×20000'],
+  ],
+  [
+    'a list without a head has no balances either',
+    `현수막|5m|2|50,000|100,000
+    전잔액||||300,000
+    미수금||||400,000`,
+    ['현수막 · 5m · 2×50000'],
+  ],
 ])('of a pasted table, %s', (_, table, expected) => expect(ofItems(tabbed(table))).toEqual(expected));
 
 test.each([

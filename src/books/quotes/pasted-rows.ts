@@ -305,8 +305,8 @@ function readTable(copied: string): Reading {
   const take = (row: PastedRow) => {
     const [name] = row.texts as [string];
     const priced = { ...row, unitPrice: signedPrice(name, row.unitPrice) };
-    if (isSumSoFar(name, amountOf(priced), sum)) return;
-    if (isInstalment(name) && rows.some(({ texts }) => !isInstalment(texts[0]!))) return;
+    const isBesideGoods = isInstalment(name) && rows.some(({ texts }) => !isInstalment(texts[0]!));
+    if (!tables.length && (isBesideGoods || isSumSoFar(name, amountOf(priced), sum))) return;
     rows.push(priced);
     sum += amountOf(priced);
   };

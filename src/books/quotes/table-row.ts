@@ -2,14 +2,13 @@
 
 import { wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
-import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import {
   countIn,
   IS_UNIT,
   isClose,
   isDay,
-  isTotal,
+  isSumRow,
   LEAST_PRICE,
   productAt,
   type ReadCell,
@@ -141,7 +140,7 @@ export function readRow(cells: readonly string[]): TableRow | undefined {
   const sums = numbers.map(({ number }) => number!);
   if (!texts[0] || !numbers.length) return undefined;
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
-  if (isTotal(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return undefined;
+  if (isSumRow(texts[0]) && sums.every((sum) => sum >= 0)) return undefined;
   const { qty, unitPrice, sizes = [], counted } = priceOf(cells, values, numbers);
   const [name, ...rest] = texts.filter((text) => text !== counted);
   const row: TableRow = {
@@ -162,7 +161,7 @@ export function readRow(cells: readonly string[]): TableRow | undefined {
 /** Whether a line says something that is neither a column's head nor a sum. */
 export function isNote(line: readonly string[]): boolean {
   const name = line.find((cell) => /\p{L}/u.test(cell));
-  return name !== undefined && !isHead(line) && !isTotal(name) && !/^\P{L}*(?:총|합\s*계)/u.test(name);
+  return name !== undefined && !isHead(line) && !isSumRow(name) && !/^\P{L}*(?:총|합\s*계)/u.test(name);
 }
 
 /** A line that is neither a row nor a heading, a note or a sum: "운반비 … 별도 협의", "※ 사다리차 150,000원 별도". */

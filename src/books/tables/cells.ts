@@ -4,6 +4,7 @@ import { PRICE_PART } from '../../korean/money/breakdowns';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { COUNTER } from '../../korean/units';
+import { isDiscount } from '../documents/totals';
 
 /** In a list of deliveries the day stands in front of the goods. */
 const DATE = /^(?:20)?\d{2}[-./년]\s?(?:0?\d|1[0-2])[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
@@ -88,3 +89,9 @@ export const isInstalment = (name: string) => INSTALMENT.test(name);
 /** "직접공사비" stands above the overheads that are reckoned from it. */
 export const isSumSoFar = (name: string, amount: number, sum: number) =>
   /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) && sum > 0 && isClose(amount, sum);
+
+const BALANCE =
+  /^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;
+/** What is below the goods and none: their sum, or what is owed besides. */
+export const isSumRow = (name: string) =>
+  (isTotal(name) && !isDiscount(name)) || BALANCE.test(name.replace(/\s+|[([].*/g, ''));

@@ -1,10 +1,9 @@
 /** Reads the goods of a sheet's tables, whoever wrote them and whatever their columns are called. */
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
-import { isDiscount } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
-import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumSoFar, isTotal, readCell } from './cells';
+import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumRow, isSumSoFar, readCell } from './cells';
 import { type Heading, type Role, readHeading, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 
@@ -38,12 +37,6 @@ export interface ReadTable {
   /** What is left of it are overheads, or the sums of tables that weren't read. */
   isCover?: boolean;
 }
-
-const BALANCE =
-  /^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;
-/** What is below the goods and none: their sum, or what is owed besides. */
-const isSumRow = (name: string) =>
-  (isTotal(name) && !isDiscount(name)) || BALANCE.test(name.replace(/\s+|[([].*/g, ''));
 
 const DITTO = /^(?:[〃″"'`]+|''|상동|동상|위와\s?같음)$/;
 
