@@ -17,7 +17,7 @@ function whereItIs(surplus: number, party: string): string {
 /** Where money is noted that was given back: the voucher form knows of a refund only while the client has credit. */
 export const howToRefund = (party: string, sum = 1): string =>
   unspentCredit(party) >= sum && !computePartyCurrentUnpaid(party, false)
-    ? '매입 원장의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요'
+    ? '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요'
     : '그 돈을 받은 거래를 열어 청구액과 받은 금액을 줄여 주세요';
 
 /** Says so once the job is stored. `received` is what had come in for it. */
