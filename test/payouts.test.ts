@@ -94,6 +94,7 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   // Work that is given to others
   [`동해방수 베란다 방수 380만원에 맡기고 선금 100만원 보냄 ${FLAT}`, ['동해방수', 380, 100], FLAT],
   [`${SHOP} 동해방수 옥상 방수 외주 380만원 아직 안 줌`, ['동해방수', 380, 0], SHOP],
+  [`동해방수 방수 하청 200만원 ${SHOP}`, ['동해방수', 200, 0], SHOP],
   [`${WORKER} 미장 하청 120만원 중 30만원 줌`, [WORKER, 120, 30]],
   // Material
   [`${DEALER} 양변기 세면대 186만원 외상 ${FLAT}`, [DEALER, 186, 0], FLAT],

@@ -265,7 +265,7 @@ export function seemsSpent(text: string, client: string): boolean {
   // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
   if (clientsIn(text).some(({ name }) => name !== client && isSupplier(name))) return true;
   // "타일나라 600각 25박스 72만원 김영희 현장"
-  if (client && shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
+  if (shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
   const [sum] = findAmounts(text);
   // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
   if (sum && isByTradesman(withoutNames(text.slice(0, sum.start)))) return true;
@@ -295,8 +295,9 @@ const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부
 /** "전기 외주 삼성전설 180만원" */
 const isOutsourced = isWordFor('outsourced');
 /** What is owed, sent or given to somebody, so that a name in the title is no goods. */
-const IS_HANDED_OVER =
-  /외상|송금|이체|지급|맡[기긴겼김]|(?<![가-힣])(?:[줬줌]|못\s?[줬줌]|보[냈냄])|선금|계약금/;
+const IS_HANDED_OVER = new RegExp(
+  String.raw`${wordsFor('outsourced')}|외상|송금|이체|지급|맡[기긴겼김]|(?<![가-힣])(?:못\s?)?(?:[줬줌]|보[냈냄])|선금|계약금`,
+);
 
 /** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
 function namedPayee(title: string): string {

@@ -1,7 +1,7 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
-import { saysOwedByUs } from '../../../books/titles/spending';
+import { saysNothingOfPayment, saysOwedByUs } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { PRICE_PART } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -120,7 +120,12 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const party = isForClient(reading, option.party) ? '' : option.party;
   // 미지급금 20만원 지급 처리해줘: whoever orders that to be booked has paid.
   const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
-  const isOwed = !isOrdered && saysOwedByUs(reading.text);
+  // 동해방수 방수 하청 200만원: until somebody says that it is paid, they are owed it.
+  const isBillToCome =
+    party !== '' &&
+    new RegExp(wordsFor('outsourced')).test(reading.text) &&
+    saysNothingOfPayment(reading.text);
+  const isOwed = !isOrdered && (isBillToCome || saysOwedByUs(reading.text));
   return { ...(isOwed && { received: 0 }), ...option, party };
 }
 
