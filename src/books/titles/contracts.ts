@@ -47,9 +47,10 @@ function endsInWork(words: readonly string[]): boolean {
 function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
   if (amount <= 0 || !party.trim()) return [];
   const parse = parseScheduleSmartTitle(text, party);
-  if (parse.hasPrice) return parse.items.map(({ name }) => name.split(' '));
-  // The user has said that it is billed: "하자보수비 30만원 에이스방수 부담".
-  return hasSum(text) ? [withoutClient(workInTitle(text), party).split(' ')] : [];
+  if (parse.hasPrice && parse.items.length > 1) return parse.items.map(({ name }) => name.split(' '));
+  // All of its words: an item's name leaves out how it came about, as in "마루 변경으로". Without a price of its own, the
+  // user has said that it is billed: "하자보수비 30만원 에이스방수 부담".
+  return parse.hasPrice || hasSum(text) ? [withoutClient(workInTitle(text), party).split(' ')] : [];
 }
 
 const SETTLES_PRICE =
