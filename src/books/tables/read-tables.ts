@@ -81,7 +81,11 @@ const HAS_SIZE = /\d\s*[x×*]\s*\d/i;
 
 /** Only what a heading calls a spec, besides sizes under any heading: whatever else a row says may be the firm's own. */
 function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: readonly Column[]): string {
-  const specs = textsIn(row, headings, ({ role }, at) => role === 'spec' || (role === 'name' && at > nameAt));
+  const specs = textsIn(
+    row,
+    headings,
+    ({ role }, at) => (role === 'spec' && at !== nameAt) || (role === 'name' && at > nameAt),
+  );
   const unnamed = textsIn(row, headings, ({ role }) => role === 'unknown').filter((text) =>
     HAS_SIZE.test(text),
   );

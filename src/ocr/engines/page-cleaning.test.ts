@@ -39,9 +39,12 @@ test.each([
   ['level', (x: number, y: number) => y % 40 > 28 && x % 16 < 10, 0],
   ['on their side', (x: number, y: number) => x % 40 > 28 && y % 16 < 10, 90],
 ])('lines of text that are %s', (_, isText, turn) => {
-  const { width, height, data } = draw((x, y) => x > 40 && x < 360 && y > 40 && y < 260 && isText(x, y));
-  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => data[at >> 2]!);
-  expect(cleanPage({ width, height, data: rgba }).turn).toBe(turn);
+  // A receipt may fill a corner of the picture.
+  for (const right of [360, 130]) {
+    const { width, height, data } = draw((x, y) => x > 40 && x < right && y > 40 && y < 260 && isText(x, y));
+    const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => data[at >> 2]!);
+    expect(cleanPage({ width, height, data: rgba }).turn).toBe(turn);
+  }
 });
 
 test('a page that lies on a dark desk is read as if it were scanned', () => {

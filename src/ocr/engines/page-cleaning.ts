@@ -265,7 +265,7 @@ function turnQuarter({ width, height, data }: GreyImage): GreyImage {
   return { width: height, height: width, data: turned };
 }
 
-/** Between lines of text there are many empty rows, but hardly any empty columns. */
+/** Between lines of text there are many empty rows, but hardly any empty columns. The margins say nothing. */
 function liesOnItsSide({ width, height, data }: GreyImage): boolean {
   const rows = new Uint32Array(height);
   const columns = new Uint32Array(width);
@@ -274,7 +274,11 @@ function liesOnItsSide({ width, height, data }: GreyImage): boolean {
     rows[Math.floor(at / width)]!++;
     columns[at % width]!++;
   }
-  const emptyPart = (counts: Uint32Array) => counts.filter((count) => count <= 2).length / counts.length;
+  const emptyPart = (counts: Uint32Array) => {
+    const isInked = (count: number) => count > 2;
+    const inside = counts.subarray(counts.findIndex(isInked), counts.findLastIndex(isInked) + 1);
+    return inside.length && 1 - inside.filter(isInked).length / inside.length;
+  };
   return emptyPart(columns) > emptyPart(rows);
 }
 

@@ -63,6 +63,8 @@ const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem 
   unitPrice: Number(unitPrice),
 });
 
+const LEAST_PRICE = 10;
+
 /** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
 function readFittingItems(
   lines: readonly string[],
@@ -72,7 +74,9 @@ function readFittingItems(
   // Cells under headings say more than the lines of a recognised page, where their sums agree.
   const hasCells = text.includes('\t');
   const proven = hasCells ? readProvenItems(text).map(asScanned) : [];
-  if (proven.length && (comesToSum(proven, printed) || !printed.some(isSum))) return proven;
+  // Where a heading wasn't recognised, the cells stand under the wrong ones: 620,000 pieces at 1 won.
+  const isAligned = proven.every(({ unitPrice }) => Math.abs(unitPrice) >= LEAST_PRICE);
+  if (isAligned && proven.length && (comesToSum(proven, printed) || !printed.some(isSum))) return proven;
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
   const table = hasCells ? readPastedItems(text).map(asScanned) : [];

@@ -497,6 +497,25 @@ test('one row tells the order of price and quantity for all, when the heading is
   ]);
 });
 
+test('a form whose labels and headings were misread keeps its party, its prices and its sizes', () => {
+  const sides = (seller: string, buyer: string) =>
+    `전자세금계산서\n[공급자] 등록번호\t${seller}\n[공급받는자] 등록번호\t${buyer}`;
+  const [own, other] = ['220-81-62517\n[공급자] 청호\t누브라 사인\t성령\t김대표', '617-81-55995'];
+  const sold = `${sides(own, other)}\n[공급받는자] 홈삼호\t미소치과의원\t성령\t한미소\n합계금액 2,200,000 원`;
+  expect(read(sold)).toMatchObject({ docCategory: 'sales', vendorName: '미소치과의원' });
+
+  // 규격 and 수량 were read as one heading, so that the quantity stands under 단가.
+  const shifted =
+    '월일\t품목\t수로.\t단가\t공급가액\t세액\n12-09\t갈바 채널\t3600*700\t1\t620,000\t620,000\t62,000';
+  expect(read(`거래명세표\n${shifted}\n합계\t620,000\t62,000`).items).toMatchObject([
+    { name: '갈바 채널', spec: '3600*700', qty: 1, unitPrice: 620_000 },
+  ]);
+  const nameless = '월일\t규격\t수량\t단가\t공급가액\t세액\n12-17\t갈바 채널간판\t1\t50,000\t50,000\t5,000';
+  expect(read(`거래명세표\n${nameless}\n합계\t50,000\t5,000`).items).toMatchObject([
+    { name: '갈바 채널간판', spec: '' },
+  ]);
+});
+
 test.each([
   '작업 2024',
   '사무실 031-123-4567',

@@ -77,6 +77,12 @@ const factsOf = (text: string) => ({
   address: findAddresses(text)[0] ?? '',
 });
 
+/** On a form the name's row follows the number's, and its labels stand before what they name, however they were read. */
+const NAME_BELOW_NUMBER = new RegExp(
+  `\\d{3}-\\d{2}-\\d{5}[^\\n]*\\n[^\\t\\n]{1,5}\\t(${NAME}{2,24})\\t[^\\t\\n]{1,4}\\t[가-힣]{2,4}(?=\\n|$)`,
+  'g',
+);
+
 /** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
 function partyOf(text: string): Party | undefined {
   const [first = ''] = text.split('\n');
@@ -85,6 +91,7 @@ function partyOf(text: string): Party | undefined {
     // 래미안 101동 1203호 김민정
     ...findUnlabelledName(first, () => true),
     ...namesAtLabels(text),
+    ...cleaned(capturesOf(text, NAME_BELOW_NUMBER)),
     ...findUnlabelledName(text),
   ];
   const party = { vendorName, ...factsOf(text) };
