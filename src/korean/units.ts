@@ -24,6 +24,12 @@ const MEASURES = new Map(
 
 export const measureOf = (unit: string): Measure => MEASURES.get(unit.toLowerCase()) ?? '개';
 
+/** Of a price list's row: what of a size its price is for. Nothing where it is that of a piece. */
+export function sizeUnitOf(spec: string): Measure | undefined {
+  const measure = measureOf(spec.trim().replace(/^1\s?/, ''));
+  return ['m', '㎡', '평'].includes(measure) ? measure : undefined;
+}
+
 /** Every unit, as in "3만원/장" and "헤베당". */
 export const UNIT = oneOf(Object.values(SPELLINGS).join(' '));
 /** What a number before it counts. "3일" and "3층" name a day and a place. */

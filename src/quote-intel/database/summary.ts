@@ -1,3 +1,4 @@
+import { sizeUnitOf } from '../../korean/units';
 import { inferCategoryUniversal } from './categories';
 import { type CategoryPrices, isUnitPrice, type LearnedQuote, type PricingSummary } from './types';
 
@@ -34,14 +35,14 @@ export function pricesOf(all: number[], recent: number[]): CategoryPrices {
   };
 }
 
-/** What each group of items usually costs. A line counts once, whatever its quantity. */
+/** What each group of items usually costs by the piece. A line counts once, whatever its quantity. */
 export function computePricingSummaryWithRecent1Yr(quotes: readonly LearnedQuote[]): PricingSummary {
   const since = Date.now() - YEAR_MS;
   const groups = new Map<string, { all: number[]; recent: number[] }>();
   for (const { date, items } of quotes) {
     const isRecent = momentOf(date) >= since;
-    for (const { name, category, unit_price } of items) {
-      if (!isUnitPrice(unit_price)) continue;
+    for (const { name, category, specs, unit_price } of items) {
+      if (!isUnitPrice(unit_price) || sizeUnitOf(specs)) continue;
       const key = inferCategoryUniversal(name, category);
       let group = groups.get(key);
       if (!group) {

@@ -164,6 +164,17 @@ test('an item that was sold in several sizes has the price of the row’s own', 
   expect([last('1000x900'), last('2000 x 900')]).toEqual([50_000, 90_000]);
 });
 
+test('a price per ㎡ is offered for rows in ㎡ alone', () => {
+  const list = aQuote('2026-12-01', '단가표', ['현수막', 8000]);
+  publish([
+    { ...list, items: list.items.map((item) => ({ ...item, specs: '㎡' })) },
+    aQuote('2026-01-01', '가', ['현수막', 45_000]),
+  ]);
+  const offered = (spec: string) => suggestedPrice(getItemPricingGuide('현수막', '', 'exclusive', spec)!);
+  expect([offered('1식'), offered('5000x900'), offered('헤베')]).toEqual([45_000, 45_000, 8000]);
+  expect(getItemPricingGuide('배너', '')!.avg).toBe(45_000);
+});
+
 test('short amounts keep their digits', () =>
   expect([5000, 12_000_000, 12_345_000].map(shortWon)).toEqual(['5,000원', '1,200만', '1,234.5만']));
 

@@ -4,6 +4,7 @@ import { priceInQuote } from '../../books/quotes/rows';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
+import { sizeUnitOf } from '../../korean/units';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { pricesOf } from '../database/summary';
 import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
@@ -54,23 +55,26 @@ function pricesLike(name: string): readonly number[] {
 /** Work of any trade: 조명 교체 tells nothing of 방문 교체. */
 const ANY_WORK = /^(?:시공|교체|공사|제작|설치|철거|작업|보수|수리|납품|추가|기타|신규|기존)$/;
 
-const samplesOf = (name: string) => itemsByKey().get(compactName(name))?.priceSamples ?? [];
+/** A price per ㎡ is none for a piece, however the banner is called in both rows. */
+const samplesOf = (name: string, spec: string) =>
+  (itemsByKey().get(compactName(name))?.priceSamples ?? []).filter(
+    (sample) => sizeUnitOf(sample.spec) === sizeUnitOf(spec),
+  );
 
 /** Where an item was sold in the row's own size, its prices in other sizes say nothing. */
 function samplesInSize(name: string, spec: string) {
+  const samples = samplesOf(name, spec);
   const size = compactName(spec);
-  return samplesOf(name).filter((sample) => compactName(sample.spec) === size);
+  const inSize = samples.filter((sample) => compactName(sample.spec) === size);
+  return inSize.length ? inSize : samples;
 }
 
 const lastPrice = (name: string, spec: string) =>
-  samplesInSize(name, spec).toSorted((a, b) => b.date.localeCompare(a.date))[0]?.price ??
-  itemsByKey().get(compactName(name))?.unitPrice ??
-  0;
+  samplesInSize(name, spec).toSorted((a, b) => b.date.localeCompare(a.date))[0]?.price ?? 0;
 
 /** What the firm has asked for this very item; for what fits no group, whose average would say nothing, for the like. */
 function ownPrices(name: string, spec: string, category: string): readonly number[] {
-  const inSize = samplesInSize(name, spec);
-  const same = inSize.length ? inSize : samplesOf(name);
+  const same = samplesInSize(name, spec);
   if (same.length) return same.map(({ price }) => price);
   if (category !== OTHER_ITEMS) return [];
   return pricesLike(

@@ -255,6 +255,23 @@ test('nor are those of a cover, also where not all of its sheets were read', () 
   });
 });
 
+test('in a workbook with a sheet for each customer, each says for itself whether VAT is in its prices', () => {
+  const sheet = (client: string, price: number, vat: string) => [
+    [`${client} 귀하`],
+    HEADER,
+    ['채널간판', '', 1, price],
+    [vat],
+  ];
+  const sheets = [
+    sheet('미소치과', 1_650_000, 'VAT 별도'),
+    sheet('참좋은분식', 110_000, '부가세 포함 금액입니다'),
+  ];
+  expect(quoteInSheets(sheets, '견적모음.xlsx', false).quote).toMatchObject({
+    client: '견적모음',
+    items: [{ unit_price: 1_650_000 }, { unit_price: 100_000 }],
+  });
+});
+
 test('an old web page that an accounting program has called ".xls" is read too', () => {
   const page =
     '<html><table><tr><td>품목</td><td>단가</td></tr><tr><td>현수막</td><td>45,000</td></tr></table></html>';

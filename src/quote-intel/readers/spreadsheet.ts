@@ -92,17 +92,21 @@ function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
 /** "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet. */
 const isListOfSections = ({ goods }: ReadTable) => goods.some(({ name }) => /^0\d{3,}\s/.test(name));
 
-function readItems(sheets: readonly Sheet[]): ReadItems {
+interface SheetItems extends ReadItems {
+  sheet: Sheet;
+}
+
+function readItems(sheets: readonly Sheet[]): SheetItems[] {
   const found = sheets.flatMap((sheet) => {
     const rows = withMoneyInWon(sheet).rows as Sheet;
     const tables = readTables(rows);
-    return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ rows, table })) : [];
+    return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ sheet, rows, table })) : [];
   });
   const tables = withoutCovers(found.map(({ table }) => table));
-  const read = tables.flatMap((table, at) =>
-    isListOfSections(table) ? [] : itemsOf(found[at]!.rows, table),
-  );
-  return { items: read.flatMap(({ items }) => items), leftOut: read.flatMap(({ leftOut }) => leftOut) };
+  return tables.flatMap((table, at) => {
+    const { sheet, rows } = found[at]!;
+    return isListOfSections(table) ? [] : { sheet, ...itemsOf(rows, table) };
+  });
 }
 
 const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
@@ -120,6 +124,22 @@ const areWithVat = (sheets: readonly Sheet[], sum: number) =>
       return !sheets.flat().some((other) => Math.abs(largestIn(lineOf(other)) - sum * 1.1) <= 10);
     return largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && isWithVat(solid(cell)));
   });
+
+/** What one sheet says of its prices says nothing of another customer's, whose sheet has prices of its own. */
+function inSupply(read: readonly SheetItems[], sheets: readonly Sheet[]): ReadItems {
+  const priced = new Set(read.filter(({ items }) => items.length).map(({ sheet }) => sheet));
+  const covers = sheets.filter((sheet) => !priced.has(sheet));
+  const all = sumOfAmounts(read.flatMap(({ items }) => items));
+  const isCoverWithVat = areWithVat(covers, all);
+  const found = sheets.flatMap((sheet): ReadItems[] => {
+    const tables = read.filter((table) => table.sheet === sheet);
+    const items = tables.flatMap((table) => table.items);
+    const leftOut = tables.flatMap((table) => table.leftOut);
+    const isInclusive = isCoverWithVat || areWithVat([sheet], sumOfAmounts(items));
+    return [isInclusive ? { items: withoutVat(items), leftOut: withoutVat(leftOut) } : { items, leftOut }];
+  });
+  return { items: found.flatMap(({ items }) => items), leftOut: found.flatMap(({ leftOut }) => leftOut) };
+}
 
 const BALANCE = /^(?:누적|이월|거래후|미수)?잔[액고](?:\(.*\))?$/;
 const MONEY_MOVED = /^(?:입금|출금|수금|지급|결제|차변|대변|맡기신|찾으신)(?:금)?(?:액|금액)?(?:\(.*\))?$/;
@@ -162,19 +182,18 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
   const sheets = found.filter((sheet) => !isNoQuote(sheet));
   if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
   const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
-  const { items: read, leftOut } = readItems(sheets);
-  if (!read.length && !leftOut.length) {
+  const { items, leftOut } = inSupply(readItems(sheets), sheets);
+  if (!items.length && !leftOut.length) {
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
   }
   const { party, isFromSupplier } = whosePrices(sheets, fileName);
-  const inSupply = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat : (items: LearnedQuoteItem[]) => items;
-  const items = inSupply(read);
+  const parties = new Set(sheets.flatMap((sheet) => whosePrices([sheet], fileName).party || []));
   return {
     quote: {
       quote_no: '',
       date: lines.map(dateIn).find(Boolean) || dateInName(fileName) || today(),
-      client: party || clientInName(fileName),
+      client: (parties.size < 2 && party) || clientInName(fileName),
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
@@ -182,7 +201,7 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
       items,
     },
     isFromSupplier,
-    leftOut: inSupply(leftOut),
+    leftOut,
     fallbackText: '',
   };
 }
