@@ -6,6 +6,7 @@ import { readLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud, isInvitedStaff, messageOf } from '../core/sync';
 import { isAdminsDevice, requireKeys } from '../core/sync/transfer/owner';
+import { connectionStatus } from '../core/sync/transfer/status';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
 import { canManageUsers, requireFinance } from '../core/user/rights';
@@ -59,6 +60,8 @@ async function showPresentPasscode(): Promise<void> {
     // Another device has set a new one, which is shown to whoever enters his PIN here.
     const isTyped = draft.originOf('ownPasscode') === 'user';
     if (present === null) {
+      // A new calendar isn't there yet, so that nobody can have set its password.
+      if (connectionStatus().connection !== 'online') return;
       if (isAdminsDevice()) draft.set({ isHidden: true, ...(!isTyped && { ownPasscode: '' }) }, 'cloud');
       return;
     }

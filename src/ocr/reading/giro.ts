@@ -84,7 +84,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
   /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\s[가-힣]+(?:본부|지사|지점|센터)$|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
-const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청)/;
+const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {

@@ -32,7 +32,7 @@ const NAME_LABELS =
   '매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
 /** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
 const IS_FIELD = new RegExp(
-  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|담당자)$`,
+  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
 );
 
 const badCeoWords = new Set(

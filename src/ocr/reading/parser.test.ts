@@ -415,6 +415,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ['a notice that names no amount', '주민세 안내\n세대주 12,500\n교육세 1,250', { totalAmount: 0 }],
   ['an amount before a year is no plate', '자동차세 납기내 182,600원 2026.12.31', { vehicleNo: '' }],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
+  [
+    'a local tax whose payer is named before its office',
+    '자동차세 고지서\n납세자\t정대표 (정간판)\n납기내 금액\t167,700원\n부산광역시 사상구\t세무과',
+    { vendorName: '사상구' },
+  ],
   ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],
   [
     'a table with what the work costs the firm in front',
