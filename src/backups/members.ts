@@ -1,8 +1,8 @@
 /** The members after a restore or a merge. Whoever restores keeps an account with the rights that they have. */
 
 import { mapTexts } from '../core/device/media';
-import { DEFAULT_USER_NAME } from '../core/seed';
-import type { Row, WorkspaceUser } from '../core/types';
+import { DEFAULT_USER_NAME, getDefaultSeedData } from '../core/seed';
+import type { Row, StoreLists, WorkspaceUser } from '../core/types';
 
 const accessOf = ({ pin_code, role, can_view_finance, is_active }: WorkspaceUser) => ({
   pin_code,
@@ -57,3 +57,32 @@ export const rowsOfSuccessor = <T extends Row>(rows: readonly T[], { seed, user 
     const moved = mapTexts(row, (text) => (text === seed.id ? user.id : text));
     return moved === row ? [] : [moved];
   });
+
+const isUnnamed = ({ name, role, pin_code }: WorkspaceUser) =>
+  name === DEFAULT_USER_NAME && role === 'admin' && !pin_code;
+
+/**
+ * What every calendar begins with, and nobody has written: a merge takes no greetings, and no administrator whom nobody
+ * has named. What was entered under that account belongs to whoever merges it.
+ */
+export function withoutSeeds<L extends Partial<Pick<StoreLists, 'users' | 'events' | 'memos'>>>(
+  lists: L,
+  present: readonly WorkspaceUser[],
+  current: WorkspaceUser | null,
+): L {
+  const { events, memos } = getDefaultSeedData();
+  const isMember = ({ id }: Row) => present.some((user) => user.id === id);
+  const account = lists.users?.find((user) => isUnnamed(user) && !isMember(user));
+  const kept = {
+    ...lists,
+    ...(lists.users && { users: lists.users.filter((user) => user !== account) }),
+    // Whoever writes something else there has made a job of it.
+    ...(lists.events && {
+      events: lists.events.filter(
+        ({ title, description }) => title !== events[0]!.title || description !== events[0]!.description,
+      ),
+    }),
+    ...(lists.memos && { memos: lists.memos.filter(({ content }) => content !== memos[0]!.content) }),
+  };
+  return account && current ? mapTexts(kept, (text) => (text === account.id ? current.id : text)) : kept;
+}

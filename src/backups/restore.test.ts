@@ -61,6 +61,19 @@ test.each(['restore', 'merge'])(
   },
 );
 
+test('a merge takes neither the greetings of another PC nor its account that nobody has named', async () => {
+  const former = await openPage({ users: [], storage: { zodaz_workspace_id: 'nv-former' } });
+  const [seed] = await rowsOn(former, 'users');
+  await run(former, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '간판', owner_id: seed!.id })]);
+  const backup = await backUp(former);
+  const page = await openPage({ events: [] });
+  const before = await members(page);
+  await restore(page, backup, 'merge');
+  expect(await members(page)).toEqual(before);
+  const { id } = (await page.evaluate('state.currentUser')) as { id: string };
+  expect(await rowsOn(page, 'events')).toMatchObject([{ title: '간판', owner_id: id }]);
+});
+
 test('a restore brings the account and the seal back, a merge only adds to them, and another firm’s stay away', async () => {
   const page = await openPage({ events: [anEvent()] });
   await run(page, 'saveQuoteSupplierConfig', PROFILE);

@@ -21,7 +21,7 @@ import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
 import { countMediaElsewhere, withLostMedia } from './media';
-import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed } from './members';
+import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed, withoutSeeds } from './members';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
 import { restoreParts } from './parts';
 import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
@@ -67,6 +67,13 @@ function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   const clients = lists.clients?.map((card) => withSettings(card, settings.get(clientNameOf(card)) ?? {}));
   const complete = clients ? { ...lists, clients } : lists;
   return from === here ? complete : (moveToWorkspace(complete as Record<string, Row[]>, from, here) as Lists);
+}
+
+const isNewHere = () => state.users.every(({ _isSeed }) => _isSeed);
+
+function listsToMerge(snapshot: Partial<BackupSnapshot>): Lists {
+  const lists = listsForHere(snapshot);
+  return isNewHere() ? lists : withoutSeeds(lists, state.users, state.currentUser);
 }
 
 function followCurrentUser(before: WorkspaceUser | null, successor?: Successor): void {
@@ -195,10 +202,10 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   }
   const snapshot = await withLostMedia(copy);
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
-  const all = listsForHere(snapshot);
+  const isNewCalendar = isNewHere();
+  const all = way === 'merge' ? listsToMerge(snapshot) : listsForHere(snapshot);
   const names = laterNames(all);
   const isOwnFirm = (workspaceOfBackup(snapshot) ?? workspaceOfLists()) === workspaceOfLists();
-  const isNewCalendar = state.users.every(({ _isSeed }) => _isSeed);
   const copies = withoutSettings(way === 'restore' ? withLaterNames(all) : all, isOwnFirm || isNewCalendar);
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
@@ -247,7 +254,7 @@ export const applyRestoredSnapshotData = command(
 /** What a backup would change here; undefined for what is none. */
 export function compareBackup(snapshot: unknown) {
   if (!Object.keys(listsIn(Object(snapshot))).length) return undefined;
-  const lists = listsForHere(Object(snapshot));
+  const lists = listsToMerge(Object(snapshot));
   return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
 

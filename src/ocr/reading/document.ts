@@ -136,7 +136,7 @@ export interface KnownPurchaseVendor {
 
 /** What the firm's own records tell a reader. */
 export interface ReadingContext {
-  firm: { companyName: string; bizNo: string; email?: string };
+  firm: { companyName: string; bizNo: string; email?: string; telFax?: string };
   clients: readonly { name: string; bizNumber: string }[];
   /** The suppliers, those with most statements first. */
   vendors: readonly KnownPurchaseVendor[];

@@ -502,6 +502,14 @@ test('one row tells the order of price and quantity for all, when the heading is
   ]);
 });
 
+test("where the customer's name wasn't read, the firm's own number and trade are none of his", () => {
+  const firm = { ...context.firm, telFax: 'TEL 051-311-7788 / FAX 051-311-7789' };
+  const paper =
+    '거래명세서\n등록번호\t220-81-62517\n상호\t누브라 사인\n전화\t051-311-7788\n업태\t제조 / 간판\n합계 132,000';
+  expect(read(paper, { firm })).toMatchObject({ vendorName: '', phone: '', bizType: '' });
+  expect(read(`${paper}\n담당 051-700-1234`, { firm }).phone).toBe('051-700-1234');
+});
+
 test('a form whose labels and headings were misread keeps its party, its prices and its sizes', () => {
   const sides = (seller: string, buyer: string) =>
     `전자세금계산서\n[공급자] 등록번호\t${seller}\n[공급받는자] 등록번호\t${buyer}`;

@@ -1,5 +1,6 @@
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
+import { digitsOf } from '../../core/values/text';
 import { readChatMessage } from '../../korean/chat';
 import { findDays } from '../../korean/days';
 import { FIRM_KIND } from '../../korean/trade-words';
@@ -112,11 +113,13 @@ const daySaid = (text: string, today: string) =>
     .filter((day) => day <= today && day >= addDays(today, -92))
     .at(-1) ?? '';
 
-function findPhone(header: string): string {
+function findPhone(header: string, own = ''): string {
   const withoutFax = header.replace(new RegExp(`(?:FAX|팩스|F)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'gi'), ' ');
-  const labelled = new RegExp(`(?:TEL|전화|연락처)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'i');
-  const found = withoutFax.match(labelled) ?? withoutFax.match(PHONE);
-  return found ? found.slice(1, 4).join('-') : '';
+  const ownDigits = digitsOf(own);
+  const numbers = [`(?:TEL|전화|연락처)\\s*[:：.=]?\\s*\\(?${PHONE}`, PHONE].flatMap((pattern) =>
+    Array.from(withoutFax.matchAll(new RegExp(pattern, 'gi')), (found) => found.slice(1, 4).join('-')),
+  );
+  return numbers.find((number) => !ownDigits.includes(digitsOf(number))) ?? '';
 }
 
 function findEmail(header: string, own = ''): string {
@@ -196,7 +199,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     delete doc.rawSummary;
     return resolveKnownPurchaseVendorForOcr({ ...doc, isAccount: true }, context);
   }
-  doc.phone = findPhone(about);
+  doc.phone = findPhone(about, context.firm.telFax);
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);
 

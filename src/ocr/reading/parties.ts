@@ -313,5 +313,6 @@ export function readParties(
   ].map((profile, at) => ({ ...profile, score: -at }));
   doc.detectedVendors = [party.vendorName, ...others.filter(isOther)].filter(Boolean);
   doc.detectedBizNos = unique([doc.bizNumber, ...findBizNumbers(everywhere)]).filter(Boolean);
-  return about;
+  // Its own trade, where the paper describes it beside a party that has only a name.
+  return about === sides.unsided && names.some(isOwnName) ? about.replace(/(?:업태|종목).*$/gm, '') : about;
 }
