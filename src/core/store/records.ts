@@ -66,36 +66,52 @@ function splitLines(bytes: Uint8Array<ArrayBuffer>): Lines {
   }
 }
 
-function join(one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>) {
-  if (!one.length) return other;
-  const both = new Uint8Array(one.length + other.length);
-  both.set(one);
-  both.set(other, one.length);
-  return both;
+/** Each chunk holds only until the next one is asked for. At the end there is none. */
+function readChunks(blob: Blob): () => Promise<Uint8Array | undefined> {
+  const stream = blob.stream();
+  try {
+    const reader = stream.getReader({ mode: 'byob' });
+    let memory = new ArrayBuffer(CHUNK);
+    return async () => {
+      const { value } = await reader.read(new Uint8Array(memory));
+      if (!value?.length) return undefined;
+      memory = value.buffer;
+      return value;
+    };
+  } catch {
+    // Not every browser can read a blob into memory that the page has already. New memory takes it several times as long.
+    const reader = stream.getReader();
+    return async () => (await reader.read()).value;
+  }
 }
 
+const CHUNK = 250_000;
 /** The page can draw between two batches of this many bytes. */
 const BATCH = 1_000_000;
 
 /**
- * The lines of a checkpoint as they arrive. The browser hands the blob over in small chunks while others are parsed; read
- * as a whole, its 40 MB would all be memory that is new to the page.
+ * The lines of a checkpoint as they arrive, each batch in the memory of the one before. Read as a whole, its 40 MB would
+ * all be memory that is new to the page.
  */
 async function* readLines(checkpoint: Blob): AsyncGenerator<Lines> {
-  const reader = checkpoint.stream().getReader();
-  let lines: Lines = [new Uint8Array()];
+  const read = readChunks(checkpoint);
+  let batch = new Uint8Array(BATCH);
   let size = 0;
-  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
-    const [first, ...more] = splitLines(chunk.value);
-    lines.push(join(lines.pop()!, first!), ...more);
-    size += chunk.value.length;
-    if (size < BATCH || lines.length === 1) continue;
-    const unfinished = lines.pop()!;
-    yield lines;
-    lines = [unfinished];
-    size = 0;
+  for (let chunk = await read(); chunk; chunk = await read()) {
+    if (size + chunk.length > batch.length) {
+      const lines = splitLines(batch.subarray(0, size));
+      const unfinished = lines.pop()!;
+      if (lines.length) yield lines;
+      const needed = unfinished.length + chunk.length;
+      const next = needed > batch.length ? new Uint8Array(2 * needed) : batch;
+      next.set(unfinished);
+      batch = next;
+      size = unfinished.length;
+    }
+    batch.set(chunk, size);
+    size += chunk.length;
   }
-  yield lines;
+  yield splitLines(batch.subarray(0, size));
 }
 
 /** All records of a workspace as they are stored: of two of one row the later counts. */

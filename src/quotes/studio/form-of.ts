@@ -225,8 +225,9 @@ export function titleThatHolds(): string {
   return doc.title === loaded.title.trim() ? titleForParty(doc.title, before.client, doc.client) : doc.title;
 }
 
+/** Every start asks this, and pricing an untouched studio would read all clients' names first. */
 export const hasUnsavedText = () =>
-  !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
+  GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user') && !isEmptyDocument(readStudio());
 
 const keepSource = keeping(
   () => [loaded, booked, loadedJob] as const,
