@@ -21,7 +21,7 @@ export const isInvoiced = ({ taxStatus }: StatementDetails) =>
 /** The sales that a card has paid: its slip is their proof, unless they were invoiced before. */
 export function paidByCard(ledger: Ledger): ReadonlySet<string> {
   const byCard = ledger.filter(
-    ({ paymentMethod, paidAmount }) => paymentMethod.includes('카드') && paidAmount > 0,
+    ({ paymentMethod, paidAmount }) => paidAmount > 0 && paymentMethod.includes('카드'),
   );
   return new Set(
     byCard.flatMap((row) => (row.isSettlementHistory ? row._paidStatements.map(({ id }) => id) : row.id)),
@@ -36,13 +36,18 @@ export interface MonthSum {
 
 function sumUp(rows: readonly StatementDetails[]): MonthSum[] {
   const months = new Map<string, MonthSum>();
+  let month: MonthSum | undefined;
   for (const row of rows) {
-    const ym = monthOf(row.date);
-    if (!isBillable(row) || !isMonth(ym)) continue;
-    const month = months.get(ym) ?? { ym, count: 0, total: 0 };
+    if (!isBillable(row)) continue;
+    // In ledger order a month's rows follow one another.
+    if (!month || !row.date.startsWith(month.ym)) {
+      const ym = monthOf(row.date);
+      if (!isMonth(ym)) continue;
+      month = months.get(ym) ?? { ym, count: 0, total: 0 };
+      months.set(ym, month);
+    }
     month.count++;
     month.total += row.totalAmount;
-    months.set(ym, month);
   }
   return [...months.values()].sort((a, b) => b.ym.localeCompare(a.ym));
 }

@@ -6,7 +6,7 @@ import { carriedTo, isSettledWork } from '../../books/rules/unfinished';
 import { isCostNote } from '../../books/titles/spending';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
-import { eventsWhere } from '../../core/data/event-views';
+import { eventsBy } from '../../core/data/event-views';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -39,16 +39,17 @@ const isPastAndOpen = (event: CalendarEvent) =>
   isWork(event) &&
   !isSpending(event);
 
-/** What is still to be done. */
-export const getOverdueIncompleteEvents = command(
-  'getOverdueIncompleteEvents',
-  eventsWhere((event) => isPastAndOpen(event) && !isSettledWork(event), { key: keyOfView }),
+/** One view for both: each view's first reading walks through all events. */
+const pastAndOpen = eventsBy(
+  (event) => (isPastAndOpen(event) ? (isSettledWork(event) ? 'settled' : 'open') : undefined),
+  { key: keyOfView },
 );
 
+/** What is still to be done. */
+export const getOverdueIncompleteEvents = command('getOverdueIncompleteEvents', () => pastAndOpen('open'));
+
 /** What is over, and was never ticked off. */
-export const getSettledOpenEvents = eventsWhere((event) => isPastAndOpen(event) && isSettledWork(event), {
-  key: keyOfView,
-});
+export const getSettledOpenEvents = () => pastAndOpen('settled');
 
 /** A bill stays on its due date: carried over, it would no longer count as overdue. */
 const sayBillsStay = () =>
