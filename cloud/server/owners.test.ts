@@ -184,6 +184,13 @@ test('a profile with a PIN takes that PIN: nobody sets a colleague’s PIN, name
 test.each([
   ['the firm’s profile', 'tq_memos', { scope: 'supplier_cfg' }, { content: '가짜' }, { scope: 'work' }],
   [
+    'the letter to customers',
+    'tq_memos',
+    { scope: 'statement_letter' },
+    { content: '가짜' },
+    { scope: 'work' },
+  ],
+  [
     'the list of mail rules',
     'tq_audit_logs',
     { action_type: 'PSM_AUTO_EMAIL_SCHEDULES', target_type: 'system_setting' },

@@ -123,6 +123,8 @@ test('what was agreed on is the quote from then on: the earlier version, or a pa
   await vault.getByText('불러오기').click();
   await page.locator('.qsm-item-row').last().locator('button').last().click();
   await page.click('#btn-qsm-save-calendar');
+  // The sale was last month's.
+  await page.click('#app-confirm-ok');
   await says(page, '업데이트되었습니다');
   expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
   await vault.getByText('불러오기').click();

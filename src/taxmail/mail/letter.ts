@@ -6,6 +6,7 @@ import { saveSettingsRow } from '../../core/data/settings-row';
 import { ownsPlainKeys, readLocalJson, removeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { currentSession } from '../../core/store';
+import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
 
@@ -40,7 +41,9 @@ export const firmLetter = (side: LedgerSide): Partial<StatementMailTemplate> => 
   body: storedLetters()[`${side}_body`],
 });
 
+/** It goes to customers: from whoever hasn't proven the right to change it, a text holds for the mails at hand alone. */
 export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMailTemplate): void {
+  if (!hasProvenFinance()) return;
   const known = firmLetter(side);
   if (known.subject === subject && known.body === body) return;
   const letters: Letters = { ...storedLetters(), [`${side}_subject`]: subject, [`${side}_body`]: body };
@@ -57,7 +60,7 @@ export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMai
 /** Once, for the firm that the device's text belongs to. A text that the firm has already holds. */
 export function moveLetterToFirm(): void {
   const workspaceId = currentSession()?.id;
-  if (workspaceId !== state.workspaceId || !ownsPlainKeys(workspaceId)) return;
+  if (workspaceId !== state.workspaceId || !ownsPlainKeys(workspaceId) || !hasProvenFinance()) return;
   for (const side of ['sales', 'purchase'] as const) {
     const key = FORMER_KEYS[side];
     const { subject = '', body = '' } = readLocalJson<Partial<StatementMailTemplate>>(key) ?? {};
