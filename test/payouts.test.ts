@@ -91,6 +91,7 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`${WORKER} 일당 25만원 ${SHOP}`, [WORKER, 25, 25], SHOP],
   ['목수 2명 28만원씩 56만원 지급', [NOBODY, 56, 56]],
   [`${WORKER} 밀린 일당 40만원 송금`, [WORKER, 0, 40]],
+  ['지난주에 못 준 박씨 노임 32만원 오늘 보냄', ['박씨', 32, 32]],
   // Work that is given to others
   [`동해방수 베란다 방수 380만원에 맡기고 선금 100만원 보냄 ${FLAT}`, ['동해방수', 380, 100], FLAT],
   [`${SHOP} 동해방수 옥상 방수 외주 380만원 아직 안 줌`, ['동해방수', 380, 0], SHOP],
@@ -100,9 +101,11 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`${DEALER} 양변기 세면대 186만원 외상 ${FLAT}`, [DEALER, 186, 0], FLAT],
   [`페인트 삼화대리점 31만 5천원 카드결제 ${FLAT}`, ['삼화대리점', 31.5, 31.5], FLAT],
   [`${DEALER} 외상값 50만원 송금`, [DEALER, 0, 50]],
+  [`${DEALER} 안정기 12만원 외상 ${SHOP}`, [DEALER, 12, 0], SHOP],
   // Machines with their driver
   [`한양스카이 사다리차 15만원 송금 ${SHOP}`, ['한양스카이', 15, 15], SHOP],
   ['한양스카이 사다리차 15만원 외상', ['한양스카이', 15, 0]],
+  [`${SHOP} 크레인 기사님 35만원 아직 못 드림`, [NOBODY, 35, 0], SHOP],
 ];
 
 test.each(CASES)('"%s" is %j in the purchase ledger, wherever it is said', async (words, entry, site) => {

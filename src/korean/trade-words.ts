@@ -113,13 +113,20 @@ export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|�
 const EFFORT = /^(?:\d.*|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
 const withoutEffort = (words: string) => words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
 
+/** 이씨, 최군: who is called by his family's name alone. */
+const BY_FAMILY = new RegExp(`^(?:[가-힣]씨|${FAMILY}군)$`);
 /** 이씨, 김사장, 박반장 */
-const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, /^[가-힣]씨$/].some((name) => name.test(word));
-/** "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장": who is named behind his trade, or behind what the work costs. */
+const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
+const isLabour = isWordFor('labour', 'wage');
+/**
+ * "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장", "박씨 노임": who is named behind his trade, or beside what his work costs.
+ */
 export function tradesmanIn(words: string): string {
   const said = withoutEffort(words).map((word) => word.replace(/(?:한테|에게|께)$/, ''));
   const isTradeWord = (word = '') => isTrade(word) || isWorker(word) || /[가-힣]{2}비$/.test(word);
-  return said.find((word, at) => isCalledSo(word) && isTradeWord(said[at - 1])) ?? '';
+  const isHis = (word: string, at: number) =>
+    isCalledSo(word) && (isTradeWord(said[at - 1]) || (BY_FAMILY.test(word) && isLabour(said[at + 1] ?? '')));
+  return said.find(isHis) ?? '';
 }
 
 /** "미장 김반장", "최목수 목공 이틀", "전기 이실장 전기공사": who does the work, and not for whom it is done. */

@@ -99,7 +99,7 @@ const DONE_STEMS: typeof STEMS = {
 /** And these only of money: 자재비 나갔어. Things and people come and go as well. */
 const MONEY_STEMS: typeof STEMS = {
   receive: '찍히/찍혀 꽂히/꽂혀',
-  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘',
+  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘 드리/드려',
   buy: '시키/시켜 떼오/떼와',
 };
 /** This only of a day: 두 달 밀렸어 tells of a debt. */
@@ -143,8 +143,8 @@ const [stems, forms] = shapesIn(STEMS);
 const [doneStems, doneForms] = shapesIn(DONE_STEMS);
 const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
 const [dayStems, dayForms] = shapesIn(DAY_STEMS);
-/** 30만원, 자재비, 물건값, 일당, 외상, 통장에 */
-const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?)`;
+/** 30만원, 자재비, 물건값, 일당, 외상, 통장에; 35만원 아직 못, 18만원 현금으로 */
+const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?(?:(?:아직|먼저|우선|바로|오늘|어제|다|못|안|(?:${wordsFor('cash')}|계좌|통장|카드)(?:으로|로)?)\s?){0,3})`;
 /** 금요일로, 하루, 두 시간 더; also where the day is marked as understood */
 const BEHIND_DAY = raw`(?<=(?:${UNDERSTOOD}|로|루|틀|흘|일|주|간|분)(?:\s?(?:더|정도|쯤))?\s?)`;
 
@@ -159,11 +159,13 @@ const stemOf = (words: string) =>
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
-const toldStems = `${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})|${BEHIND_DAY}(?:${dayStems})`;
+/** What stands before a verb is looked at last, which takes longer than the verb itself. */
+const behindMoney = (verbs: string) => `(?=${verbs})${BEHIND_MONEY}(?:${verbs})`;
+const toldStems = `${stems}|${doneStems}|${behindMoney(moneyStems)}|${BEHIND_DAY}(?:${dayStems})`;
 /** 받았, 보내주셨, 자재비 나갔 */
 const WAS = `${anyVerb(
   `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
-  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|${BEHIND_DAY}(?:${dayForms})|(?:${toldStems})(?=(?:으)?셔)`,
+  `${forms}|${doneForms}|${behindMoney(moneyForms)}|${BEHIND_DAY}(?:${dayForms})|(?:${toldStems})(?=(?:으)?셔)`,
 )}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려))?${PAST}`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 const HONORIFIC = '(?:(?:으)?시)?';

@@ -43,7 +43,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, saysPaidByUs, seemsSpent } from './spending';
+import { paidFor, saysOwedByUs, saysPaidByUs, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
 import { withoutUnitPrice, withSumsOfDeal } from './told-sums';
@@ -234,6 +234,7 @@ const saysCome = (text: string) =>
 /** "신화아크릴 반품 2만원 환불받음" */
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
 const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
+const CREDIT_BEHIND_SUM = new RegExp(String.raw`[만천백\d]원?\s?${wordsFor('credit')}(?![값대금])`);
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
@@ -256,7 +257,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   }
   if (isSupplier(party) && GOT_BACK.test(text)) return ['received', 'spent', ...sold];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
-  if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
+  // So is "대한아크릴 전선 12만원 외상 하늘카페", where the site stands last.
+  const isOnCredit = ON_CREDIT.test(text) || (CREDIT_BEHIND_SUM.test(text) && saysOwedByUs(text));
+  if (isSupplier(party) && isOnCredit) return ['spent', ...settled, ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
   const isPaidBack = hasCome && isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text);

@@ -54,7 +54,10 @@ export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !pay
 
 /** "일당 15만원 외상", "일당 15만원 아직 안 줌", but neither "외상 410 송금" nor "현금 주고 샀어" */
 export const saysOwedByUs = (title: string) => {
-  const payments = paymentsIn(title);
+  const all = paymentsIn(title);
+  // "지난주에 못 준 노임 32만원 오늘 보냄": 못 준 says which wage that is, and 보냄 what became of it.
+  const told = all.filter(({ mood }) => mood !== 'modifier');
+  const payments = told[0] ? told : all;
   const isOpen = payments.some(
     ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
   );

@@ -168,7 +168,8 @@ export function takeMoney(option: MoneyOption | undefined): void {
   }
   const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
   if (party !== client) {
-    eventDraft.set({ client: party }, PICKED);
+    // "하늘카페 크레인 35만원 아직 못 줌" is owed for them, and not to them: the title must not name them again.
+    eventDraft.set({ client: party }, party ? PICKED : 'user');
     applyClientAutoFill(party);
   }
   eventDraft.set(money);

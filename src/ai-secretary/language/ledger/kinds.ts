@@ -117,7 +117,12 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   }
   // 한국유통 포맥스 12만원 외상: somebody new may have bought the sheets or sold them.
   const mayBeBought = reading.isSupplier?.(vendorName) || (isNew && goods.split(' ').every(isStock));
-  if (has('credit') && isSold && !isSeller && !hasCome && !mayBeBought) return told('word', 'billed');
+  // 세광LED 안정기 12만원 외상 하늘카페: a supplier is named as well, whose goods they are.
+  const isBesideSeller = facts.parties.some(
+    ({ name }) => name !== vendorName && reading.isVendor?.(name) === true,
+  );
+  if (has('credit') && isSold && !isSeller && !hasCome && !mayBeBought && !isBesideSeller)
+    return told('word', 'billed');
   const isDeposit = has('advance', 'advanceOut', 'part');
   if (isMoved) {
     const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);
