@@ -28,13 +28,17 @@ const formerPcs = (): FormerPc[] =>
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The windows have their places here, and nobody is logged in: whoever may do what he did there knows the PIN. */
+/**
+ * The windows have their places here, a browser that shows this PC keeps its address, and nobody is logged in: whoever may
+ * do what he did there knows the PIN.
+ */
 function settingsOf(name: string): Record<string, unknown> {
   const read = readJsonFile(path.join(DATA_DIR, `zodaz_config_${name}.json`), isRecord);
   const settings = read.state === 'read' ? (read.value as Record<string, unknown>) : {};
   const { lockMode = '' } = Object(settings['login']);
   const { bounds, restoreBounds, hostId, aiPopoutBounds, chatPopoutBounds, takesOver, ...others } = settings;
-  return { ...others, login: { userId: 'none', lockMode } };
+  const { withoutScreen } = loadConfig();
+  return { ...others, withoutScreen, login: { userId: 'none', lockMode } };
 }
 
 function copyIfThere(from: string, to: string): void {

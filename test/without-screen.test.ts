@@ -1,6 +1,8 @@
 /** A PC without a screen: the browser that opens the printed address is its window. */
 import { once } from 'node:events';
+import fs from 'node:fs';
 import http from 'node:http';
+import path from 'node:path';
 import { expect, test } from 'vitest';
 import { pageIsReady } from './loading';
 import { openPhone, startWithoutScreen } from './program';
@@ -56,4 +58,29 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   await first.getByText(TITLE).first().waitFor();
   other.close();
   await moved.stop();
+});
+
+test('a new PC that goes on with the data of the former one is shown by the same browser', async () => {
+  const program = await startWithoutScreen();
+  const page = await openPhone(program.address);
+  await pageIsReady(page);
+  await page.evaluate('openEventModal()');
+  await page.fill('#evt-title', TITLE);
+  await page.getByRole('button', { name: /저장/ }).last().click();
+  await page.getByText(TITLE).first().waitFor();
+  await page.evaluate('saveChangesNow()');
+  await program.stop();
+
+  const data = path.join(program.userDataDir, 'nv_data');
+  const [, mark] = /^zodaz_store_(.+)\.json$/m.exec(fs.readdirSync(data).join('\n'))!;
+  for (const name of fs.readdirSync(data).filter((file) => file.includes(mark!)))
+    fs.renameSync(path.join(data, name), path.join(data, name.replace(mark!, 'OFFICE')));
+  const copied = await startWithoutScreen(program.userDataDir);
+  const browser = await openPhone(copied.address);
+  await browser.getByText('OFFICE 이어서 쓰기').click();
+  await copied.ended;
+  const again = await startWithoutScreen(program.userDataDir);
+  expect(again.address).toBe(copied.address);
+  await browser.getByText(TITLE).first().waitFor();
+  await again.stop();
 });

@@ -106,7 +106,8 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   bringDeskBack();
   // Without a PIN, it is enough to say who works here now.
   if (pin) reporting = reporting.then(() => reportLogin(user, pin));
-  const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';
+  const ofOthers = user.role === 'viewer' ? '👀 뷰어 일정 열람 모드' : '👷 일반직원 일정 공유 모드';
+  const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : `${ofOthers} — 매출·견적 숨김`;
   showToast(`환영합니다, ${user.name}님! (${mode})`, 'success');
   return true;
 }
