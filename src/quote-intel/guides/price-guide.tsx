@@ -37,14 +37,14 @@ function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide, vatMode:
 }
 
 function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) {
-  const { devStatus, devPct = 0 } = guide;
+  const { devStatus, devPct = 0, lastPer } = guide;
   if (devStatus === 'ok') return <Badge tone="success">{`✅ 평균 적정 범위 (${signed(devPct)})`}</Badge>;
   if (devStatus === 'high') return <Badge tone="info">{`📈 평균 대비 +${devPct}% 높음`}</Badge>;
   if (devStatus === 'low') return <Badge tone="warn">{`📉 평균 대비 ${devPct}% 낮음 (저가 주의)`}</Badge>;
   const price = suggestedPrice(guide);
   return (
     <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(price)}>
-      {`💡 참고단가 ${formatWon(price)} 적용`}
+      {`💡 ${lastPer ? `${lastPer}당 ` : ''}참고단가 ${formatWon(price)} 적용`}
     </Button>
   );
 }

@@ -164,7 +164,7 @@ test('an item that was sold in several sizes has the price of the row’s own', 
   expect([last('1000x900'), last('2000 x 900')]).toEqual([50_000, 90_000]);
 });
 
-test('a price per ㎡ is offered for rows in ㎡ alone', () => {
+test('a price per ㎡ is offered for rows in ㎡, and says so where the item has no other', () => {
   const list = aQuote('2026-12-01', '단가표', ['현수막', 8000]);
   publish([
     { ...list, items: list.items.map((item) => ({ ...item, specs: '㎡' })) },
@@ -173,6 +173,10 @@ test('a price per ㎡ is offered for rows in ㎡ alone', () => {
   const offered = (spec: string) => suggestedPrice(getItemPricingGuide('현수막', '', 'exclusive', spec)!);
   expect([offered('1식'), offered('5000x900'), offered('헤베')]).toEqual([45_000, 45_000, 8000]);
   expect(getItemPricingGuide('배너', '')!.avg).toBe(45_000);
+
+  publish([{ ...list, items: list.items.map((item) => ({ ...item, specs: '㎡' })) }]);
+  expect(getItemPricingGuide('현수막', '')).toMatchObject({ last: 8000, lastPer: '㎡' });
+  expect(getItemPricingGuide('현수막', '', 'exclusive', '㎡')!.lastPer).toBeUndefined();
 });
 
 test('short amounts keep their digits', () =>

@@ -4,7 +4,7 @@ import { priceInQuote } from '../../books/quotes/rows';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
-import { sizeUnitOf } from '../../korean/units';
+import { type Measure, sizeUnitOf } from '../../korean/units';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { pricesOf } from '../database/summary';
 import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
@@ -23,6 +23,8 @@ export interface PricingGuide {
   recent1YrCnt: number;
   /** What was asked last for an item of this name; 0 for a new one. */
   last: number;
+  /** What of a size that price is for, where the row itself is counted otherwise. */
+  lastPer: Measure | undefined;
   /** Of past items with a word in common; 0 when there are fewer than two. */
   kwAvg: number;
   kwCnt: number;
@@ -55,11 +57,12 @@ function pricesLike(name: string): readonly number[] {
 /** Work of any trade: 조명 교체 tells nothing of 방문 교체. */
 const ANY_WORK = /^(?:시공|교체|공사|제작|설치|철거|작업|보수|수리|납품|추가|기타|신규|기존)$/;
 
-/** A price per ㎡ is none for a piece, however the banner is called in both rows. */
-const samplesOf = (name: string, spec: string) =>
-  (itemsByKey().get(compactName(name))?.priceSamples ?? []).filter(
-    (sample) => sizeUnitOf(sample.spec) === sizeUnitOf(spec),
-  );
+/** A price per ㎡ is none for a piece, as long as the item was ever sold by the piece. */
+function samplesOf(name: string, spec: string) {
+  const all = itemsByKey().get(compactName(name))?.priceSamples ?? [];
+  const comparable = all.filter((sample) => sizeUnitOf(sample.spec) === sizeUnitOf(spec));
+  return comparable.length ? comparable : all;
+}
 
 /** Where an item was sold in the row's own size, its prices in other sizes say nothing. */
 function samplesInSize(name: string, spec: string) {
@@ -69,8 +72,8 @@ function samplesInSize(name: string, spec: string) {
   return inSize.length ? inSize : samples;
 }
 
-const lastPrice = (name: string, spec: string) =>
-  samplesInSize(name, spec).toSorted((a, b) => b.date.localeCompare(a.date))[0]?.price ?? 0;
+const lastSample = (name: string, spec: string) =>
+  samplesInSize(name, spec).toSorted((a, b) => b.date.localeCompare(a.date))[0];
 
 /** What the firm has asked for this very item; for what fits no group, whose average would say nothing, for the like. */
 function ownPrices(name: string, spec: string, category: string): readonly number[] {
@@ -139,6 +142,8 @@ export function getItemPricingGuide(
   const avg = inQuote(figures.avg);
   const med = inQuote(figures.med);
   const similar = own.length ? [] : pricesLike(name);
+  const last = lastSample(name, spec);
+  const lastPer = last && sizeUnitOf(last.spec);
   return {
     ...figures,
     cat,
@@ -147,7 +152,8 @@ export function getItemPricingGuide(
     min: inQuote(figures.min),
     max: inQuote(figures.max),
     recent1YrAvg: inQuote(figures.recent1YrAvg),
-    last: inQuote(lastPrice(name, spec)),
+    last: inQuote(last?.price ?? 0),
+    lastPer: lastPer === sizeUnitOf(spec) ? undefined : lastPer,
     kwAvg: similar.length >= 2 ? inQuote(figuresOf(similar).avg) : 0,
     kwCnt: similar.length,
     entered,
