@@ -33,7 +33,7 @@ const CONNECTION = [
   'smtpFromName',
 ] as const;
 
-const isRecord = (value: unknown): value is Stored =>
+export const isRecord = (value: unknown): value is Stored =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function mergeConfig(shared: Stored, own: Stored): AppConfig {

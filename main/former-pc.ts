@@ -4,9 +4,9 @@
  */
 import fs from 'node:fs';
 import path from 'node:path';
-import { HOST_FILES } from '../src/core/device/stored';
+import { DATA_FILES } from '../src/core/device/stored';
 import type { FormerPc } from './channels';
-import { loadConfig, saveConfig } from './config';
+import { isRecord, loadConfig, saveConfig } from './config';
 import type { Handlers } from './handlers';
 import { CONFIG_FILE, DATA_DIR, LOCAL_DB_FILE } from './store/data-folder';
 import { readJsonFile, withPatience, writeJsonSafely } from './store/safe-file';
@@ -26,11 +26,9 @@ const formerPcs = (): FormerPc[] =>
     })
     .sort((a, b) => b.usedAt.localeCompare(a.usedAt));
 
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /**
- * The windows have their places here, a browser that shows this PC keeps its address, and nobody is logged in: whoever may
- * do what he did there knows the PIN.
+ * Without the places of its windows, and with this PC's own address for browsers. Nobody is logged in: a copied folder alone
+ * gives nobody the rights that somebody had there.
  */
 function settingsOf(name: string): Record<string, unknown> {
   const read = readJsonFile(path.join(DATA_DIR, `zodaz_config_${name}.json`), isRecord);
@@ -47,7 +45,7 @@ function copyIfThere(from: string, to: string): void {
 }
 
 /** What the firm has in files that bear a PC's name. */
-const FILES = Object.entries(HOST_FILES).flatMap(([file, declared]) =>
+const FILES = Object.entries(DATA_FILES).flatMap(([file, declared]) =>
   'isOfPc' in declared && declared.of !== 'device' ? file : [],
 );
 

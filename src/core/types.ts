@@ -161,8 +161,8 @@ export interface CalendarEvent extends Row {
 
 export interface Memo extends Row {
   /**
-   * "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings, a member's
-   * "put_away" mark of a note, and what waits: "money_warning", or a deleted "client_card".
+   * "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg", "statement_letter" and
+   * "ai_memory" settings, a member's "put_away" mark of a note, and what waits: "money_warning", or a deleted "client_card".
    */
   scope: string;
   title?: string;

@@ -32,8 +32,6 @@ import {
 } from './pins';
 
 export const NEEDS_ADMIN_LOGIN = '대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
-const VIEWER_ONLY_READS =
-  '열람 전용 계정입니다. 매출·견적을 보여 주려면 [이름·권한 설정]에서 권한 등급을 먼저 바꿔 주세요.';
 const LAST_ADMIN =
   '👑 회사에 한 명뿐인 관리자입니다. 다른 직원을 먼저 대표/관리자로 지정한 뒤에 변경하거나 삭제해 주세요.';
 const LAST_PIN =
@@ -216,10 +214,8 @@ export const toggleUserFinancePermissionQuick = command(
     // An administrator holds the right by role.
     if (!before || before.role === 'admin') return;
     const isGranted = !hasOfficeRights(before);
-    // As an employee with that right he would change the firm's jobs, and go on doing so without it.
+    // The right makes a manager, who changes the firm's jobs; taken back, it would leave an employee, who does so too.
     if (isGranted && before.role === 'viewer') return showToast(ONLY_READS, 'warn');
-    // Taken back, the right would leave a colleague who edits jobs.
-    if (isGranted && before.role === 'viewer') return showToast(VIEWER_ONLY_READS, 'warn');
     const role = isGranted ? 'manager' : before.role === 'manager' ? 'staff' : before.role;
     const user: WorkspaceUser = { ...withHashedPin(before), role, can_view_finance: isGranted };
     const saving = commitRows({ cal_users: [user] });

@@ -8,7 +8,7 @@ export const workspaceExists = (code: string) => callCloud<boolean>('workspace_e
 export const nameWorkspace = (code: string, name: string) =>
   callCloud<string>('name_workspace', { code, new_name: name });
 
-/** The present passcode for an owner device; null for a staff device. */
+/** The present passcode, for an administrator who has entered it or his PIN since it was set; else null. */
 export const readPasscode = (code: string) => callCloud<string | null>('workspace_passcode', { code });
 
 export async function setPasscode(code: string, passcode: string): Promise<void> {

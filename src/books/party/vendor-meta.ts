@@ -6,6 +6,7 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { mayChangeRow } from '../../core/data/editing';
+import { isRecord } from '../../core/data/row-shapes';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
@@ -71,9 +72,6 @@ export function withSettings(card: ClientRecord, settings: StoredSettings): Clie
     ...(!phone && settings.phone1 && { contact_phone: settings.phone1 }),
   };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  Boolean(value) && typeof value === 'object' && !Array.isArray(value);
 
 /** Outside input: what isn't text is none. */
 export function readSettings(map: unknown): Map<string, StoredSettings> {

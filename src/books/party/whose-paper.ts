@@ -3,8 +3,8 @@
  * whose prices the firm pays. Taken for the other, a sale would be booked as a purchase, or a cost offered as a price.
  * In doubt there is no side, and the user says it.
  */
-import { compactName, digitsOf } from '../../core/values/text';
-import { withoutLegalForm } from '../../korean/names/parties';
+import { digitsOf } from '../../core/values/text';
+import { firmOf } from './vendors';
 
 export interface PaperParty {
   name: string;
@@ -31,8 +31,6 @@ interface WhosePaper {
 /** In the books only a client, or only a supplier. Nothing for a stranger, and for whom the firm deals with both ways. */
 export type RoleOf = (party: PaperParty) => 'client' | 'supplier' | undefined;
 
-const coreOf = (name: string) => compactName(withoutLegalForm(name));
-
 /** 한빚광고기획 or 한광고기획 for 한빛광고기획: in a long name, one syllable that an engine took for another, or lost. */
 export function isMisread(read: string, name: string, leastLength = 5): boolean {
   if (name.length < leastLength || read === name) return false;
@@ -45,7 +43,7 @@ export function isMisread(read: string, name: string, leastLength = 5): boolean 
 export function isFirm({ name, bizNumber }: PaperParty, firm: PaperParty): boolean {
   const [number, own] = [digitsOf(bizNumber), digitsOf(firm.bizNumber)];
   if (own && number === own) return true;
-  const [written, known] = [coreOf(name), coreOf(firm.name)];
+  const [written, known] = [firmOf(name), firmOf(firm.name)];
   if (!written || !known) return false;
   const isPart =
     Math.min(written.length, known.length) >= 3 && (written.includes(known) || known.includes(written));

@@ -1,9 +1,8 @@
-/** Items pinned at a fixed price. They belong to one workspace on this device. */
+/** Items pinned at a fixed price. They are the firm's, and each PC keeps its own. */
 
 import { command } from '../../core/command';
+import { firmListKey } from '../../core/device/firm-lists';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
-import type { StoredKey } from '../../core/device/stored';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -18,9 +17,8 @@ export interface FavoriteItem {
   savedAt: string;
 }
 
-const getFavQuoteItemsStorageKey = command(
-  'getFavQuoteItemsStorageKey',
-  (): StoredKey => `zodaz_fav_quote_items_${state.workspaceId || 'default'}`,
+const getFavQuoteItemsStorageKey = command('getFavQuoteItemsStorageKey', () =>
+  firmListKey('zodaz_fav_quote_items'),
 );
 
 export const getFavQuoteItemsMap = command('getFavQuoteItemsMap', (): Map<string, FavoriteItem> => {

@@ -1,4 +1,4 @@
-/** The quick buttons of checklist and quote. They are the firm's, and this PC's. */
+/** The quick buttons of checklist and quote. They are the firm's, and each PC keeps its own. */
 import { command } from '../../core/command';
 import { readFirmList } from '../../core/device/firm-lists';
 import { state } from '../../core/state';

@@ -3,6 +3,7 @@
  * order. An empty cell has no line, so a row is told by its figures: quantity × price = amount.
  */
 import { COUNTER } from '../../korean/units';
+import { IS_UNIT, isClose } from '../tables/cells';
 import { type Role, readHeading } from '../tables/headings';
 import { isHeadCell } from './plain-table';
 
@@ -21,7 +22,6 @@ const kindsOf = (cells: readonly string[]): (Kind | undefined)[] => {
 };
 
 const ROW_NUMBER = /^\d{1,3}$/;
-const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const NUMBER = new RegExp(String.raw`^[-−△(₩\s]*(\d[\d,]*(?:\.\d+)?)\s*(?:원|${COUNTER})?\)?$`, 'i');
 const numberIn = (cell = '') => Number(NUMBER.exec(cell)?.[1]?.replaceAll(',', '') ?? Number.NaN);
 const isMoney = (cell: string) => /\d,\d{3}/.test(cell) && !Number.isNaN(numberIn(cell));
@@ -61,7 +61,7 @@ function figuresAt(cells: readonly string[], start: number, kinds: readonly Kind
   const [qty, price, amount] = (['qty', 'price', 'amount'] as const).map((kind) =>
     numberIn(row[kinds.indexOf(kind)]),
   ) as [number, number, number];
-  return amount > 0 && Math.abs(qty * price - amount) <= 3 ? row : undefined;
+  return amount > 0 && isClose(qty * price, amount) ? row : undefined;
 }
 
 /** The cells in front of a row's figures under their heads; nothing when they are too many. */

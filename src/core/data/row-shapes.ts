@@ -7,7 +7,7 @@ import { CLIENT_COLUMNS, type Row, type StoreLists } from '../types';
 type ListName = keyof StoreLists;
 type Fix = (value: unknown) => unknown;
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Each returns the value itself where nothing is wrong with it. */

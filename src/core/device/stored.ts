@@ -235,7 +235,7 @@ const SETTINGS_ROWS = {
 export const isSettingsRow = ({ scope = '' }: { scope?: string }) => Object.hasOwn(SETTINGS_ROWS, scope);
 
 /** In the host's data folder. Where `isOfPc`, the PC's name follows: a new PC takes its own copy over. */
-export const HOST_FILES = {
+export const DATA_FILES = {
   zodaz_store: { of: 'firm', isOfPc: true },
   work_records: { of: 'firm-here', isOfPc: true },
   zodaz_config: { of: 'device', isOfPc: true },

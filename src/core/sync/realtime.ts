@@ -114,13 +114,13 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
 };
 
 /** The firm's profile comes by the database alone: not everybody who may send messages may change it. */
-const isSetting = (row: Row | undefined) => (row as Memo | undefined)?.scope === 'supplier_cfg';
+const isProfile = (row: Row | undefined) => (row as Memo | undefined)?.scope === 'supplier_cfg';
 
 type Message = Record<string, unknown> & { workspaceId?: string };
 
 let confirmation: ReturnType<typeof setTimeout> | undefined;
 
-/** A message shows a change before the cloud has it. One that the cloud doesn't get, or refuses to its sender, goes again. */
+/** A message shows a change before the cloud has it. What the cloud hasn't got by then, or has refused, is taken back. */
 function acceptMessage(table: SyncedTable, row: Row, from: unknown): boolean {
   if (!acceptBroadcast(table, row, from)) return false;
   clearTimeout(confirmation);
@@ -133,7 +133,7 @@ function acceptMessage(table: SyncedTable, row: Row, from: unknown): boolean {
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
     const id = String(message['id'] ?? '');
-    if (id && !isSetting(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
+    if (id && !isProfile(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -142,7 +142,7 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    if (!memo?.id || isSetting(memo) || isSetting(rowById('cal_memos', memo.id))) return;
+    if (!memo?.id || isProfile(memo) || isProfile(rowById('cal_memos', memo.id))) return;
     if (acceptMessage('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };

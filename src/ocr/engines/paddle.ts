@@ -99,7 +99,7 @@ async function read(
   image: RgbaImage,
   firstTurn: Turn,
 ): Promise<{ text: string; turn: Turn }> {
-  const [_width, height] = firstTurn % 180 ? [image.height, image.width] : [image.width, image.height];
+  const height = firstTurn % 180 ? image.width : image.height;
   let turn = firstTurn;
   let boxes = await readBoxes(scan, image, turn);
   if (isUpsideDown(boxes, height)) {

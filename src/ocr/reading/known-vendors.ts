@@ -21,8 +21,6 @@ export function normalizeOcrPartyCoreName(rawName: unknown): { clean: string; co
   return { clean, core };
 }
 
-const _coreOf = (name: unknown) => normalizeOcrPartyCoreName(name).core;
-
 export function isOcrSelfCompanyCandidate(
   rawName: string,
   rawBiz: string,
