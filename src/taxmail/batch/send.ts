@@ -159,7 +159,7 @@ async function sendToParty(
   const failed = (detail: string): SendStatus => ({ type: 'err', text: '❌ 실패', detail });
   try {
     const mail = composeStatementMail(orderFor(choice, name), email, account, template);
-    const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.about}`;
+    const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.paperKey}`;
     const entry = mail.logEntry('statement_batch', key);
     let result = await sendOnce(entry, mail.deliver, { byHand: true });
     if (result.status === 'waiting' && stateOfKey(key) === 'due')

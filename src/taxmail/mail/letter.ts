@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import { currentSession } from '../../core/store';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import { instant, now } from '../../core/values/dates';
-import { uuidFromText } from '../../core/values/ids';
+import { sharedId } from '../../core/values/ids';
 
 const SCOPE = 'statement_letter';
 /** Earlier versions kept the text on the device, for whichever firm was open there. */
@@ -19,11 +19,6 @@ export interface StatementMailTemplate {
   body: string;
 }
 type Letters = Partial<Record<`${LedgerSide}_${keyof StatementMailTemplate}`, string>>;
-
-const LANES = [
-  { start: 2_166_136_261, offset: 0, factor: 16_777_619 },
-  { start: 84_696_351, offset: 7, factor: 16_777_619 },
-];
 
 const storedLetters = derived(['cal_memos'], (): Letters => {
   const [latest] = state.memos
@@ -48,7 +43,7 @@ export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMai
   if (known.subject === subject && known.body === body) return;
   const letters: Letters = { ...storedLetters(), [`${side}_subject`]: subject, [`${side}_body`]: body };
   void saveSettingsRow({
-    id: uuidFromText(`${state.workspaceId}::${SCOPE}`, LANES),
+    id: sharedId(`${state.workspaceId}::${SCOPE}`),
     scope: SCOPE,
     title: '__STATEMENT_LETTER__',
     content: JSON.stringify(letters),

@@ -15,7 +15,7 @@ import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { docLabelOf, statementFileName } from './documents';
 import { figuresOf, type PartyFigures, reportOptions, type StatementOrder } from './figures';
 import type { StatementMailTemplate } from './letter';
-import { buildEmailHtmlBody, fillTemplateTokens, subjectIn } from './template';
+import { buildEmailHtmlBody, fillTemplateTokens, paperKeyIn } from './template';
 
 /** Mail providers lock an account that sends without a break. */
 export const PAUSE_BETWEEN_MAILS_MS = 1100;
@@ -40,7 +40,7 @@ function composeText(order: StatementOrder, to: string, template: StatementMailT
   const docLabel = docLabelOf(docType, side);
   const pdfFileName = statementFileName(docType, side, party, period.periodLabel);
   const figures = figuresOf(order);
-  const about = subjectOf(order, to, figures);
+  const paperKey = paperKeyOf(order, to, figures);
   const data = {
     ...figures,
     companyName: firmName(),
@@ -52,8 +52,8 @@ function composeText(order: StatementOrder, to: string, template: StatementMailT
     pdfFileName,
   };
   const subject = fillTemplateTokens(template.subject, data);
-  const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data, about);
-  return { subject, html, about, pdfFileName };
+  const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data, paperKey);
+  return { subject, html, paperKey, pdfFileName };
 }
 
 const LANES = [
@@ -64,7 +64,7 @@ const LANES = [
  * The same on every device for the same paper of a party to the same address, with the same figures in it: how the
  * letter is worded tells no mail from another.
  */
-function subjectOf(order: StatementOrder, to: string, figures: PartyFigures): string {
+function paperKeyOf(order: StatementOrder, to: string, figures: PartyFigures): string {
   const { party, side, docType, period, unpaidOnly } = order;
   const { count, total, carried, paid, unpaid, credit, since, asked } = figures;
   const sums = [count, total, carried, paid, unpaid, credit, since?.paid ?? 0, asked];
@@ -76,13 +76,13 @@ function subjectOf(order: StatementOrder, to: string, figures: PartyFigures): st
 }
 
 const sentMails = derived([MAILS], () => {
-  const bySubject = new Map<string | undefined, EmailLog[]>();
+  const byPaper = new Map<string | undefined, EmailLog[]>();
   for (const mail of getMailLog()) {
     if (!isStatementMail(mail) || mail.status !== 'sent') continue;
-    const about = subjectIn(mail.body_html ?? '') ?? wordsOf(mail);
-    bySubject.set(about, [...(bySubject.get(about) ?? []), mail]);
+    const key = paperKeyIn(mail.body_html ?? '') ?? wordsOf(mail);
+    byPaper.set(key, [...(byPaper.get(key) ?? []), mail]);
   }
-  return bySubject;
+  return byPaper;
 });
 
 /** What earlier versions have sent is known by its words alone. */
@@ -91,9 +91,9 @@ const wordsOf = ({ recipient_email = '', subject = '', body_html = '' }: EmailLo
 
 /** The mails by which the address has had the same paper before, with the same figures in it. */
 export function sentAlready(order: StatementOrder, to: string, template: StatementMailTemplate) {
-  const { subject, html, about } = composeText(order, to, template);
+  const { subject, html, paperKey } = composeText(order, to, template);
   const words = wordsOf({ id: '', recipient_email: to, subject, body_html: html });
-  return [about, words].flatMap((key) => sentMails().get(key) ?? []);
+  return [paperKey, words].flatMap((key) => sentMails().get(key) ?? []);
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */
@@ -104,11 +104,11 @@ export function composeStatementMail(
   template: StatementMailTemplate,
 ) {
   const { party, docType } = order;
-  const { subject, html, about, pdfFileName } = composeText(order, to, template);
+  const { subject, html, paperKey, pdfFileName } = composeText(order, to, template);
   const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
   return {
     pdfHtml,
-    about,
+    paperKey,
     /** For a caller that has checked `canSendPdfMail`. */
     deliver: () =>
       hostBridge()!.sendHtmlPdfEmail!({

@@ -144,16 +144,16 @@ const ATTACHMENT_NOTE = {
 };
 
 /** Where the mail log finds again which statement a mail was. */
-const SUBJECT = 'statement';
-export const subjectIn = (html: string) =>
-  new RegExp(`<meta name="${SUBJECT}" content="([^"]+)"`).exec(html)?.[1];
+const PAPER_KEY = 'statement';
+export const paperKeyIn = (html: string) =>
+  new RegExp(`<meta name="${PAPER_KEY}" content="([^"]+)"`).exec(html)?.[1];
 
-export const buildEmailHtmlBody = (text: string, data: StatementMailData, about: string) =>
+export const buildEmailHtmlBody = (text: string, data: StatementMailData, paperKey: string) =>
   `<!DOCTYPE html>${renderToString(
     <html lang="ko">
       <head>
         <meta charset="UTF-8" />
-        <meta name={SUBJECT} content={about} />
+        <meta name={PAPER_KEY} content={paperKey} />
       </head>
       <body style={{ margin: 0, padding: '24px 12px', background: '#f1f5f9', fontFamily: FONT }}>
         <div style={CARD}>
