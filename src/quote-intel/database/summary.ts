@@ -1,3 +1,4 @@
+import { perRecord } from '../../core/data/event-views';
 import { sizeUnitOf } from '../../korean/units';
 import { inferCategoryUniversal } from './categories';
 import { type CategoryPrices, isUnitPrice, type LearnedQuote, type PricingSummary } from './types';
@@ -20,9 +21,18 @@ function median(sorted: readonly number[]): number {
   return sorted.length ? Math.round((sorted[middle - 1]! + sorted[middle]!) / 2) : 0;
 }
 
-export function pricesOf(all: number[], recent: number[]): CategoryPrices {
-  all.sort((a, b) => a - b);
-  recent.sort((a, b) => a - b);
+/** A group may have tens of thousands of prices, but few different ones: only these are sorted. */
+function ascending(prices: readonly number[]): number[] {
+  const counts = new Map<number, number>();
+  for (const price of prices) counts.set(price, (counts.get(price) ?? 0) + 1);
+  const sorted: number[] = [];
+  for (const [price, count] of [...counts].sort(([one], [other]) => one - other))
+    for (let i = 0; i < count; i++) sorted.push(price);
+  return sorted;
+}
+
+export function pricesOf(prices: readonly number[], recentPrices: readonly number[]): CategoryPrices {
+  const [all, recent] = [ascending(prices), ascending(recentPrices)];
   return {
     count: all.length,
     avg_unit_price: average(all),
@@ -35,22 +45,28 @@ export function pricesOf(all: number[], recent: number[]): CategoryPrices {
   };
 }
 
+/** While files are learned, the summary is made again after each, and reading all names and sizes takes the longest. */
+const readPrices = perRecord(({ date, items }: LearnedQuote) => ({
+  moment: momentOf(date),
+  prices: items
+    .filter(({ unit_price, specs }) => isUnitPrice(unit_price) && !sizeUnitOf(specs))
+    .map(({ name, category, unit_price }) => [inferCategoryUniversal(name, category), unit_price] as const),
+}));
+
 /** What each group of items usually costs by the piece. A line counts once, whatever its quantity. */
 export function computePricingSummaryWithRecent1Yr(quotes: readonly LearnedQuote[]): PricingSummary {
   const since = Date.now() - YEAR_MS;
   const groups = new Map<string, { all: number[]; recent: number[] }>();
-  for (const { date, items } of quotes) {
-    const isRecent = momentOf(date) >= since;
-    for (const { name, category, specs, unit_price } of items) {
-      if (!isUnitPrice(unit_price) || sizeUnitOf(specs)) continue;
-      const key = inferCategoryUniversal(name, category);
+  for (const quote of quotes) {
+    const { moment, prices } = readPrices(quote);
+    for (const [key, price] of prices) {
       let group = groups.get(key);
       if (!group) {
         group = { all: [], recent: [] };
         groups.set(key, group);
       }
-      group.all.push(unit_price);
-      if (isRecent) group.recent.push(unit_price);
+      group.all.push(price);
+      if (moment >= since) group.recent.push(price);
     }
   }
   return Object.fromEntries([...groups].map(([key, { all, recent }]) => [key, pricesOf(all, recent)]));

@@ -90,10 +90,7 @@ function ownPrices(name: string, spec: string, category: string): readonly numbe
 type Figures = Pick<PricingGuide, 'avg' | 'med' | 'min' | 'max' | 'cnt' | 'recent1YrAvg' | 'recent1YrCnt'>;
 
 const figuresOf = (prices: readonly number[]): Figures => {
-  const { avg_unit_price, median_unit_price, min_unit_price, max_unit_price, count } = pricesOf(
-    [...prices],
-    [],
-  );
+  const { avg_unit_price, median_unit_price, min_unit_price, max_unit_price, count } = pricesOf(prices, []);
   return {
     avg: avg_unit_price,
     med: median_unit_price,
