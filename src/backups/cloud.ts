@@ -31,7 +31,7 @@ const LAST_LOOKED_AT = 100;
 const table = () => cloud.scoped?.from('cal_backups');
 
 /**
- * Only an owner device can: for the others the database deletes nothing. On a device whose clock was set back,
+ * Only an administrator's device can: for the others the database deletes nothing. On a device whose clock was set back,
  * the backup just made looks like the oldest.
  */
 async function dropOldRows(justMade: string): Promise<void> {

@@ -1,8 +1,8 @@
 /** Items pinned at a fixed price. They are the firm's, and each PC keeps its own. */
 
 import { command } from '../../core/command';
-import { firmListKey } from '../../core/device/firm-lists';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { firmListKey, writeFirmList } from '../../core/device/firm-lists';
+import { readLocalJson } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -29,7 +29,7 @@ export const getFavQuoteItemsMap = command('getFavQuoteItemsMap', (): Map<string
 const saveFavQuoteItemsMap = command(
   'saveFavQuoteItemsMap',
   (favorites: ReadonlyMap<string, FavoriteItem>): boolean =>
-    writeLocal(getFavQuoteItemsStorageKey(), JSON.stringify(Object.fromEntries(favorites))),
+    writeFirmList('zodaz_fav_quote_items', Object.fromEntries(favorites)),
 );
 
 const sayPinned = pickedToast(

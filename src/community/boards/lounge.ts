@@ -4,7 +4,7 @@ import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/cla
 import { getPurchaseStatementDetails } from '../../books/rules/ledger/details';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { findRow } from '../../core/data/rows';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readFirmList, writeFirmList } from '../../core/device/firm-lists';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -14,7 +14,6 @@ import { mayUseStudio } from '../../quotes/studio/rights';
 import { putIntoQuote } from '../../signtools/calculators/calculator';
 import { closeModal, copyWithFeedback } from '../../ui';
 import { NOT_STORED } from '../records/messages';
-import { ofWorkspace } from '../records/stores';
 import {
   getCustomDesignerSites,
   getFavDesignerSitesSet,
@@ -116,7 +115,7 @@ const DICTIONARY = 'zodaz_shared_price_dict_v1';
 const keyOf = ({ title }: CommunityPost) => title.replace(/\s+/g, '').toLowerCase();
 
 const getPelmoSharedPriceDictMap = () =>
-  new Map(Object.entries(Object(readLocalJson(ofWorkspace(DICTIONARY))) as Record<string, unknown>));
+  new Map(Object.entries(Object(readFirmList(DICTIONARY)) as Record<string, unknown>));
 
 export const isImported = (post: CommunityPost) => getPelmoSharedPriceDictMap().has(keyOf(post));
 
@@ -128,7 +127,7 @@ export function togglePrice(post: CommunityPost): void {
   const wasThere = prices.delete(keyOf(post));
   if (!wasThere)
     prices.set(keyOf(post), { postId, name: title, spec: spec || '1식', unitPrice, savedAt: now() });
-  if (!writeLocal(ofWorkspace(DICTIONARY), JSON.stringify(Object.fromEntries(prices)))) {
+  if (!writeFirmList(DICTIONARY, Object.fromEntries(prices))) {
     showToast(NOT_STORED, 'error');
   } else if (wasThere) showToast(`↩️ [${title}] 항목을 내 단가 사전에서 뺐습니다.`, 'info');
   else showToast(`⚡ [${title} · ${formatWon(unitPrice)}]을 내 단가 사전에 담았습니다.`, 'success');

@@ -1,7 +1,6 @@
 /** What the community keeps on this device: lists in localStorage, newest first. */
 import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
-import { state } from '../../core/state';
 
 /** For every workspace of the device. */
 export const STORAGE_KEYS = {
@@ -26,10 +25,6 @@ export function readJsonArr<T>(key: StoredKey): T[] {
 /** False when the device refuses. */
 export const writeJsonArr = (key: StoredKey, list: readonly unknown[], most = MOST_KEPT): boolean =>
   writeLocal(key, JSON.stringify(list.slice(0, most)));
-
-/** A store of the present workspace. */
-export const ofWorkspace = <N extends string>(name: N) =>
-  `${name}_${state.workspaceId || 'default'}` as const;
 
 /** The name under which the user last wrote. */
 export const savedNickname = (...keys: StoredKey[]): string =>

@@ -2,7 +2,8 @@
 
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { command } from '../../core/command';
-import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { firmListKey, writeFirmList } from '../../core/device/firm-lists';
+import { readLocal, readLocalJson } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { holds, keeping } from '../../core/user/desk';
 import { now } from '../../core/values/dates';
@@ -11,7 +12,7 @@ import { createDraft, observable, openLink, showModal } from '../../ui';
 import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
-import { ofWorkspace, readJsonArr, STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
+import { readJsonArr, STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
 import { type DesignerSite, sharedSiteOf, webAddress } from './site';
 
 export const HUB_MODAL = 'designer-pelmo-hub-modal';
@@ -42,21 +43,19 @@ export const renderDesignerSitesGrid = command('renderDesignerSitesGrid', () =>
 
 const asOwn = (site: DesignerSite): DesignerSite => ({ ...site, visibility: 'private', isCustom: true });
 export const getCustomDesignerSites = (): DesignerSite[] =>
-  readJsonArr<DesignerSite>(ofWorkspace(OWN_SITES))
+  readJsonArr<DesignerSite>(firmListKey(OWN_SITES))
     .filter((site) => typeof site?.url === 'string')
     .map(asOwn);
-export const saveCustomDesignerSites = (sites: readonly DesignerSite[]) =>
-  writeLocal(ofWorkspace(OWN_SITES), JSON.stringify(sites));
+export const saveCustomDesignerSites = (sites: readonly DesignerSite[]) => writeFirmList(OWN_SITES, sites);
 
 export function getFavDesignerSitesSet(): Set<string> {
-  const text = readLocal(ofWorkspace(FAVOURITES));
+  const text = readLocal(firmListKey(FAVOURITES));
   if (text === null) return new Set(FIRST_FAVOURITES);
-  const stored = readLocalJson(ofWorkspace(FAVOURITES));
+  const stored = readLocalJson(firmListKey(FAVOURITES));
   if (stored === undefined) return new Set(FIRST_FAVOURITES.slice(0, 1));
   return new Set(Array.isArray(stored) ? stored : []);
 }
-export const saveFavDesignerSitesSet = (ids: ReadonlySet<string>) =>
-  writeLocal(ofWorkspace(FAVOURITES), JSON.stringify([...ids]));
+export const saveFavDesignerSitesSet = (ids: ReadonlySet<string>) => writeFirmList(FAVOURITES, [...ids]);
 
 const cacheShared = (shared: readonly DesignerSite[]) => writeJsonArr(STORAGE_KEYS.sitesPubCache, shared);
 function keepShared(shared: DesignerSite[]): void {

@@ -23,6 +23,7 @@ export const readFirmList = (name: FirmListName): unknown =>
 export const writeFirmList = (name: FirmListName, list: unknown): boolean =>
   writeLocal(keyOf(name, state.workspaceId), JSON.stringify(list));
 
+/** Where the open firm's list lies, for those who read it by themselves. */
 export const firmListKey = (name: FirmListName) => keyOf(name, state.workspaceId);
 
 export function readFirmLists(workspaceId: string): Partial<Record<FirmListName, unknown>> {
