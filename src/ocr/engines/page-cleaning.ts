@@ -265,22 +265,32 @@ function turnQuarter({ width, height, data }: GreyImage): GreyImage {
   return { width: height, height: width, data: turned };
 }
 
-/** Between lines of text there are many empty rows, but hardly any empty columns. The margins say nothing. */
-function liesOnItsSide({ width, height, data }: GreyImage): boolean {
-  const rows = new Uint32Array(height);
-  const columns = new Uint32Array(width);
-  for (let at = 0; at < data.length; at++) {
-    if (data[at]! >= 140) continue;
-    rows[Math.floor(at / width)]!++;
-    columns[at % width]!++;
+/** How far it mostly is from one stroke to the next, along the rows or along the columns. */
+function usualGap({ width, height, data }: GreyImage, alongRows: boolean): number {
+  const [lines, length, next, step] = alongRows ? [height, width, width, 1] : [width, height, 1, width];
+  const counts = new Uint32Array(length + 1);
+  let total = 0;
+  for (let line = 0; line < lines; line += 3) {
+    let last = -1;
+    for (let at = 0; at < length; at++) {
+      if (data[line * next + at * step]! >= 140) continue;
+      if (last >= 0 && at - last > 1) {
+        counts[at - last]!++;
+        total++;
+      }
+      last = at;
+    }
   }
-  const emptyPart = (counts: Uint32Array) => {
-    const isInked = (count: number) => count > 2;
-    const inside = counts.subarray(counts.findIndex(isInked), counts.findLastIndex(isInked) + 1);
-    return inside.length && 1 - inside.filter(isInked).length / inside.length;
-  };
-  return emptyPart(columns) > emptyPart(rows);
+  // Most gaps are inside letters, whichever way they are crossed.
+  let left = 0.7 * total;
+  return counts.findIndex((count) => {
+    left -= count;
+    return left < 0;
+  });
 }
+
+/** The next letter is nearer than the next line. Margins and empty columns say nothing. */
+const liesOnItsSide = (page: GreyImage) => usualGap(page, true) > usualGap(page, false);
 
 function levelAndErase(page: GreyImage): GreyImage {
   const tilt = findTilt(page);
