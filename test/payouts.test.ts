@@ -61,13 +61,17 @@ function openBooks(): Set<string> {
   return new Set(rows.map(({ id }) => id));
 }
 
+async function takeFirst(): Promise<void> {
+  takeMoney(openMoney(eventDraft.get())[0]);
+  await (isModalOpen('erp-voucher-modal') ? saveErpVoucher() : saveEventFromModal());
+}
+
 /** The first button has to be the right one. */
 const WAYS: Record<string, (words: string) => Promise<unknown>> = {
   async 'job form'(title) {
     openJob('', TODAY);
     eventDraft.set({ title });
-    takeMoney(openMoney(eventDraft.get())[0]);
-    return isModalOpen('erp-voucher-modal') ? saveErpVoucher() : saveEventFromModal();
+    await takeFirst();
   },
   'phone’s line': (line) => saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]),
   assistant: tell,
@@ -126,3 +130,21 @@ test.each(CASES)('"%s" is %j in the purchase ledger, wherever it is said', async
     );
   }
 });
+
+test.each([
+  [`목수 이씨 노임 56만원 외상 ${SHOP}`, '이씨', 56],
+  [`${SHOP} 동해방수 옥상 방수 외주 380만원 아직 안 줌`, '동해방수', 380],
+])(
+  '"%s", saved without its money, is owed to %s once the job is opened again',
+  async (title, payee, owed) => {
+    const before = openBooks();
+    openJob('', TODAY);
+    eventDraft.set({ title });
+    await saveEventFromModal();
+    const { id } = state.events.find((event) => !before.has(event.id))!;
+    openJob(id);
+    await takeFirst();
+    expect(findLedgerRow(id)).toMatchObject({ vendorName: payee, unpaidAmount: owed * 10_000 });
+    expect(costOfJob(findRow('cal_events', SHOP)!)).toBe(owed * 10_000);
+  },
+);

@@ -34,9 +34,12 @@ function namedInstead(title: string, { title: former, client }: EventForm): stri
   return (before.name === client && now.name) || client;
 }
 
-/** A picked item takes the place of the words that named the client. Whoever was picked stays until the title names another one. */
+/**
+ * A picked item takes the place of the words that named the client. Whoever was picked stays until the title names another one; but
+ * whom it says to be paid stays beside the customer whose site it names.
+ */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
-  if (client && answersInForm.clientOf(title) === client) return false;
+  if (client && [answersInForm.clientOf(title), payeeIn(title)].includes(client)) return false;
   const named = writtenIn(title);
   return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }

@@ -26,7 +26,7 @@ import {
   withRenamedWork,
 } from '../../books/titles/sale-of-title';
 import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
-import { noteOnCost } from '../../books/titles/spending';
+import { noteOnCost, payeeIn } from '../../books/titles/spending';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/data/rows';
@@ -305,7 +305,8 @@ async function isClientSettled(): Promise<boolean> {
   const isTyped = eventDraft.originOf('client') === 'user';
   const open = !client && !isTyped && amount > 0 ? openClientIn(title) : undefined;
   const isChosen = isTyped || eventDraft.originOf('client') === PICKED;
-  const isAnswered = !isChosen || client === answersInForm.clientOf(title);
+  const isRead = !isTyped && client === payeeIn(title);
+  const isAnswered = !isChosen || isRead || client === answersInForm.clientOf(title);
   const ask = isAnswered ? open && (() => askWhose(open)) : partyQuestion(client);
   if (!ask) return true;
   const meant = await ask();
