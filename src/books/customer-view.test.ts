@@ -5,6 +5,7 @@ import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { customerViewOf } from './customer-view';
 import { BLANK_ROW } from './documents/item-rows';
+import { applyAutoSalesLedgerAndStrictUnpaid } from './titles/sale-of-title';
 
 test('a customer reads what was written for them, and none of the notes on their job', () => {
   const secret = '사장님 깐깐하심, 외주 마진 주의';
@@ -73,3 +74,18 @@ test("the phone number on a client's paper isn't that of the client whose job it
   expect(phoneOf('하늘카페', former)).toBe(former);
   expect(phoneOf('미소치과', '010-3333-3333')).toBe('010-3333-3333');
 });
+
+test.each(['', ' -', ' /', ',', '.', ' →', ' *'])(
+  'what stands behind a price and "%s" is on no paper, unless it belongs to the work',
+  (sign) => {
+    const read = (title: string) => {
+      const job = anEvent({ title: `하늘카페 ${title}`, client_name: '하늘카페', amount: 800_000 });
+      const { title: work, items } = customerViewOf(applyAutoSalesLedgerAndStrictUnpaid(job));
+      return [work, ...items.map(({ name }) => name)];
+    };
+    for (const note of ['진상', '우리가 손해', '지난번 오타 사과할것', '사장님 까다로움', '커피 사가기'])
+      expect(read(`간판 교체 80만원${sign} ${note}`), note).toEqual(['간판 교체', '간판 교체']);
+    for (const name of read('간판 80만원 (철거 20만원 포함) 진상'))
+      expect(name).toMatch(/^간판 \(철거 포함\)$/);
+  },
+);

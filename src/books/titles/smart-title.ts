@@ -41,7 +41,7 @@ import {
   withoutClient,
   withoutNames,
 } from './title-client';
-import { itemOf, type SmartTitleItem, tidy } from './title-items';
+import { itemOf, type SmartTitleItem, tidy, workAround } from './title-items';
 
 /** A part of the whole price with its VAT, or a sum. */
 export type Receipt = { share: number } | { sum: number };
@@ -146,7 +146,10 @@ export function workInTitle(typed: string): string {
   const notes = price ? moneyNotesIn(nameless, spans) : [];
   const paydays = price ? findPaydays(nameless, price) : [];
   const others = [...besidesItems(spans), ...notes, ...paydays, ...ownCostsIn(title)];
-  return withoutTalk(withoutSums(others.length ? tidy(wordsLeft(title, others)) : title));
+  if (!others.length) return withoutTalk(withoutSums(title));
+  const words = wordsLeft(title, others);
+  const { end = words.length } = spans.findLast(({ kind }) => kind === 'amount') ?? {};
+  return withoutTalk(withoutSums(workAround(words, end)));
 }
 
 /** Nothing when the title's words or figures about VAT contradict each other. */

@@ -16,7 +16,7 @@ import {
   PERSON,
   saysHow,
 } from '../../korean/trade-words';
-import { type Measure, UNIT } from '../../korean/units';
+import { COUNTER, type Measure, UNIT } from '../../korean/units';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { daysOfWork } from './appointment';
@@ -32,7 +32,7 @@ export interface SmartTitleItem {
   note: string;
 }
 
-const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
+const OUTER_SIGNS = /^(?:[\s·:;_/|+,.!=@>→)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
 export const tidy = (words: string) =>
@@ -47,7 +47,7 @@ export const tidy = (words: string) =>
 
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
 const PRICE_LABEL =
-  /(?<=\S)\s+(?:총\s?(?:공사\s?)?(?:금액|대금)|(?:계약|공사|도급)(?:금액|대금)|(?:계약|도급|견적|낙찰)\s?(?:금액|대금|가|확정)|금액|가격|계약|확정|낙찰|주문|발주|할인해서)$/;
+  /(?<=\S)\s+(?:총\s?(?:공사\s?)?(?:금액|대금)|(?:계약|공사|도급)(?:금액|대금)|(?:계약|도급|견적|낙찰)\s?(?:금액|대금|가|확정)|금액|가격|계약|확정|낙찰|주문|발주|할인해서|중)$/;
 
 /** "돌출간판 견적", "현수막 10장 납품 예정", "배너 시안 컨펌 받음": how far the work is stands on no paper. */
 const PROGRESS =
@@ -67,8 +67,9 @@ const describesWork = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}
   [isProductOrSpecWord, isPlace, isSupply, isWorkWord].some((isKind) => isKind(word));
 
 /** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
+const GOES_WITH_WORK = new RegExp(`^(?:\\d+${COUNTER}?|포함|별도)$`);
 const isWork = (phrase: string) =>
-  phrase.split(/\s+/).every((word) => describesWork(word) || /^(?:\d+|포함|별도)$/.test(word));
+  phrase.split(/\s+/).every((word) => describesWork(word) || GOES_WITH_WORK.test(word));
 
 const SIGNS = /^[^\p{L}\d]+|[^\p{L}\d]+$/gu;
 /** 3장, 2층, 5 x 2, 외 2건, 운반비 별도: they go with the goods that stand before them. */
@@ -138,6 +139,23 @@ const workBehind = (behind: string) =>
   (behind.match(/\([^()]*\)|(?:[^(),/]|(?<=\d)\/(?=\d))+|[,/]/g) ?? [])
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');
+
+/**
+ * The work of a title without its price, which ended here. Behind it, whatever has no words of the trade is a note of the
+ * firm's own: "배너 2개 7만원 진상", "간판 80만원 - 오타 사과할것".
+ */
+export function workAround(words: string, price: number): string {
+  const [inBrackets = ''] = /\([^()]*$/.test(words.slice(0, price))
+    ? (/^[^()]*\)/.exec(words.slice(price)) ?? [])
+    : [];
+  const end = price + inBrackets.length;
+  const goods = tidy(words.slice(0, end)).replace(PRICE_LABEL, '');
+  if (!goods.split(' ').some(namesWork)) return tidy(words);
+  const behind = words.slice(end);
+  const work = workBehind(tidy(behind));
+  const [sign = ''] = /^\s*[,/+]/.exec(behind) ?? [];
+  return /\p{L}/u.test(work) ? tidy(`${goods}${sign} ${work}`) : goods;
+}
 
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
