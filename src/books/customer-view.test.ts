@@ -83,7 +83,7 @@ test.each(['', ' -', ' /', ',', '.', ' →', ' *'])(
       const { title: work, items } = customerViewOf(applyAutoSalesLedgerAndStrictUnpaid(job));
       return [work, ...items.map(({ name }) => name)];
     };
-    for (const note of ['진상', '우리가 손해', '지난번 오타 사과할것', '사장님 까다로움', '커피 사가기'])
+    for (const note of ['진상', '우리가 손해', '지난번 오타 사과할것', '사장님 까다로움', '진상 원가 9만원'])
       expect(read(`간판 교체 80만원${sign} ${note}`), note).toEqual(['간판 교체', '간판 교체']);
     for (const name of read('간판 80만원 (철거 20만원 포함) 진상'))
       expect(name).toMatch(/^간판 \(철거 포함\)$/);

@@ -145,10 +145,13 @@ export function workInTitle(typed: string): string {
   const price = spans.find(({ kind }) => kind === 'amount');
   const notes = price ? moneyNotesIn(nameless, spans) : [];
   const paydays = price ? findPaydays(nameless, price) : [];
-  const others = [...besidesItems(spans), ...notes, ...paydays, ...ownCostsIn(title)];
+  const costs = ownCostsIn(title);
+  const others = [...besidesItems(spans), ...notes, ...paydays, ...costs];
   if (!others.length) return withoutTalk(withoutSums(title));
   const words = wordsLeft(title, others);
-  const { end = words.length } = spans.findLast(({ kind }) => kind === 'amount') ?? {};
+  const isPrice = ({ kind, start }: Found) =>
+    kind === 'amount' && !costs.some((cost) => start >= cost.start && start < cost.end);
+  const { end = words.length } = spans.findLast(isPrice) ?? {};
   return withoutTalk(withoutSums(workAround(words, end)));
 }
 
