@@ -124,11 +124,15 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
 /** The supplier confirms a delivery, the buyer that it has received it. */
 const closingOf = (report: Report, count: number) => {
   const { context, recipient } = report;
+  // Work that is still going on can't have been delivered.
+  const isDelivered = !context.turn.later;
   return context.isSales
     ? {
         noticeTitle: '거래 안내사항',
         notices: [
-          `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`,
+          isDelivered
+            ? `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`
+            : `상기 품목(총 ${count}건)의 거래 내역을 명세합니다.`,
           '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
           ...(accountOn(report) && requestedSum(context) > 0
             ? ['대금은 아래 지정 입금계좌로 송금 부탁드립니다.']
@@ -137,7 +141,9 @@ const closingOf = (report: Report, count: number) => {
         ],
         signTitle: '인수 / 담당자',
         signedBy: recipient.contact,
-        greeting: '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+        greeting: isDelivered
+          ? '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.'
+          : '위와 같이 거래 내역을 명세합니다.',
       }
     : {
         noticeTitle: '매입 확인 안내',
