@@ -26,8 +26,6 @@ export function writeLocal(key: StoredKey, text: string): boolean {
 
 export function removeLocal(key: StoredKey): void {
   try {
-    // Each change has all settings compared with their copy, and some old keys are removed whenever something is read.
-    if (localStorage.getItem(key) === null) return;
     localStorage.removeItem(key);
     localChanged.emit(key);
   } catch {
