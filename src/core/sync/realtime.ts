@@ -113,8 +113,10 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
-/** The firm's profile comes by the database alone: not everybody who may send messages may change it. */
-const isProfile = (row: Row | undefined) => (row as Memo | undefined)?.scope === 'supplier_cfg';
+/** The firm’s profile and its letter to customers come by the database alone: not everybody who may send messages may change them. */
+const PROVEN_ALONE = ['supplier_cfg', 'statement_letter'];
+const takesFinanceRight = (row: Row | undefined) =>
+  PROVEN_ALONE.includes((row as Memo | undefined)?.scope ?? '');
 
 type Message = Record<string, unknown> & { workspaceId?: string };
 
@@ -133,7 +135,7 @@ function acceptMessage(table: SyncedTable, row: Row, from: unknown): boolean {
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
     const id = String(message['id'] ?? '');
-    if (id && !isProfile(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
+    if (id && !takesFinanceRight(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -142,7 +144,7 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    if (!memo?.id || isProfile(memo) || isProfile(rowById('cal_memos', memo.id))) return;
+    if (!memo?.id || takesFinanceRight(memo) || takesFinanceRight(rowById('cal_memos', memo.id))) return;
     if (acceptMessage('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };
