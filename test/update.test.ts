@@ -208,8 +208,8 @@ test('the release feed follows a cloud that is changed while the program runs', 
     await expect.poll(() => asked).toContain('ota-meta.json');
     for (const { url, anonKey } of [first, next]) {
       await page.evaluate(
-        `Object.assign(state.config, ${JSON.stringify({ supabaseUrl: url, supabaseAnonKey: anonKey })});
-        initSupabaseConnection()`,
+        `calendarApp.saveConfig(${JSON.stringify({ supabaseUrl: url, supabaseAnonKey: anonKey })})
+          .then((saved) => { state.config = saved; return initSupabaseConnection(); })`,
       );
     }
     const feedState = `rawSupabaseClient.getChannels().find(({ topic }) => topic.endsWith('app-releases'))?.state`;
