@@ -81,7 +81,7 @@ test.each([
     workspaceName: '주식회사 한빛종합광고기획 경기북부지사',
     storage: { zodaz_theme: 'midnight' },
     setUp: (context) =>
-      context.addInitScript('window.calendarApp = { togglePin() {}, setClickThrough() {} }'),
+      context.addInitScript('window.calendarApp = { minimize() {}, togglePin() {}, setClickThrough() {} }'),
   });
   const collisions = () =>
     page.$$eval('.titlebar button', (buttons) => {
