@@ -10,7 +10,7 @@ import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatDateYMD, instant } from '../../core/values/dates';
-import { placeOf, putNotes, RETENTION_MS } from './put-away';
+import { MEMO_ARCHIVE_RETENTION_MS, placeOf, putNotes } from './put-away';
 
 const DAY_MS = 86_400_000;
 
@@ -27,7 +27,7 @@ export const memoDeletedAt = (memo: Memo): number =>
   instant(memo.created_at) ||
   Date.now();
 
-const remainingMs = (memo: Memo) => RETENTION_MS - Math.max(0, Date.now() - memoDeletedAt(memo));
+const remainingMs = (memo: Memo) => MEMO_ARCHIVE_RETENTION_MS - Math.max(0, Date.now() - memoDeletedAt(memo));
 
 export const getMemoArchiveRemainInfo = command('getMemoArchiveRemainInfo', (memo: Memo) => {
   const remainDays = Math.max(0, Math.ceil(remainingMs(memo) / DAY_MS));

@@ -56,8 +56,8 @@ export function putNotes(ids: readonly string[], place: Place): Promise<SaveOutc
 }
 
 /** For so long a note that was put away can come back. */
-export const RETENTION_MS = 30 * 86_400_000;
-const isOld = (mark: Memo) => Date.now() - instant(readMark(mark).since) > RETENTION_MS;
+export const MEMO_ARCHIVE_RETENTION_MS = 30 * 86_400_000;
+const isOld = (mark: Memo) => Date.now() - instant(readMark(mark).since) > MEMO_ARCHIVE_RETENTION_MS;
 
 export function isKeptBy({ id: userId }: WorkspaceUser, note: Memo): boolean {
   const mark = findRow('cal_memos', markId(userId, note.id));

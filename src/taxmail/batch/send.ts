@@ -18,7 +18,7 @@ import {
 import { hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf, isPaymentRequest } from '../mail/documents';
 import { figuresOf, periodOf } from '../mail/figures';
-import { type StatementMailTemplate, saveFirmLetter } from '../mail/letter';
+import { type StatementMailTemplate, saveBatchEmailTemplate } from '../mail/letter';
 import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, sentAlready } from '../mail/statement-mail';
 import { buildTestMailBody, loadBatchEmailTemplate } from '../mail/template';
 import {
@@ -142,7 +142,7 @@ async function prepareBatch(session: BatchSession) {
     spared.map(({ name }) => name),
   );
   await keepAccount(session, account);
-  saveFirmLetter(choice.side, typed);
+  saveBatchEmailTemplate(choice.side, typed);
   session.template.reset(session.template.get());
   return { account, choice, template, ...agreed };
 }

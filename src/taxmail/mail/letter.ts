@@ -37,7 +37,7 @@ export const firmLetter = (side: LedgerSide): Partial<StatementMailTemplate> => 
 });
 
 /** It goes to customers: from whoever hasn't proven the right to change it, a text holds for the mails at hand alone. */
-export function saveFirmLetter(side: LedgerSide, { subject, body }: StatementMailTemplate): void {
+export function saveBatchEmailTemplate(side: LedgerSide, { subject, body }: StatementMailTemplate): void {
   if (!hasProvenFinance()) return;
   const known = firmLetter(side);
   if (known.subject === subject && known.body === body) return;
@@ -59,7 +59,7 @@ export function moveLetterToFirm(): void {
   for (const side of ['sales', 'purchase'] as const) {
     const key = FORMER_KEYS[side];
     const { subject = '', body = '' } = readLocalJson<Partial<StatementMailTemplate>>(key) ?? {};
-    if ((subject || body) && !firmLetter(side).body) saveFirmLetter(side, { subject, body });
+    if ((subject || body) && !firmLetter(side).body) saveBatchEmailTemplate(side, { subject, body });
     removeLocal(key);
   }
 }
