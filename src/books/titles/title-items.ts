@@ -16,7 +16,7 @@ import {
   PERSON,
   saysHow,
 } from '../../korean/trade-words';
-import { COUNTER, type Measure, UNIT } from '../../korean/units';
+import { COUNTER, type Measure, measureOf, UNIT } from '../../korean/units';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { daysOfWork } from './appointment';
@@ -67,9 +67,14 @@ const describesWork = (typed: string, word = typed.replace(/^[^\p{L}\d]+|[^\p{L}
   [isProductOrSpecWord, isPlace, isSupply, isWorkWord].some((isKind) => isKind(word));
 
 /** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
-const GOES_WITH_WORK = new RegExp(`^(?:\\d+${COUNTER}?|포함|별도)$`);
+const COUNTED = new RegExp(`^\\d+(${COUNTER})?$`);
+/** 포함, 2, 3장, but not who comes and for how long: 2명, 3시간. */
+const goesWithWork = (word: string) => {
+  const [isCounted, unit = ''] = COUNTED.exec(word) ?? [];
+  return isCounted ? !['명', '일', '시간'].includes(measureOf(unit)) : /^(?:포함|별도)$/.test(word);
+};
 const isWork = (phrase: string) =>
-  phrase.split(/\s+/).every((word) => describesWork(word) || GOES_WITH_WORK.test(word));
+  phrase.split(/\s+/).every((word) => describesWork(word) || goesWithWork(word));
 
 const SIGNS = /^[^\p{L}\d]+|[^\p{L}\d]+$/gu;
 /** 3장, 2층, 5 x 2, 외 2건, 운반비 별도: they go with the goods that stand before them. */
