@@ -577,8 +577,9 @@ end $$;
 
 create or replace function public.leave_workspace(code text) returns void
 language sql volatile security definer set search_path = '' as $$
-  update public.tq_members set ended_at = now(), given_pin = null
-  where workspace_id = code and device_id = auth.uid() and ended_at is null
+  -- One that was shut out already keeps no PIN either.
+  update public.tq_members set ended_at = coalesce(ended_at, now()), given_pin = null
+  where workspace_id = code and device_id = auth.uid() and (ended_at is null or given_pin is not null)
 $$;
 
 -- Codes that no firm may take: the shared records lie under them, or rows written without a workspace.
