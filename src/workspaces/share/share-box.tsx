@@ -5,7 +5,7 @@ import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { cloud } from '../../core/sync';
 import { canManageUsers } from '../../core/user/rights';
-import { activeUsers } from '../../core/user/roles';
+import { activeUsers, ROLES } from '../../core/user/roles';
 import { openUserManualModal } from '../../manual/manual-modal';
 import { administrators } from '../../people/pins';
 import { openUserModal } from '../../people/user-modal';
@@ -68,7 +68,7 @@ function userOptions() {
   const byName = new Map(activeUsers().flatMap((user) => (user.name ? [[user.name, user] as const] : [])));
   const users = [...byName.values()].map(({ name, role, department }) => ({
     value: name,
-    label: `${role === 'admin' ? '👑' : '👷'} ${name}${department ? ` (${department})` : ''}`,
+    label: `${ROLES[role].table.split(' ')[0]} ${name}${department ? ` (${department})` : ''}`,
   }));
   return [{ value: '', label: '자동 (권한 기본값)' }, ...users];
 }
