@@ -19,6 +19,7 @@ import { editField, pressButton } from './button-actions';
 import { clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
+import type { Message } from './types';
 
 // There is no disk in this process.
 vi.mock('../core/store', async (original) => ({
@@ -67,6 +68,20 @@ test('the card of a name that the books don’t know tells where just that sum i
   expect(lastText()).not.toContain(PARTY);
   await handleUserCommand('새봄상사 현수막 50만원 외상 매출');
   expect(lastText()).toContain(`장부에 [${OTHER}] ${today()} 500,000원이 있습니다`);
+});
+
+test('of bank messages that were pasted together each has its own card, and a yes is for none of them', async () => {
+  const [known, unknown] = [`입금 1,000,000원 ${PARTY}`, `입금 500,000원 ${OTHER}윤지혜`];
+  await handleUserCommand(`${known}\n${unknown}`);
+  await handleUserCommand('응');
+  expect(computePartySignedBalance(PARTY, true)).toBe(1_000_000);
+  const [{ id, blocks }, question] = conversation.get().messages.slice(1) as [Message, Message];
+  const buttonsOf = (shown: Message['blocks']) =>
+    shown.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  await pressButton(id, buttonsOf(blocks)[0]!);
+  await pressButton(question.id, buttonsOf(question.blocks)[0]!);
+  await handleUserCommand('응');
+  expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([0, 0]);
 });
 
 test('money from a name that the user corrects on the card pays what that client owes', async () => {

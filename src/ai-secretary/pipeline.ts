@@ -1,6 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 
 import { command } from '../core/command';
+import { bankMessagesIn } from '../korean/bank-message';
 import {
   attachPicture,
   closeButtons,
@@ -11,7 +12,6 @@ import {
   say,
   showUserMessage,
 } from './conversation';
-import { readBankMessage } from './language/bank-message';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
 import { asAppointment } from './language/ledger/refusals';
@@ -43,6 +43,24 @@ async function answerCommand(text: string, talk: number): Promise<void> {
   else await askModel(text, surroundings, null, talk);
 }
 
+/** Each has its card, or its question, with buttons of its own. A typed yes or name would have to say which it is for. */
+async function answerEach(commands: readonly string[], talk: number): Promise<void> {
+  const questions = [];
+  for (const text of commands) {
+    conversation.patch({ openName: null, incomplete: '' });
+    await answerCommand(text, talk);
+    if (talk !== conversationId()) return;
+    questions.push(conversation.get().openName ?? []);
+  }
+  const [openName = null, other] = questions.flat();
+  conversation.patch({
+    waiting: null,
+    ledgerDraft: null,
+    isAtCard: false,
+    openName: other ? null : openName,
+  });
+}
+
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
   'handleUserCommand',
@@ -58,11 +76,16 @@ export const handleUserCommand = command(
       return;
     }
     const shown = maskKeys(typed);
-    const said = readBankMessage(shown) ?? shown;
+    const moves = attached ? [] : bankMessagesIn(shown);
+    const said = moves[0] ?? shown;
     showUserMessage([
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(shown),
     ]);
+    if (moves[1]) {
+      await answerEach(moves, talk);
+      return;
+    }
     const { openName, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
       conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;

@@ -1,3 +1,4 @@
+import { bankMessagesIn } from './bank-message';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { PERSON } from './trade-words';
@@ -76,10 +77,12 @@ const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이�
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 
 /**
- * What a customer orders in a message, without its greeting and its please; any other text as it is. `customers`: whoever of
+ * What a customer orders in a message, without its greeting and its please, or a bank tells; any other text as it is. `customers`: whoever of
  * them writes, orders for himself.
  */
 export function orderInMessage(text: string, customers: readonly string[] = []): string {
+  const moved = bankMessagesIn(text);
+  if (moved[0]) return moved.join(', ');
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = copied?.sender ?? name;

@@ -61,6 +61,27 @@ test.each([
   ['서초빌라 302호', '🆕서초빌라 302호'],
 ])('%s: %s', (written, whose) => expect(tell(written)).toBe(whose));
 
+test.each([
+  ['하늘카페윤지혜', '🏢하늘카페 🆕하늘카페윤지혜'],
+  ['하늘카페윤', '🏢하늘카페 🆕하늘카페윤'],
+  ['윤지혜하늘카페', '🏢하늘카페 🆕윤지혜하늘카페'],
+  ['윤지혜', '🏢하늘카페 🆕윤지혜'],
+  ['최은정', '🏢대성 🆕최은정'],
+  ['주식회사하늘카', '🏢하늘카페 🆕주식회사하늘카'],
+  ['(주)정우건', '🏢정우건설(주) 🆕(주)정우건'],
+  // Other shops
+  ['하늘카페트', '🆕하늘카페트'],
+  ['(주)하늘', '🆕(주)하늘'],
+  ['대성철물', '🆕대성철물'],
+])('who has sent money as %s: %s', (written, whose) => {
+  know('하늘카페', '대성', '정우건설(주)');
+  const [shop, firm] = state.clients;
+  Object.assign(shop!, { memo: '[대표자: 윤지혜]' });
+  Object.assign(firm!, { manager_name: '최은정 실장' });
+  announceAllRows();
+  expect(tell(written)).toBe(whose);
+});
+
 test('what a user has said holds until somebody else may be called so too', async () => {
   for (const [written, party] of [
     ['김영희(신대방)', '김영희'],

@@ -16,6 +16,7 @@ import { DAYS_AROUND, wordsOfWork } from '../rules/job-costs';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
 import { withSpelling } from './memo-tags';
+import { whoPayAs } from './payers';
 import { isNoParty, partyNames, resolveParty } from './vendors';
 
 interface PartyChoice {
@@ -97,6 +98,7 @@ export function whoseName(written: string): Whose {
     () => customersAt(name),
     () => whoLiveBehind(name),
     () => whoEndWith(name),
+    () => whoPayAs(name),
   ];
   for (const find of possible) {
     const open = openBetween(name, find());

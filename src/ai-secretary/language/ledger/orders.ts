@@ -2,13 +2,13 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
-import { openBetween } from '../../../books/party/whose';
+import { openBetween, whoseName } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
-import { wordsLeft } from '../../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
@@ -42,14 +42,20 @@ const missing = (what: 'party' | 'amount', vendorName: string, question: string)
   intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: what }, question);
 
 /** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
-function askParty(text: string): ParsedIntent {
+function askParty({ text, facts }: Reading): ParsedIntent {
   const proposed = proposedClientsIn(text);
   const names = proposed.map(({ name }) => name);
   const list = names.map((name) => `[${name}]`).join(', ');
   const question = list && `🏢 ${list} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.`;
   // 1203호, where two customers live behind such a door: a button for each.
   const open = names[1] ? openBetween(proposed[0]!.part ?? '', names) : undefined;
-  const whose = open?.written ? { ...open, choices: open.choices.filter(({ isNew }) => !isNew) } : undefined;
+  // (주)정우건 150만원 입금: all that a bank has written of the name.
+  const said = whoseName(collapseSpaces(wordsLeft(text, [...facts.amounts, ...facts.days, ...facts.verbs])));
+  const whose = open?.written
+    ? { ...open, choices: open.choices.filter(({ isNew }) => !isNew) }
+    : !list && said.choices[0]
+      ? said
+      : undefined;
   const ledgerEntry = { vendorName: '' };
   return intent(
     'create_ledger_entry',
@@ -166,7 +172,7 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
     !vendorName &&
     (entry.entryType !== 'purchase' || (!read.isCertain && entry.paymentStatus === 'unpaid'))
   )
-    return askParty(text);
+    return askParty(reading);
   if (!read.isCertain || endsUnread(facts)) {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });

@@ -1,6 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { settlesContract } from '../../../books/titles/smart-title';
+import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
@@ -128,6 +129,11 @@ const REFUSALS: readonly Refusal[] = [
     when: ({ text }) => SET_OFF.test(text) || KEPT_BACK.test(text),
     reply:
       '📒 상계나 공제는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
+  },
+  {
+    when: ({ text, party }) => !party.isCertain && CARD_COMPANY_PAYS.test(text),
+    reply:
+      '💳 카드사에서 들어온 돈은 따로 적지 않습니다. 카드로 받은 매출은 판 날에 이미 받은 돈으로 적혀 있어, 한 번 더 적으면 매출이 두 번 잡힙니다. 아직 적지 않은 매출이면 "손님 현수막 5만원 카드"처럼 말씀해 주세요.',
   },
   {
     when: says(({ verb }) => verb === 'refund' || verb === 'discount'),

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
+import { bankMessagesIn } from '../../../korean/bank-message';
 import type { ParsedIntent } from '../../intent';
-import { readBankMessage } from '../bank-message';
 import { readTitledJob } from '../events/new-event';
 import { readWithoutModel } from '../last-resort';
 import { readSentence } from '../reading';
@@ -277,10 +277,15 @@ test.each([
     '[Web발신] 신한카드(1234)승인 김*빛 320,000원(일시불)12/28 10:11 대한목재 누적1,230,000원',
     '12/28 대한목재에서 320,000원 카드로 샀어',
   ],
+  ['[Web발신]신한12/28 14:22110-***-123456입금 330,000잔액 1,230,000윤지혜', '12/28 윤지혜 330,000원 입금'],
+  ['입금 330,000원 소담국수 → 내 입출금통장(1234) 잔액 1,000,000원', '소담국수 330,000원 입금'],
+  ['입금 330,000원 소담국수윤지혜', '소담국수윤지혜 330,000원 입금'],
+  ['하늘카페 간판 1,500,000원 잔액 500,000원 입금', undefined],
+  ['[Web발신] 계약금 500,000원 입금 부탁드립니다', undefined],
   ['[Web발신] 신한카드 승인취소 김*빛 320,000원 12/28 10:11 대한목재', undefined],
   ['하늘카페 카드 승인 10만원', undefined],
 ])('the bank message "%s" tells: %s', (message, told) => {
-  expect(readBankMessage(message)).toBe(told);
+  expect(bankMessagesIn(message)).toEqual(told ? [told] : []);
 });
 
 test.each([

@@ -1,0 +1,72 @@
+/** What banks and card companies write to the phone, as its owner would tell it: "12/28 박정민 20,000,000원 입금". */
+import { BANK } from './codes';
+import { collapseSpaces } from './text';
+
+const ISSUER = '(?:신한|KB국민|KB|국민|삼성|현대|롯데|하나|우리|BC|비씨|NH농협|NH|농협|씨티|카카오페이)';
+/** "BC카드정산 482,300원 입금": what customers have paid by card, some days later. But 신한카드로 was how one of them paid. */
+export const CARD_COMPANY_PAYS = new RegExp(
+  String.raw`(?<![가-힣])(?:${ISSUER}카드|카드사|카드\s?(?:매출|정산)(?:금|대금)?)(?!\S*(?:으?로|승인))\S*(?:\s(?:매출|정산|대금|입금)\S*)*\s[\d,.만천원]+\s?(?:정산\s?)?(?:입금|들어[왔옴온])`,
+  'i',
+);
+const SENT_BY_WEB = String.raw`\[?Web\s?발신\]?`;
+/** What is left on the account, or was bought since the last bill. */
+const BALANCE = String.raw`(?:잔액|누적액?|합계|한도)\s?[:：]?\s?-?[\d,]+\s?원?`;
+const WHEN = String.raw`(?:\d{4}[/.-])?(\d{1,2}[/.-]\d{1,2})[\s,]*\d{1,2}:\d{2}(?::\d{2}(?!\d))?`;
+const MY_ACCOUNT = String.raw`(?:→|->)\s?(?:(?:내|나의)\s)?(?:\S+\s)?\S*(?:통장|계좌)\S*`;
+/** No other text has such a number, or both a time and a balance. */
+const IS_MESSAGE = new RegExp(
+  [
+    `^\\s*${SENT_BY_WEB}`,
+    String.raw`\d[\d-]*\*{2}|\*{2}[\d-]*\d`,
+    `${WHEN}.*${BALANCE}|${BALANCE}.*${WHEN}`,
+    MY_ACCOUNT,
+    `^\\s*\\[?${ISSUER}카드\\S*\\s?승인`,
+    String.raw`^\s*\[?[입출]금\]?\s?[\d,]+원?\s\S+$`,
+  ].join('|'),
+  'i',
+);
+/** Money that hasn't moved, or has come back. */
+const HAS_NOT_MOVED = /취소|거절|부탁|바랍|요청|예정|안내|주세요/;
+const SUM = /(?<![\d*,-])(?:\d{1,3}(?:,\d{3})+|\d+(?=원))원?/;
+/** Neither the sum nor whose it is: the account and its owner, and how the bank calls the move. */
+const OTHERS = [
+  /\[[^\]]*\]/g,
+  new RegExp(`${ISSUER}(?:카드)?(?:\\(\\d+\\)|\\d{4})?(?=\\s?승인)|${ISSUER}카드(?=.*승인)`, 'gi'),
+  /[\d-]*\*[\d*-]*|[가-힣]\*+[가-힣]*(?:\s?고객)?님?/g,
+  /(?:전자금융|인터넷|모바일|스마트|타행|대체|오픈뱅킹|자동|FB|CD)*(?:입금|출금|이체)(?:액|됨)?|승인|일시불|할부|\d+개월/g,
+  new RegExp(`(?<!\\S)(?:MG)?${BANK}[,:]?(?!\\S)`, 'gi'),
+  /(?<!\S)[\d(),.:-]+(?!\S)|(?<!\S)님이?(?!\S)|,/g,
+];
+
+/** One message as a sentence; nothing for any other text. */
+function readBankMessage(text: string): string | undefined {
+  if (!IS_MESSAGE.test(text) || HAS_NOT_MOVED.test(text)) return undefined;
+  const without = (left: string, other: RegExp | string) => left.replace(other, ' ');
+  const [when = '', day = ''] =
+    new RegExp(WHEN).exec(text) ?? /(?<!\S)(\d{1,2}\/\d{1,2})(?!\S)/.exec(text) ?? [];
+  const moved = [when, SENT_BY_WEB, BALANCE, MY_ACCOUNT].map((part) => new RegExp(part || '^', 'gi'));
+  const move = moved.reduce(without, text);
+  const [sum = ''] = SUM.exec(move) ?? [];
+  if (!sum) return undefined;
+  const name = collapseSpaces([sum, ...OTHERS].reduce(without, move));
+  const told = (words: string) => collapseSpaces(`${day} ${words}`);
+  const won = sum.replace(/원?$/, '원');
+  if (/승인/.test(move)) return name && told(`${name}에서 ${won} 카드로 샀어`);
+  if (/출금/.test(move)) return told(name ? `${name}에 ${won} 이체했어` : `${won} 출금`);
+  return /입금/.test(move) ? told(`${name} ${won} 입금`) : undefined;
+}
+
+const BORDERS = [/(?=\[Web\s?발신)/i, /\n\s*\n/, /\n/];
+
+/** The messages of a text that holds nothing else; several may have been copied together. */
+export function bankMessagesIn(text: string): readonly string[] {
+  if (!/[입출]금|승인/.test(text)) return [];
+  const one = (part: string) => readBankMessage(collapseSpaces(part)) ?? '';
+  for (const border of BORDERS) {
+    const parts = text.split(border).filter((part) => part.trim());
+    const told = parts.map(one);
+    if (told[1] && told.every(Boolean)) return told;
+  }
+  const told = one(text);
+  return told ? [told] : [];
+}
