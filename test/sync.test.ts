@@ -929,6 +929,15 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await run(page, 'upsertEventToCloud', anEvent({ title: '간판 시공' }));
   await page.getByText('☁️ 전송 대기 1건').waitFor();
   await page.unroute('**/rpc/push_rows');
+
+  // It takes long to answer, and the next payment is typed meanwhile.
+  await page.route('**/rpc/push_rows', () => {});
+  for (const sum of [10_000, 20_000]) {
+    await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페', sum });
+    await page.click('#erp-voucher-modal >> text=확인 (저장)');
+    await page.waitForSelector('#erp-v-party', { state: 'detached' });
+  }
+  await page.unroute('**/rpc/push_rows');
   await page.locator('#sync-badge').click();
   await page.getByText('☁️ 실시간 연동중').waitFor();
   await program.stop();

@@ -21,7 +21,7 @@ import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { compactName } from '../core/values/text';
-import { confirmAction } from '../ui';
+import { confirmAction, inBackground } from '../ui';
 import { createDraft } from '../ui/forms/draft';
 import { followIssuer } from './issuer-category';
 import { GIRO_MODAL, giroView } from './listing';
@@ -159,8 +159,6 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   giroDraft.set({ payStatus: form.payStatus }, LAST_BILL);
   giroView.patch({ gbmSelectedIssuer: issuer });
   const paid = form.payStatus === 'paid' ? ' · 납부완료' : '';
-  await toastWhenSaved(
-    saved,
-    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)}${paid})가 등록되었습니다!`,
-  );
+  const text = `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)}${paid})가 등록되었습니다!`;
+  inBackground(() => toastWhenSaved(saved, text));
 });

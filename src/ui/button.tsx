@@ -33,6 +33,9 @@ export function runAction(action: () => unknown): Promise<void> | undefined {
   }
 }
 
+/** For what follows a save once the cloud has answered: the form that has saved takes the next entry meanwhile. */
+export const inBackground = (action: () => unknown): void => void runAction(action);
+
 /** Runs one action at a time for a button; `busyProps` are its attributes meanwhile. */
 export function useAction() {
   const [, redraw] = useRevision();

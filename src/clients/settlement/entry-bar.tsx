@@ -91,7 +91,7 @@ export function EntryBar() {
         />
         <Select id="ql-vat" aria-label="부가세" {...entryDraft.bind('vatMode')} options={VAT_MODES} />
         <Select id="ql-tax" aria-label="증빙" {...entryDraft.bind('proof')} options={PROOFS} />
-        <Button variant="primary" onClick={book}>
+        <Button variant="primary" onClick={(click) => click.detail < 2 && book()}>
           + 장부 등록
         </Button>
       </section>

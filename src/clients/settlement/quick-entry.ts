@@ -30,7 +30,15 @@ import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { askAgain, beginQuestions, createDraft, followToday, holdsUnreadNumber, isProposed } from '../../ui';
+import {
+  askAgain,
+  beginQuestions,
+  createDraft,
+  followToday,
+  holdsUnreadNumber,
+  inBackground,
+  isProposed,
+} from '../../ui';
 import { SETTLEMENT_MODAL, SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {
@@ -197,9 +205,6 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   // The last line's day stays for the next one, whose row the list of this month may not show.
   const day = event.start_date === today() ? '' : ` (${event.start_date})`;
   const note = ask || answered ? '' : noteOnRepeatedBill(event) || noteOnRepeatedPayment(undefined, event);
-  await toastWhenSaved(
-    saved,
-    `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`,
-  );
-  await askAboutCost(event);
+  const text = `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`;
+  inBackground(() => toastWhenSaved(saved, text).then(() => askAboutCost(event)));
 });

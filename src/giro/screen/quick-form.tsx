@@ -83,7 +83,7 @@ export function QuickForm() {
         <Field id="gbm-q-pay-status" label="💳 납부상태">
           <Select {...giroDraft.bind('payStatus')} options={PAY_STATES} />
         </Field>
-        <Button variant="primary" onClick={submit}>
+        <Button variant="primary" onClick={(click) => click.detail < 2 && submit()}>
           ➕ 지로 즉시 등록
         </Button>
       </FormGrid>

@@ -18,6 +18,7 @@ import {
   closeModal,
   confirmAction,
   createDraft,
+  inBackground,
   isModalOpen,
   showModal,
   singleFlight,
@@ -190,8 +191,10 @@ async function save(): Promise<void> {
   const message = isRename(form)
     ? `✏️ [${formerName}] → [${name}] 거래처명 수정 완료! (기존 전표 ${movedCount}건 자동 이전)`
     : `📒 [${name}] 장부 설정 저장 완료 (${SAVED_MODES[form.vatCalc]})`;
-  await toastWhenSaved(outcomes, message);
-  if (!isRename(form)) tellOfOverwrittenCard(before, present);
+  inBackground(async () => {
+    await toastWhenSaved(outcomes, message);
+    if (!isRename(form)) tellOfOverwrittenCard(before, present);
+  });
 }
 
 export const saveErpPartyModal = command('saveErpPartyModal', singleFlight(save));

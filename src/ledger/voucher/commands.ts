@@ -44,6 +44,7 @@ import {
   closeModal,
   confirmAction,
   holdsUnreadNumber,
+  inBackground,
   isModalOpen,
   showModal,
   singleFlight,
@@ -230,13 +231,15 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const { id, message, outcome } = saveVoucher(form, sided.direction);
   whenSaved?.();
   leave();
-  if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
-  await toastWhenSaved(outcome, message);
-  const event = findLiveEvent(id);
-  remindOfIssuedPapers(before, event);
-  if (event && before && openedAs?.id === id)
-    tellOfOverwritten({ own: event, theirs: before, before: openedAs, merged: event });
-  if (event) await askIfBookedTwice(event);
+  inBackground(async () => {
+    if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
+    await toastWhenSaved(outcome, message);
+    const event = findLiveEvent(id);
+    remindOfIssuedPapers(before, event);
+    if (event && before && openedAs?.id === id)
+      tellOfOverwritten({ own: event, theirs: before, before: openedAs, merged: event });
+    if (event) await askIfBookedTwice(event);
+  });
 }
 
 /** `keepOpen` starts the next document with the same direction, party and book. */

@@ -36,6 +36,7 @@ import {
   beginQuestions,
   createDraft,
   followToday,
+  inBackground,
   isProposed,
   observable,
   singleFlight,
@@ -219,7 +220,7 @@ export const submitQuickPurchaseStatement = command(
     if ('problem' in booked) return showToast(booked.problem, 'warn');
     startNextLine();
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
-    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + booked.repeatNote);
-    await askIfBookedTwice(booked.event);
+    const text = successText(entry, isSales, booked.creditUsed) + booked.repeatNote;
+    inBackground(() => toastWhenSaved(booked.outcome, text).then(() => askIfBookedTwice(booked.event)));
   }),
 );

@@ -113,7 +113,7 @@ function Form({ isSales }: { isSales: boolean }) {
           ]}
         />
       </Field>
-      <Button id="btn-psm-q-submit" variant="primary" onClick={submit}>
+      <Button id="btn-psm-q-submit" variant="primary" onClick={(click) => click.detail < 2 && submit()}>
         {`➕ 전표 즉시 등록${billed}`}
       </Button>
     </section>
