@@ -11,7 +11,7 @@ import { aClient } from './fixtures';
 import { aDocument, booksOf } from './ledger';
 import { reload } from './loading';
 import { startMailServer } from './mail-server';
-import { rowsOn, run, says } from './page';
+import { rowsOn, run, says, toastsOn } from './page';
 import { readPdf } from './pdf';
 import { type Program, startProgram } from './program';
 import { trustedServer } from './trusted-server';
@@ -153,6 +153,24 @@ test('two PCs that check in the same moment send a rule once', SLOW, async () =>
   await expect.poll(checkBoth, SLOW).toEqual([today(), today()]);
   expect(receivedBy('once@shop.kr')).toHaveLength(1);
 });
+
+test(
+  'a PC without the mail account leaves a rule to the one that has it, and reports no failure',
+  SLOW,
+  async () => {
+    await workshop.page.evaluate(() => {
+      const { state } = window as unknown as { state: { config: { smtpPass?: string } } };
+      state.config.smtpPass = '';
+    });
+    await addRule(office, parties[0]!.name, 'left@shop.kr', today());
+    await expect.poll(() => storedRules(workshop)).toContain('left@shop.kr');
+    await check(workshop);
+    await expect.poll(() => check(office).then(() => receivedBy('left@shop.kr'))).toHaveLength(1);
+    await check(workshop);
+    expect((await toastsOn(workshop.page)).filter((text) => text.includes('실패'))).toEqual([]);
+    await saveAccount(workshop, 'secret');
+  },
+);
 
 test('a PC that was off runs no deleted rule, however much has happened since', SLOW, async () => {
   const day = addDays(today(), 7);

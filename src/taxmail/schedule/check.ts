@@ -26,7 +26,24 @@ const NOT_READY_WAIT_MS = 15 * 60_000;
 
 /** By mail key: when a mail that couldn't be made is tried again. The log knows nothing of those. */
 const notReadyUntil = new Map<string, number>();
-export const forgetNotReady = () => notReadyUntil.clear();
+/** The failures among them that the user has been told of. */
+const told = new Set<string>();
+export function forgetNotReady(): void {
+  notReadyUntil.clear();
+  told.clear();
+}
+
+/**
+ * Whether a mail that couldn't be made is news. The mail account is often set up on one PC only: the others give that one
+ * time to send.
+ */
+function isNewFailure(key: string, status: 'not-here' | 'not-ready'): boolean {
+  const isFirst = !notReadyUntil.has(key);
+  notReadyUntil.set(key, Date.now() + NOT_READY_WAIT_MS);
+  if (told.has(key) || (isFirst && status === 'not-here' && cloud.scoped)) return false;
+  told.add(key);
+  return true;
+}
 
 function routeOf({ rule, isMissed, triggerYmd }: DueStatementItem): 'send' | 'ask' | 'skip' {
   if (rule.restoredAt && triggerYmd <= formatDateYMD(rule.restoredAt)) return 'ask';
@@ -80,10 +97,9 @@ async function sendAutomatically(items: readonly DueStatementItem[], isManual: b
     if (!item) continue;
     const result = await dispatchScheduledStatementRule(item, isManual ? 'user' : 'schedule');
     const { status } = result;
-    const isQuiet =
-      status === 'held' || status === 'retrying' || (status === 'not-ready' && notReadyUntil.has(key));
-    if (status === 'not-ready') notReadyUntil.set(key, Date.now() + NOT_READY_WAIT_MS);
-    if (isManual || !isQuiet) news.push(result);
+    const isUnmade = status === 'not-here' || status === 'not-ready';
+    const isNews = isUnmade ? isNewFailure(key, status) : status !== 'held' && status !== 'retrying';
+    if (isManual || isNews) news.push(result);
   }
   announce(news, isManual);
 }

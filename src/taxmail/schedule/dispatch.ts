@@ -63,8 +63,11 @@ export type ScheduledDispatchResult =
   | { status: 'sent'; pdfSizeKB: number }
   /** `deduplicated`: the slot had been sent already. */
   | { status: 'deduplicated' | 'skippedZero' }
-  /** `not-ready`: no mail could be made. `held`: the log allows no attempt now. `retrying`: another one follows. */
-  | { status: 'not-ready' | 'held' | 'retrying' | 'failed'; error: string };
+  /**
+   * `not-here`: this PC can't send, another one may. `not-ready`: no mail could be made. `held`: the log allows no attempt
+   * now. `retrying`: another one follows.
+   */
+  | { status: 'not-here' | 'not-ready' | 'held' | 'retrying' | 'failed'; error: string };
 
 /**
  * `schedule` keeps to the log's delays and its limit of attempts, `user` doesn't. `extra` is a mail beside the
@@ -117,7 +120,7 @@ export async function dispatchScheduledStatementRule(
   const deduplicated = () => markSentElsewhere(slot).then(() => ({ status: 'deduplicated' }) as const);
 
   const obstacle = obstacleOnThisPc();
-  if (obstacle) return notReady(obstacle);
+  if (obstacle) return { status: 'not-here', error: obstacle };
   const key = isExtra ? `STMT_AUTO_MANUAL_${rule.id}_${Date.now()}` : mailKeyOf(slot);
   if (!isExtra && (await fetchStateOfKey(key)) === 'sent') return deduplicated();
   if (workspaceId !== state.workspaceId) return { status: 'held', error: HELD };
