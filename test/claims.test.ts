@@ -374,7 +374,7 @@ test('a quarter is closed twice, and whatever speaks of it agrees with a book on
   expectAllToAgree('after a sale was moved to its client', true);
 });
 
-test.each(['대손', '상계'])('what was settled by %s alone is called so, and nowhere paid', (how) => {
+test.each(['대손', '할인', '상계'])('what was settled by %s alone is called so, and nowhere paid', (how) => {
   const fields = { date: '2026-12-10' };
   const sign = aDocument('sales', 110_000, fields);
   booksOf(sign, aDocument('collection', 110_000, { ...fields, ledgerBook: how }));

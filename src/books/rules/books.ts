@@ -27,8 +27,8 @@ export const bookForMethod = (method: string, isSales: boolean) =>
 
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
-/** What is owed is settled in these books although no money moves: set off, or written off. */
-export const BOOKS_WITHOUT_MONEY = ['상계', '대손'] as const;
+/** What is owed is settled in these books although no money moves: set off, let off, or written off. */
+export const BOOKS_WITHOUT_MONEY = ['상계', '할인', '대손'] as const;
 export const bookWithoutMoney = (book: string) =>
   BOOKS_WITHOUT_MONEY.find((name) => book.trim().startsWith(name));
 

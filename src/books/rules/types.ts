@@ -19,7 +19,7 @@ export interface SettlementAllocation {
   appliedAmt: number;
 }
 
-/** What closed a debt although no money came: "대손", "상계", "반품". */
+/** What closed a debt although no money came: "대손", "할인", "상계", "반품". */
 export interface Closing {
   name: string;
   sum: number;
