@@ -59,18 +59,20 @@ export function deliveriesOf(invoice: Invoice): readonly EnrichedStatement[] {
 
 /** The deliveries that get the invoice, none when it is for something new; nothing when the user doesn't go on. */
 export async function askAboutDeliveries(
-  { party, isSales, date, total, isPaid }: Invoice,
+  { party, isSales, date, isPaid }: Invoice,
   billed: readonly EnrichedStatement[],
 ): Promise<string[] | undefined> {
   const what = isSales ? '매출' : '매입';
   const which =
     billed.length > 1 ? `${monthOf(date)} ${what} ${billed.length}건` : `${billed[0]!.date} ${what}`;
+  // The paper's own sum may differ by a few won.
+  const booked = sumOf(billed, (row) => row.totalAmount);
   const payment = isPaid
     ? `\n${isSales ? '받은' : '낸'} 돈은 [${isSales ? '수금' : '지급'} 등록]으로 따로 적어 주세요.`
     : '';
   const answer = await askWhichWay({
     title: '이미 적은 거래의 계산서인가요?',
-    text: `장부에 [${party}] ${which} ${formatWon(total)}이 계산서 없이 있습니다.\n그 거래의 계산서라면 금액을 또 더하지 않고, 계산서를 ${isSales ? '발행한' : '받은'} 것으로만 표시합니다.${payment}`,
+    text: `장부에 [${party}] ${which} ${formatWon(booked)}이 계산서 없이 있습니다.\n그 거래의 계산서라면 금액을 또 더하지 않고, 계산서를 ${isSales ? '발행한' : '받은'} 것으로만 표시합니다.${payment}`,
     choices: [
       { value: 'new', label: '다른 거래로 등록' },
       { value: 'billed', label: '계산서만 표시' },

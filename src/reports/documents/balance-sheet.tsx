@@ -36,7 +36,7 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
   <tr key={party.name}>
     <td class="index">{index + 1}</td>
     {textCell(party.name, 'strong')}
-    {textCell([bizNo, phone].filter(Boolean).join(' / ') || '-', 'center note')}
+    {textCell([bizNo, phone].filter(Boolean).join(' /\n') || '-', 'center note lines')}
     {numberCell(party.carry)}
     {numberCell(party.total)}
     {numberCell(settledText(party.paid, party.closings), 'paid')}

@@ -29,7 +29,7 @@ import {
 } from './frame';
 import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash, cleanErpPrintItemName, fmtErpPrintQty } from './texts';
+import { amountOrDash, fmtErpPrintQty } from './texts';
 
 const DETAIL_COLUMNS: ColumnHead[] = [
   ['거래일자', 66],
@@ -130,7 +130,7 @@ function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: bool
       {textCell(
         <>
           {partyPrefix(context, row.vendorName) + summaryName(row)}
-          {memo && memo !== cleanErpPrintItemName(row.items[0]?.name) && <small>{` (${memo})`}</small>}
+          {memo && <small>{` (${memo})`}</small>}
         </>,
       )}
       {isDetailed && dashes(2)}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { booksOf } from '../../../test/ledger';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { BLANK_ROW } from '../../books/documents/item-rows';
 import { withLedgerData } from '../../books/rules/classify';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { itemLinesOf, memoForParty, summaryName } from './lines';
@@ -17,6 +18,16 @@ test('headquarters read once for which branch each job was', () => {
     ['하늘카페 명함', ''],
     ['하늘카페 합정점 간판', ''],
   ]);
+});
+
+test('a memo is on the paper unless an item says the same', () => {
+  const party = '바다식당';
+  const items = [{ ...BLANK_ROW, name: '현수막', total: 66_000 }];
+  booksOf(
+    aDocument('sales', 55_000, { party, memo: '메뉴판 교체' }),
+    aDocument('sales', 66_000, { party, memo: '2층', items }),
+  );
+  expect(getPartyLedger(party, true).map(memoForParty).toSorted()).toEqual(['', '2층']);
 });
 
 test('a job that was billed without rows is listed by its work, without the notes in its title', () => {

@@ -155,9 +155,12 @@ function carriedLines(row: EnrichedStatement, isExpanded: boolean): ItemLine[] {
 /** What the party tells its entries apart by: the memo, or the branch that the job was for, unless its items name it. */
 export function memoForParty(row: StatementDetails): string {
   const { projectMemo, vendorName, title, items } = row;
+  const names = items.map(({ name }) => nameOnPaper(row, name || title));
   const branch = branchOf(vendorName, title);
-  const isNamed = items.every(({ name }) => nameOnPaper(row, name || title).includes(branch));
-  return cleanErpPrintNoteText(projectMemo || (isNamed ? '' : branch));
+  const isNamed = names.every((name) => name.includes(branch));
+  const memo = cleanErpPrintNoteText(projectMemo || (isNamed ? '' : branch));
+  // What was entered without items has one that is called by the memo.
+  return names.includes(memo) ? '' : memo;
 }
 
 /** The period's items; in a period without any, what is still open from before it. */

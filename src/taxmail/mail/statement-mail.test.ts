@@ -66,6 +66,13 @@ test('whoever has paid too much reads all that came in, and what is left of it',
   );
 });
 
+test('whoever got money back reads of a refund, not of a payment below 0', () => {
+  const paid = aDocument('collection', 150_000, { date: '2026-03-05' });
+  const refund = { date: '2026-04-02', sum: 40_000 };
+  booksOf(paid, aDocument('collection', 110_000, { date: '2026-03-05', refund }, paid));
+  expect(mailOf('2026-04')).toContain('입금하신 금액: 0원 (환불 40,000원)');
+});
+
 test('a ledger asks only whoever owes something to pay', () => {
   const asks = (ym: string) => compose(ym).pdfHtml.includes('입금해 주시면');
   expect([asks('2026-02'), asks('2026-03')]).toEqual([false, true]);

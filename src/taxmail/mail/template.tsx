@@ -83,9 +83,10 @@ export interface StatementMailData {
   pdfFileName: string;
 }
 
-/** "1,100,000원 (대손 50,000원 · 이후 2027-01-04까지 330,000원 추가)" */
+/** "1,100,000원 (대손 50,000원 · 이후 2027-01-04까지 330,000원 추가)", "0원 (환불 550,000원)" */
 function paidText({ paid, closings, since }: StatementMailData): string {
   const notes = [
+    ...(paid < 0 ? [`환불 ${formatWon(-paid)}`] : []),
     ...tellClosings(closings),
     ...(since
       ? [
@@ -93,7 +94,7 @@ function paidText({ paid, closings, since }: StatementMailData): string {
         ]
       : []),
   ];
-  return `${formatWon(paid)}${notes.length ? ` (${notes.join(' · ')})` : ''}`;
+  return `${formatWon(Math.max(0, paid))}${notes.length ? ` (${notes.join(' · ')})` : ''}`;
 }
 
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
