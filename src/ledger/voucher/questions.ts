@@ -9,7 +9,7 @@ import {
 import { payStatusOf, restOf, type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims/claims';
-import { isPayable, paidByHand } from '../../books/rules/ledger/details';
+import { closedBy, isPayable, paidByHand } from '../../books/rules/ledger/details';
 import {
   claimOn,
   computePartyCurrentUnpaid,
@@ -64,15 +64,35 @@ const depositsOf = (party: string, isSales: boolean, day: string) =>
     .filter((row) => isPayable(row) && (row.date > day || row.unpaidAmount > 0))
     .map((row) => ({ row, amount: paidByHand(row) }));
 
+interface Received {
+  row: EnrichedStatement;
+  amount: number;
+}
+
 /**
- * The party's own payment, or the firm's to the party, less what is given back of it: the next sale or purchase must not
- * be paid with that money. It may stand on a job whose price was lowered after it was paid, or as the deposit of a
- * cancelled one.
+ * What the next sale or purchase would be paid with. It may stand on a job whose price was lowered after it was paid, or
+ * as the deposit of a cancelled one.
  */
-function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): VoucherForm | undefined {
+function creditsFor({ party, paid }: VoucherForm, isSales: boolean): readonly Received[] {
   const { credits, day } = claimOn(party, isSales);
-  const held = sumOfShares(credits) < paid ? depositsOf(party, isSales, day) : credits;
-  const sources = held
+  return sumOfShares(credits) < paid ? depositsOf(party, isSales, day) : credits;
+}
+
+/** All that came in, last what is more than its job comes to now: it may have paid the client's other debts since. */
+function receiptsFrom(party: string): readonly Received[] {
+  const rows = getPartyLedger(party, true).filter((row) => !closedBy(row));
+  const isSurplus = (row: EnrichedStatement) => isPayable(row) && paidByHand(row) > row.totalAmount;
+  const sorted = [...rows.filter((row) => !isSurplus(row)), ...rows.filter(isSurplus)];
+  return sorted.map((row) => ({ row, amount: paymentOf(row).sum }));
+}
+
+/** The party's own payment, or the firm's to the party, less what is given back of it. */
+function asRefund(
+  { paid, date }: VoucherForm,
+  isSales: boolean,
+  received: readonly Received[],
+): VoucherForm | undefined {
+  const sources = received
     .map(({ row, amount }) => ({
       amount,
       form: formForDocument(findLedgerRow(row.rawEvent.id) ?? row, isSales),
@@ -90,16 +110,20 @@ function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): Voucher
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */
 async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
-  const refund = asRefund(form, true);
+  const credit = asRefund(form, true, creditsFor(form, true));
+  const refund = credit ?? asRefund(form, true, receiptsFrom(form.party));
+  const refundChoice = refund ? [{ value: 'refund', label: '받은 돈 환불' } as const] : [];
+  const reason = credit ? '환불로 적어야 다음 매출에서 빠지지 않습니다' : '환불로 적어 주세요';
   const answer = await askWhichWay({
     title: '무엇에 준 돈인가요?',
     text: `장부에 ${form.party} 앞으로 줄 돈이 없습니다. 지금 준 ${formatWon(form.paid)}은 어느 쪽인가요?\n인건비나 경비로 적어야 순수익에서 빠집니다.${
-      refund ? '\n받아 둔 돈을 돌려주었으면 환불로 적어야 다음 매출에서 빠지지 않습니다.' : ''
+      refund ? `\n받은 돈을 돌려주었으면 ${reason}.` : ''
     }`,
     choices: [
+      ...(credit ? [] : refundChoice),
       { value: 'advance', label: '미리 준 돈' },
       { value: 'cost', label: '인건비·경비' },
-      ...(refund ? [{ value: 'refund', label: '받은 돈 환불' } as const] : []),
+      ...(credit ? refundChoice : []),
     ],
   });
   if (answer === 'refund') return refund;
@@ -108,7 +132,9 @@ async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undef
 
 /** A supplier returns an advance: as a mere collection, the advance would pay the next purchase all the same. */
 async function withCollectionAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
-  const refund = computePartyCurrentUnpaid(form.party, true) ? undefined : asRefund(form, false);
+  const refund = computePartyCurrentUnpaid(form.party, true)
+    ? undefined
+    : asRefund(form, false, creditsFor(form, false));
   if (!refund) return form;
   const answer = await askWhichWay({
     title: '무슨 돈인가요?',

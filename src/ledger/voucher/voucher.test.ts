@@ -362,6 +362,23 @@ test('what was paid above the lowered price of a job is given back from that job
   ]);
 });
 
+test('what was paid too much can be given back after it has paid another debt', async () => {
+  const sold = { client_name: PARTY, payment_status: 'paid', paid_at: TODAY };
+  const page = await openPage({
+    events: [
+      anEvent({ ...sold, amount: 330_000, paid_amount: 440_000 }),
+      anEvent({ ...sold, amount: 500_000, payment_status: 'unpaid', paid_at: '' }),
+    ],
+  });
+  expect(await balance(page)).toBe(390_000);
+  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
+  await page.fill('#erp-v-paid-amount', '110000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+  await says(page, '440,000원이 330,000원으로');
+  expect(await balance(page)).toBe(500_000);
+});
+
 test('money under a name that two clients have may be from the one who owes it', async () => {
   const [paid, owing] = ['김영희', '김영희(신대방)'];
   const page = await openPage({

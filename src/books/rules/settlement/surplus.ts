@@ -14,7 +14,7 @@ function whereItIs(surplus: number, party: string): string {
   return '이 거래처의 다른 미수금을 갚는 데 쓰였습니다';
 }
 
-/** Where money is noted that was given back: the voucher form knows of a refund only while the client has credit. */
+/** Where money is noted that was given back: the voucher form is sure to know of it while the client has credit. */
 export const howToRefund = (party: string, sum = 1): string =>
   unspentCredit(party) >= sum && !computePartyCurrentUnpaid(party, false)
     ? '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요'
