@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
+import { invoiceToCorrect } from '../books/rules/issued-papers';
 import { getEventLedgerNums } from '../books/rules/ledger/event-figures';
-import { doubtsOfMerge, lossesOfRestore, withMoneyOfBoth } from './merge';
+import type { CalendarEvent } from '../core/types';
+import { doubtsOfMerge, lossesOfRestore, withInvoicesOfHere, withMoneyOfBoth } from './merge';
 
 const job = (received: number, day: number) => ({
   ...withJobMoney(anEvent({ id: 'job', title: '간판', client_name: '하늘카페' }), {
@@ -39,4 +41,17 @@ test('a restore names the payment that a colleague has noted since the backup, a
   expect(losses).toContain('일정·전표 1건도 옛 내용이 됩니다');
   expect(losses).toContain('하늘카페 간판: 500,000원 → 0원');
   expect(lossesOfRestore(backup, backup, false)).toBe('');
+});
+
+test('a sale that was invoiced since the backup stays so, and what was invoiced at another price is to be corrected', () => {
+  const invoiced = (amount: number) => anEvent({ id: 'job', amount, tax_invoice_status: 'issued' });
+  const backup = anEvent({ id: 'job', amount: 1_200_000, tax_invoice_status: 'unissued' });
+  const restoredOver = (own: CalendarEvent) => withInvoicesOfHere([backup], [own])[0]!;
+  expect(restoredOver(invoiced(1_200_000))).toMatchObject({
+    amount: 1_200_000,
+    tax_invoice_status: 'issued',
+  });
+  expect(invoiceToCorrect(restoredOver(invoiced(1_200_000)))).toBeUndefined();
+  expect(invoiceToCorrect(restoredOver(invoiced(1_100_000)))).toMatchObject({ sum: 1_100_000 });
+  expect(restoredOver(anEvent({ id: 'job' }))).toBe(backup);
 });

@@ -4,6 +4,7 @@ import { clientNameOf } from '../books/party/client-record';
 import { isSettlementVoucher, ledgerSideOf } from '../books/rules/classify';
 import { getStatementDetails } from '../books/rules/ledger/details';
 import { withReceived } from '../books/rules/settlement/payment';
+import { recordInvoicedSum } from '../core/data/rows';
 import { takeMoneyApart } from '../core/sync/merge/combine';
 import type { CalendarEvent, ClientRecord, Row } from '../core/types';
 import { instant, now } from '../core/values/dates';
@@ -84,6 +85,22 @@ export function withMoneyOfBoth(
     if (!side || missing <= 0) return copy;
     const received = getStatementDetails(kept, side === 'sales').receivedAmount + missing;
     return { ...withReceived(kept, side === 'sales', received, replaced.paid_at), updated_at: now() };
+  });
+}
+
+/** Whatever the books go back to, the invoice is written: without its mark the sale would be invoiced once more. */
+export function withInvoicesOfHere(
+  copies: readonly CalendarEvent[],
+  present: readonly CalendarEvent[],
+): CalendarEvent[] {
+  const invoiced = new Map(
+    present.flatMap((event) => (event.tax_invoice_status === 'issued' ? [[event.id, event]] : [])),
+  );
+  return copies.map((copy) => {
+    const own = invoiced.get(copy.id);
+    if (!own || copy.tax_invoice_status === 'issued') return copy;
+    const marked = { ...copy, tax_invoice_status: 'issued' };
+    return recordInvoicedSum(marked, own) ?? marked;
   });
 }
 

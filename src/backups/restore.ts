@@ -22,7 +22,14 @@ import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
 import { countMediaElsewhere, withLostMedia } from './media';
 import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed, withoutSeeds } from './members';
-import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
+import {
+  compareLists,
+  doubtsOfMerge,
+  lossesOfRestore,
+  summaryOfMerge,
+  withInvoicesOfHere,
+  withMoneyOfBoth,
+} from './merge';
 import { restoreParts } from './parts';
 import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
 import { restoreProfile, withoutSettings } from './profile';
@@ -211,8 +218,8 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const open = openSpellings(copies);
   const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
-  const taken =
-    way === 'merge' && lists.events ? { ...lists, events: withMoneyOfBoth(lists.events, events) } : lists;
+  const withFactsOfHere = way === 'merge' ? withMoneyOfBoth : withInvoicesOfHere;
+  const taken = lists.events ? { ...lists, events: withFactsOfHere(lists.events, events) } : lists;
   const sending = replaceLists(taken, snapshot.lightweight === true, way);
   restoreProfile(all.memos ?? [], { isOwnFirm, isNewCalendar, isMerge: way === 'merge' });
   renameWhatCame();
@@ -227,7 +234,12 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   if (isOwnFirm || isNewCalendar) {
     await restoreParts(snapshot.parts, { isMerge: way === 'merge', nameOf });
   }
-  if (way === 'restore') showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
+  const kept = taken.events?.filter((event, at) => event !== lists.events?.[at]).length;
+  if (way === 'restore')
+    showToast(
+      `✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!${kept ? ` 그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : ''}`,
+      'success',
+    );
   else showToast(summaryOfMerge({ events, clients }, lists), 'success');
   tellWhatIsMissing(snapshot, isNewCalendar);
   await reportUnsent(sending);
@@ -259,5 +271,8 @@ export function compareBackup(snapshot: unknown) {
 }
 
 /** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
-export const lossesByBackup = (snapshot: Partial<BackupSnapshot>): string =>
-  lossesOfRestore(state, withLaterNames(listsForHere(snapshot)), snapshot.lightweight === true);
+export function lossesByBackup(snapshot: Partial<BackupSnapshot>): string {
+  const copies = withLaterNames(listsForHere(snapshot));
+  const events = withInvoicesOfHere(copies.events ?? [], state.events);
+  return lossesOfRestore(state, { ...copies, events }, snapshot.lightweight === true);
+}
