@@ -120,8 +120,8 @@ async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undef
       refund ? `\n받은 돈을 돌려주었으면 ${reason}.` : ''
     }`,
     choices: [
-      ...(credit ? [] : refundChoice),
       { value: 'advance', label: '미리 준 돈' },
+      ...(credit ? [] : refundChoice),
       { value: 'cost', label: '인건비·경비' },
       ...(credit ? refundChoice : []),
     ],

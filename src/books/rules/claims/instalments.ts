@@ -13,7 +13,7 @@ import { lastDayOfWork } from '../../recurrence';
 import { applyVatMode, sumOf, toWon } from '../amounts';
 import { getLedgerData } from '../classify';
 import { fitted } from '../ledger/dated-payments';
-import type { EnrichedStatement } from '../types';
+import type { EnrichedStatement, StatementDetails } from '../types';
 import { type Claim, isAwaited, openAfterCredit, payableFrom, type Share } from './claims';
 
 interface Instalment {
@@ -46,7 +46,7 @@ function sumsOf(
   parts: readonly number[],
   isShare: boolean,
   price: number,
-  row: EnrichedStatement,
+  row: StatementDetails,
   received: number,
 ) {
   const { totalAmount: total, supplyAmount, vatMode } = row;
@@ -64,7 +64,7 @@ function sumsOf(
 }
 
 /** What had come in after each payment. */
-function receivedSoFar(row: EnrichedStatement, received: number): number[] {
+function receivedSoFar(row: StatementDetails, received: number): number[] {
   const { partPayments = [], voucherPayments = [] } = getLedgerData(row.rawEvent);
   const byVouchers = voucherPayments.map(({ amount }) => toWon(amount));
   const payments = [
@@ -80,7 +80,7 @@ const withRest = (terms: string) =>
     ? terms.replace(DEPOSIT_SHARE, (part, share) => `${part} 잔금 ${100 - Number(share)}%`)
     : terms;
 
-function readInstalments(terms: string, row: EnrichedStatement, received: number, day: string): Instalment[] {
+function readInstalments(terms: string, row: StatementDetails, received: number, day: string): Instalment[] {
   const text = day <= lastDayOfWork(row.rawEvent) ? withRest(terms) : terms;
   const labels = Array.from(text.matchAll(PART), ({ index, 0: name }) => ({ index, name }));
   if (labels.length < 2) return [];
@@ -106,9 +106,18 @@ function readInstalments(terms: string, row: EnrichedStatement, received: number
 }
 
 /** By its title, or by the terms on its quote. */
-function instalmentsOf(row: EnrichedStatement, received: number, day: string): Instalment[] {
+function instalmentsOf(row: StatementDetails, received: number, day: string): Instalment[] {
   const inTitle = readInstalments(row.title, row, received, day);
   return inTitle.length ? inTitle : readInstalments(getEventQuoteData(row.rawEvent).memo, row, received, day);
+}
+
+/** Whether the contract's next part comes to just what is paid now. */
+export function isNextPart(row: StatementDetails, paidNow: number, day: string): boolean {
+  const before = toWon(row.paidAmount);
+  const parts = instalmentsOf(row, before + paidNow, day);
+  return parts.some(
+    (part, at) => part.sum === paidNow && sum(parts.slice(0, at).map((one) => one.sum)) === before,
+  );
 }
 
 interface ShareTurn {

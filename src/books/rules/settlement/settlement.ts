@@ -5,6 +5,7 @@
  */
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
+import { isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
 import { isPayable, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
@@ -19,10 +20,16 @@ export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 
 const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
-/** Who pays to the won what one of the statements has open, means that one: else it would be asked for again. */
+/**
+ * Who pays to the won what one of the statements has open, or the next part of a contract, means that one: else it would be
+ * asked for again.
+ */
 function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
   const sorted = open.sort(comparePsmStatementChrono);
-  const meant = sorted.find((row) => row.date <= date && toWon(row.unpaidAmount) === toWon(paidAmount));
+  const meant =
+    sorted.find((row) => row.date <= date && toWon(row.unpaidAmount) === toWon(paidAmount)) ??
+    // A deposit mostly comes before the work.
+    sorted.find((row) => isNextPart(row, toWon(paidAmount), date));
   return meant ? [meant] : sorted;
 }
 
