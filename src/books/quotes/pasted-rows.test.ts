@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { randomOf } from '../../../test/random';
+import { asCopied, randomTable as randomTableOfFirm } from '../../../test/random-tables';
 import { pastedInQuote, readPastedItems } from './pasted-rows';
 import { isScattered } from './scattered-cells';
 
@@ -229,6 +230,26 @@ test.each([
     미수금||||400,000`,
     ['현수막 · 5m · 2×50000'],
   ],
+  [
+    'without a head, only its name, size, quantity and price are taken',
+    `대성철강|각파이프|50x50|10|20,000|200,000|28,000|280,000|야간
+    한국금속(주)|갈바|1.2T|4|31,000|124,000|45,000|180,000|`,
+    ['각파이프 · 50x50 · 10×28000', '갈바 · 1.2T · 4×45000'],
+  ],
+  [
+    'without a head, a price that nothing proves is no cost in the spec',
+    `명판|35,000|5|60,000
+    배너|12,000|2|30,000`,
+    ['명판 · 1식 · 5×60000', '배너 · 1식 · 2×30000'],
+  ],
+  [
+    'delivery in the amount of a row is a row of its own',
+    `품명|수량|단가|배송비|금액
+    현수막|2|50,000|3,000|103,000
+    배너|3|30,000|4,000|94,000
+    합계||||197,000`,
+    ['현수막 · 1식 · 2×50000', '배너 · 1식 · 3×30000', '배송비 · 1식 · 1×7000'],
+  ],
 ])('of a pasted table, %s', (_, table, expected) => expect(ofItems(tabbed(table))).toEqual(expected));
 
 test.each([
@@ -238,8 +259,30 @@ test.each([
     '[A안 금액] 열로',
   ],
   ['품명|수량|단가|금액\n간판|2|500,000|1,000,000\n어닝|3|200,000|450,000\n합계|||1,450,000', undefined],
+  ['각파이프|대성철강|10|28,000|280,000', '넣지 않았습니다: 대성철강'],
+  ['명판|5|35,000|60,000', '단가가 확실하지 않은 줄이 있습니다: 명판'],
+  ['품명|마감|수량|단가|금액\n간판|무광|2|500,000|1,000,000', '넣지 않았습니다: 마감'],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
   const { doubt } = pastedInQuote(readPastedItems(tabbed(table)), tabbed(table), 'exclusive');
   if (expected) expect(doubt).toContain(expected);
   else expect(doubt).toBe('');
+});
+
+test('a pasted table of any firm comes to what it says or to a doubt, and tells customers nothing of the firm’s own', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { rows, goods, secrets } = randomTableOfFirm(seed);
+    const text = asCopied(rows);
+    const items = readPastedItems(text);
+    const { doubt, leftOut } = pastedInQuote(items, text, 'exclusive');
+    const amounts = items.map(({ qty, unitPrice }) => Number(qty) * Number(unitPrice));
+    const isRight =
+      amounts.length === goods.length &&
+      goods.every(({ name, amount }, at) => items[at]!.name === name && Math.abs(amount - amounts[at]!) <= 3);
+    expect(isRight || doubt !== '' || leftOut.length > 0, `${seed}\n${text}`).toBe(true);
+    const said = items.flatMap(({ name, spec, note }) => [name, spec, note]).join(' ');
+    expect(
+      secrets.filter((secret) => said.includes(secret)),
+      `${seed}\n${text}`,
+    ).toEqual([]);
+  }
 });

@@ -9,7 +9,7 @@ import { sumOf } from '../rules/amounts';
 import { isClose, isDay, isInstalment, isSumSoFar, isTotal, readCell, withoutNote } from '../tables/cells';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
-import { type Good, type ReadTable, readTables, withoutCovers } from '../tables/read-tables';
+import { type Good, type ReadTable, readTables, readWithoutHead, withoutCovers } from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
@@ -19,6 +19,8 @@ import { isNote, readLeftOver, readRow, type TableRow } from './table-row';
 interface PastedRow extends TableRow {
   /** Its place among the text's lines. */
   line: number;
+  /** The first line of its table. */
+  tableAt?: number;
   /** Its price is one with VAT, or what is taken off the sum with it. */
   holdsVat?: boolean;
   /** Its figures contradict each other. */
@@ -34,6 +36,8 @@ interface Reading {
   /** The columns that may hold the price, where nothing says which of them does. */
   rivals: readonly string[];
   isProven: boolean;
+  /** What may be for the firm alone, and is in no row. */
+  unused: readonly string[];
 }
 
 /** What a line holds: a row, or one that may be. */
@@ -86,6 +90,8 @@ interface PrintedTotal {
   figures: number[];
   /** What the rows below it come to. */
   below: number;
+  /** What the tables above its own do, which it may not hold. */
+  above: number;
 }
 
 function totalsIn(lines: readonly string[], rows: readonly PastedRow[]): PrintedTotal[] {
@@ -97,12 +103,19 @@ function totalsIn(lines: readonly string[], rows: readonly PastedRow[]): Printed
     const figures = (numbers[0] ? numbers : findAmounts(line).map(({ value }) => value)).map(Math.abs);
     if (!isSum || IS_VAT.test(name) || !figures[0] || rows.some((row) => row.line === at)) return [];
     const isFoot = rows.some((row) => row.line < at);
-    return { figures, below: sumOf(rows, (row) => (isFoot && row.line > at ? amountOf(row) : 0)) };
+    const { tableAt = 0 } = rows.findLast((row) => row.line < at) ?? {};
+    return {
+      figures,
+      below: sumOf(rows, (row) => (isFoot && row.line > at ? amountOf(row) : 0)),
+      above: sumOf(rows, (row) => ((row.tableAt ?? 0) < tableAt ? amountOf(row) : 0)),
+    };
   });
 }
 
 const isPrinted = (totals: readonly PrintedTotal[], sum: number) =>
-  totals.some(({ figures, below }) => figures.some((figure) => isNear(figure + below, sum))) ||
+  totals.some(({ figures, below, above }) =>
+    figures.some((figure) => isNear(figure + below, sum) || isNear(figure + below + above, sum)),
+  ) ||
   isNear(
     sumOf(totals, ({ figures }) => sumOf(figures, (figure) => figure)),
     sum,
@@ -114,15 +127,26 @@ function contradictionIn(text: string, rows: readonly PastedRow[], sums: readonl
   const last = totals.at(-1);
   if (last && sums.some((sum) => isPrinted(totals, sum))) return '';
   const printed = last && Math.max(...last.figures);
-  const names = rows.flatMap(({ isDoubtful, texts }) => (isDoubtful ? texts[0]! : [])).join(', ');
+  const namesOf = (is: (row: PastedRow) => boolean | undefined) =>
+    rows.flatMap((row) => (is(row) ? row.texts[0]! : [])).join(', ');
+  const names = namesOf(({ isDoubtful }) => isDoubtful);
+  const unsure = namesOf(({ isUnsure }) => isUnsure);
   return [
     printed &&
       `⚠️ 표의 합계는 ${formatWon(printed)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`,
     names && `⚠️ 수량 × 단가가 금액과 다른 줄은 표의 금액대로 넣었습니다: ${names}. 확인해 주세요.`,
+    unsure &&
+      `⚠️ 숫자가 여러 개라 단가가 확실하지 않은 줄이 있습니다: ${unsure}. 머리글 줄까지 함께 복사하면 더 정확합니다.`,
   ]
     .filter(Boolean)
     .join(' ');
 }
+
+const MOST_NAMED = 6;
+const saysUnused = (cells: readonly string[]) => {
+  const others = cells.length > MOST_NAMED ? ` 외 ${cells.length - MOST_NAMED}개` : '';
+  return `⚠️ 고객에게 보일 내용인지 알 수 없는 칸은 넣지 않았습니다: ${cells.slice(0, MOST_NAMED).join(', ')}${others}. 필요하면 규격이나 비고에 적어 주세요.`;
+};
 
 /**
  * The rows as the quote's VAT mode needs them, whether that put the VAT into their prices, what is to be checked, and
@@ -130,7 +154,7 @@ function contradictionIn(text: string, rows: readonly PastedRow[], sums: readonl
  */
 export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: allRows, leftOut, rivals } = readRows(copied);
+  const { rows: allRows, leftOut, rivals, unused } = readRows(copied);
   const read = allRows.slice(0, items.length);
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -154,6 +178,7 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
       : contradictionIn(text, read, sums),
     rivals[0] &&
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
+    unused.length && saysUnused(unused),
   ];
   const doubt = doubts.filter(Boolean).join(' ');
   return {
@@ -268,21 +293,42 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
   return { line, holdsVat, isDoubtful: true, ...likelier, otherwise };
 }
 
-/** The rows of the tables, or of a list that has no head, and what else may be one. */
-function findRows(lines: readonly string[], tables: readonly ReadTable[]): Found {
+/** The headings are those of a list that has none, by what stands in its columns. */
+function findTables(rows: readonly string[][]): {
+  tables: readonly ReadTable[];
+  headings: readonly Heading[];
+} {
+  const tables = withoutCovers(readTables(rows));
+  if (tables.length) return { tables, headings: [] };
+  const { table, headings } = readWithoutHead(rows);
+  return { tables: table ? [table] : [], headings };
+}
+
+/** The rows of the tables, or of a list whose figures don't multiply out, and what else may be one. */
+function findRows(lines: readonly string[], tables: readonly ReadTable[], listed: readonly Heading[]): Found {
   const leftOver = (line: number, headings: readonly Heading[] = []) => {
     const left = readLeftOver(cellsOf(lines[line]!), headings);
     return left && !isInstalment(left.texts[0]!) ? [{ ...left, line }] : [];
   };
+  const chargeOf = ({ charge, head }: ReadTable, isCharged: boolean): PastedRow[] =>
+    charge?.isCharged === isCharged
+      ? [{ line: charge.at, tableAt: head.at, texts: [charge.name], qty: 1, unitPrice: charge.amount }]
+      : [];
   if (tables.length)
     return {
-      rows: tables.flatMap((table) => table.goods.map((good) => rowOfGood(good, table))),
-      leftOut: tables.flatMap(({ unread, head }) => unread.flatMap(({ at }) => leftOver(at, head.headings))),
+      rows: tables.flatMap((table) => [
+        ...table.goods.map((good) => ({ ...rowOfGood(good, table), tableAt: table.head.at })),
+        ...chargeOf(table, true),
+      ]),
+      leftOut: tables.flatMap((table) => [
+        ...table.unread.flatMap(({ at }) => leftOver(at, table.head.headings)),
+        ...chargeOf(table, false),
+      ]),
     };
-  const listed = lines.map((text) => readRow(cellsOf(text)));
+  const rows = lines.map((text) => readRow(cellsOf(text), listed));
   return {
-    rows: listed.flatMap((row, line) => (row ? { ...row, line } : [])),
-    leftOut: listed.flatMap((row, line) => (row ? [] : leftOver(line))),
+    rows: rows.flatMap((row, line) => (row ? { ...row, line } : [])),
+    leftOut: rows.flatMap((row, line) => (row ? [] : leftOver(line))),
   };
 }
 
@@ -293,10 +339,11 @@ const byLine = (rows: readonly PastedRow[]) => {
 };
 
 function readTable(copied: string): Reading {
-  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false };
+  if (isScattered(copied))
+    return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false, unused: [] };
   const lines = readCopiedTable(copied).text.split('\n');
-  const tables = withoutCovers(readTables(lines.map(cellsOf)));
-  const found = findRows(lines, tables);
+  const { tables, headings } = findTables(lines.map(cellsOf));
+  const found = findRows(lines, tables, headings);
   const [rowsAt, leftOutAt] = [byLine(found.rows), byLine(found.leftOut)];
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
@@ -323,16 +370,17 @@ function readTable(copied: string): Reading {
     }
     const unnamed = unnamedPrice(text, sum);
     const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line);
-    if (rowsAt(line).length) for (const row of rowsAt(line)) take(row);
-    else if (left.length) leftOut.push(...left);
-    else if (isNote(cellsOf(text))) notes.push(inOneLine(text));
+    for (const row of rowsAt(line)) take(row);
+    leftOut.push(...left);
+    if (!rowsAt(line).length && !left.length && isNote(cellsOf(text))) notes.push(inOneLine(text));
   }
   const isProven =
     tables.length > 0 &&
     tables.every((table) => table.isProven) &&
     !found.rows.some(({ isDoubtful }) => isDoubtful);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
-  return fittedToTotal(lines, { rows, leftOut, notes, rivals, isProven });
+  const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
+  return fittedToTotal(lines, { rows, leftOut, notes, rivals, isProven, unused: [...new Set(unused)] });
 }
 
 /** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */

@@ -29,6 +29,10 @@ export interface TableRow {
   unit?: string | undefined;
   qty: number;
   unitPrice: number;
+  /** Texts of which nobody says for whom they are. */
+  unused?: readonly string[];
+  /** It has other figures, of which one may be the price. */
+  isUnsure?: boolean;
   /** The other reading of a figure that may be the price of one or of all. */
   otherwise?: Pick<TableRow, 'texts' | 'unit' | 'qty' | 'unitPrice'>;
 }
@@ -124,9 +128,15 @@ function withAmount({ texts, unit = '', qty }: TableRow, amount: number): TableR
   return { texts: [...texts, `${qty}${unit}`], unit: '', qty: 1, unitPrice: amount };
 }
 
+/** "1200" is a size beside a price of "45,000"; "28,000" may be a cost. */
+const isSize = (size: number, price: number, cells: readonly string[]) =>
+  cells.includes(`${size}`) && !cells.includes(`${price}`);
+
 /** Of a list that has no head, or that is none. */
-export function readRow(cells: readonly string[]): TableRow | undefined {
-  if (isHead(cells)) return undefined;
+export function readRow(typed: readonly string[], headings: readonly Heading[] = []): TableRow | undefined {
+  if (isHead(typed)) return undefined;
+  const isOpen = (at: number) => headings[at]?.role === 'unknown';
+  const cells = typed.map((cell, at) => (isOpen(at) ? '' : cell));
   const values = cells.flatMap((cell) => (cell ? readCell(cell) : []));
   const found = values.flatMap(({ text }) => text ?? []);
   const unit =
@@ -141,13 +151,20 @@ export function readRow(cells: readonly string[]): TableRow | undefined {
   if (!texts[0] || !numbers.length) return undefined;
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isSumRow(texts[0]) && sums.every((sum) => sum >= 0)) return undefined;
-  const { qty, unitPrice, sizes = [], counted } = priceOf(cells, values, numbers);
+  const { qty, unitPrice, sizes: before = [], counted } = priceOf(cells, values, numbers);
   const [name, ...rest] = texts.filter((text) => text !== counted);
+  const sizes = before.filter((size) => isSize(size, unitPrice, cells));
+  const known = [qty, unitPrice, ...sizes];
+  const isKnown = (sum: number) => known.includes(sum) || isClose(Math.abs(sum), Math.abs(qty * unitPrice));
+  const unused = typed.filter((cell, at) => cell && isOpen(at));
+  const isUnsure = sums.some((sum) => sum >= LEAST_PRICE && !isKnown(sum));
   const row: TableRow = {
     texts: [name!, ...(sizes.length ? [sizes.join('×')] : []), ...rest],
     unit: unit || countIn(counted ?? '').measure,
     qty,
     unitPrice,
+    unused,
+    isUnsure,
   };
   const isOnlyPrice =
     qty !== 1 && sums.filter((sum) => sum !== qty).length === 1 && !values.some(({ isOfEach }) => isOfEach);

@@ -173,7 +173,7 @@ test.each([
 test.each([
   [
     '전면 채널간판\t2\t850,000\t야간작업',
-    [{ name: '전면 채널간판', qty: 2, unitPrice: 850_000, spec: '야간작업' }],
+    [{ name: '전면 채널간판', qty: 2, unitPrice: 850_000, spec: '1식', note: '' }],
   ],
   ['No\t품명\t수량\r\n1\t전면간판\t1\t1,500,000원', [{ name: '전면간판', qty: 1, unitPrice: 1_500_000 }]],
   ['7\t돌출간판\t300,000', [{ qty: 1, unitPrice: 300_000 }]],
@@ -324,9 +324,9 @@ test("a buyer's bill of quantities keeps its quantities, and its prices stay ope
   ]);
 });
 
-test('the studio takes the second pasted text as the spec', () => {
+test('without a head, a size behind the name is the spec, and words that may be the firm’s own stay out', () => {
   expect(readPastedItems('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
-    { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
+    { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '' },
   ]);
   expect(readPastedItems('배너\t600×1800\t장\t12\t30000\n아크릴\t㎡\t2.64\t90000')).toMatchObject([
     { spec: '600×1800 / 장', qty: 12, note: '' },

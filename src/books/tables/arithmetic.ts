@@ -136,6 +136,11 @@ function explain(amount: Column, price: Column, ways: readonly Way[]): Explained
   return best;
 }
 
+/** Most of its figures. */
+const isBelow = ({ values }: Column, limit: number) =>
+  values.filter((value) => value && Math.abs(value) < limit).length * 2 >= values.filter(Boolean).length;
+const isMoney = (column: Column) => !isBelow(column, LEAST_PRICE);
+
 /** An area whose column isn't called one, or has none, is told by price and amount. */
 const impliedCount = (amount: number, price: number) => Number((amount / price).toFixed(2));
 const isImplied = (amount = 0, price = 0) =>
@@ -191,14 +196,13 @@ function withUnknown(columns: readonly Column[]): Column[] {
   const isLarge = ({ values }: Column) => values.every((value) => !value || Math.abs(value) >= LEAST_PRICE);
   return columns.map((column) => {
     if (column.role !== 'unknown' || !hasFigures(column)) return column;
-    return isLarge(column)
-      ? { ...column, role: 'fee', rank: UNNAMED_RANK }
-      : { ...column, role: 'count', rank: UNNAMED_RANK };
+    const rank = Math.min(column.rank, UNNAMED_RANK);
+    return { ...column, role: isLarge(column) ? 'fee' : 'count', rank };
   });
 }
 
 /** `printed` are sums that stand outside of the table. */
-export function solveColumns(given: readonly Column[], printed: readonly number[]): Reading {
+function solveColumns(given: readonly Column[], printed: readonly number[]): Reading {
   const columns = withUnknown(given);
   const withFigures = (...roles: Heading['role'][]) => columns.filter(isOf(...roles)).filter(hasFigures);
   const money = withFigures('price', 'money', 'fee', 'amount');
@@ -224,8 +228,20 @@ export function solveColumns(given: readonly Column[], printed: readonly number[
         money.some((other) => other.role === 'amount' && isGrossOf(other, column, vats))));
   const sums = money.filter(isAmount);
   const net = sums.filter((sum) => !isGross(sum, sums));
-  const amounts = net.filter((sum) => !net.some((other) => isPriceOf(sum, other)));
-  const [amount, ...rivals] = likeliest(withoutParts(amounts, columns), printed);
+  const found = withoutParts(
+    net.filter((sum) => !net.some((other) => isPriceOf(sum, other))),
+    columns,
+  );
+  // What the quantities and a price come to goes before what stands there without a reason, such as a margin.
+  const isListed = (price: Column, sum: Column) =>
+    isOf('price', 'money')(price) && price !== sum && isCost(price) === isCost(sum) && isSame(price, sum);
+  const isOffered = found.some((sum) => !isCost(sum));
+  const explained = found.filter(
+    (sum) =>
+      !(isOffered && isCost(sum)) && money.some((price) => isPriceOf(price, sum) || isListed(price, sum)),
+  );
+  const amounts = explained.length ? explained : found;
+  const [amount, ...rivals] = likeliest(amounts, printed);
   const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));
@@ -255,6 +271,40 @@ export function solveColumns(given: readonly Column[], printed: readonly number[
   return { ...plain, amount, price, fits, isProven, rivals };
 }
 
+export interface Solved {
+  reading: Reading;
+  /** As the reading takes them. */
+  columns: readonly Column[];
+  /** A column of delivery charges, which are no part of what the goods cost, and whether the table's sums hold them. */
+  charge?: Column;
+  isCharged?: boolean;
+}
+
+export function solveTable(given: readonly Column[], printed: readonly number[]): Solved {
+  const solve = (columns: readonly Column[]) => ({ columns, reading: solveColumns(columns, printed) });
+  const charge = given.find((column) => column.role === 'charge' && hasFigures(column));
+  const asPart = () =>
+    solve(given.map((column) => (column.role === 'charge' ? { ...column, role: 'fee' } : column)));
+  if (!charge) return asPart();
+  const chargeIn = (row: number) => charge.values[row] || 0;
+  const others = given.filter((column) => column !== charge);
+  const isAmountAlone = others.filter(isOf('price', 'money', 'fee', 'amount')).length === 1;
+  const isFound = ({ reading: { isProven, fits } }: Solved) =>
+    isProven && (areNearlyAll(fits) || isAmountAlone);
+  const beside = solve(others);
+  if (isFound(beside)) {
+    const { amount } = beside.reading;
+    const holdsBoth = (column: Column) => agree(column, (row) => (amount?.values[row] ?? 0) + chargeIn(row));
+    return { ...beside, charge, isCharged: others.some((column) => column !== amount && holdsBoth(column)) };
+  }
+  for (const sum of others.filter(isOf('amount', 'money')).reverse()) {
+    const goods = { ...sum, values: sum.values.map((value, row) => value - chargeIn(row)) };
+    const inside = solve(others.map((column) => (column === sum ? goods : column)));
+    if (isFound(inside) && inside.reading.amount === goods) return { ...inside, charge, isCharged: true };
+  }
+  return asPart();
+}
+
 /** A row's quantity, price for one and amount, as the reading has them; what is printed as the amount holds. */
 export function priceIn({ amount, price, ...way }: Reading, columns: readonly Column[], row: number) {
   const counts = way.counts.length ? way.counts : columns.filter(isOf('count')).slice(0, 1);
@@ -281,4 +331,72 @@ export function priceIn({ amount, price, ...way }: Reading, columns: readonly Co
     way.vat >= 1;
   const sum = printed || (price && own ? amountBy({ ...way, vat: 1 }, price, row) : 0);
   return { qty, unitPrice: isOwn ? own : sum / qty, amount: sum };
+}
+
+export interface Product extends Way {
+  price: Column;
+  amount: Column;
+  score: number;
+}
+
+const plainWay = { sizes: [], metre: 1, vat: 1 };
+const waysOfCounts = (counts: readonly Column[]): Way[] =>
+  subsetsOf(counts.slice(-4)).map((some) => ({ ...plainWay, counts: some }));
+
+/** With width and height in millimetres, or with a discount. */
+function furtherWays(others: readonly Column[], counts: readonly Column[]): Way[] {
+  const without = (...used: Column[]) => waysOfCounts(counts.filter((count) => !used.includes(count)));
+  const areas = others.flatMap((width, at) => {
+    const height = others[at + 1];
+    return height && isMoney(width) && isMoney(height) ? [[width, height]] : [];
+  });
+  return [
+    ...areas.flatMap((sizes) => without(...sizes).map((way) => ({ ...way, sizes, metre: 1000 }))),
+    ...others.flatMap((less) => without(less).map((way) => ({ ...way, less }))),
+  ];
+}
+
+function productAs(price: Column, amount: Column, figures: readonly Column[], isFar: boolean): Product[] {
+  const others = figures.filter((other) => other !== price && other !== amount && other.at < amount.at);
+  const isLess = ({ values }: Column) => values.every((value, row) => !(value > amount.values[row]!));
+  const counts = others.filter(isLess);
+  const way = explain(amount, price, isFar ? furtherWays(others, counts) : waysOfCounts(counts));
+  if (!way) return [];
+  // The quantity stands in front of the price, unless that would be 12 won, or that of 30,000 pieces.
+  const isBehind = way.counts.some(({ at }) => at > price.at);
+  const isMany = way.counts.some((count) => !isBelow(count, 10_001));
+  const isOdd = way.counts.length > 0 && (isBelow(price, 20) || isMany);
+  return [{ ...way, price, amount, score: way.score - (isBehind ? 0.02 : 0) - (isOdd ? 0.03 : 0) }];
+}
+
+/**
+ * The same where no heading says anything: which column is the product of others, and which others may be the amount as
+ * well. What the firm asks is more than what it pays, so the largest is the likeliest.
+ */
+export function findProduct(columns: readonly Column[]): { product?: Product; rivals: readonly Column[] } {
+  const figures = columns.filter(hasFigures).slice(0, 12);
+  const find = (isFar: boolean) => {
+    const found = figures.filter(isMoney).flatMap((amount) =>
+      figures
+        .filter((price) => price.at < amount.at)
+        .flatMap((price) => productAs(price, amount, figures, isFar))
+        .sort((a, b) => b.score - a.score)
+        .slice(0, 1),
+    );
+    const isFactor = (column: Column) =>
+      found.some((other) => [...other.counts, other.price].includes(column));
+    return found.filter(({ amount }) => !isFactor(amount)).sort((a, b) => sumIn(b.amount) - sumIn(a.amount));
+  };
+  const largerThan = (product?: Product) =>
+    figures.filter(
+      (column) =>
+        isMoney(column) &&
+        !(product && (sumIn(column) <= sumIn(product.amount) || isGrossOf(column, product.amount, []))),
+    );
+  const near = find(false);
+  const all = largerThan(near[0]).length ? [...find(true), ...near] : near;
+  const [product, ...others] = all.sort((a, b) => sumIn(b.amount) - sumIn(a.amount));
+  if (!product) return { rivals: [] };
+  const rivals = [...others.map(({ amount }) => amount), ...largerThan(product)];
+  return { product, rivals: rivals.filter((column) => !isSame(column, product.amount)) };
 }

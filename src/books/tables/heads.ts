@@ -14,7 +14,7 @@ export interface Head {
 }
 
 export const TEXTS: readonly Role[] = ['name', 'group', 'spec', 'unit', 'number', 'note', 'code', 'day'];
-const FIGURES: readonly Role[] = ['price', 'amount', 'money', 'fee', 'count'];
+const FIGURES: readonly Role[] = ['price', 'amount', 'money', 'fee', 'charge', 'count'];
 const isFigure = (cell: Cell) => typeof cell === 'number' || readCell(cell).number !== undefined;
 const holdsFigure = (row: Row) => row.some((cell) => cell !== '' && isFigure(cell));
 

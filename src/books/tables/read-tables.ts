@@ -2,10 +2,11 @@
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { sumOf } from '../rules/amounts';
-import { type Column, priceIn, type Reading, solveColumns } from './arithmetic';
+import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumRow, isSumSoFar, readCell } from './cells';
 import { type Heading, type Role, readHeading, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
+import { headingsWithout } from './without-head';
 
 export interface Good {
   /** Its row on the sheet. */
@@ -34,6 +35,10 @@ export interface ReadTable {
   /** The headings of the columns that may be the price. */
   rivals: readonly string[];
   holdsVat: boolean;
+  /** What may be meant for the customer or for the firm alone: headings, or the texts of columns without one. */
+  unused: readonly string[];
+  /** What a column of delivery charges comes to, and whether the table's sums hold it. */
+  charge?: { at: number; name: string; amount: number; isCharged: boolean } | undefined;
   /** What is left of it are overheads, or the sums of tables that weren't read. */
   isCover?: boolean;
 }
@@ -66,15 +71,26 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
   return other < 0 ? at : other;
 }
 
-/** A name may span the columns in front of it, and the rows below it. */
-function nameIn(row: Row, headings: readonly Heading[], nameAt: number, above: string): string {
+/**
+ * A name may span the rows below it, which have figures of their own, and the columns in front of it: then it stands
+ * under whatever heading these have.
+ */
+function nameIn(
+  row: Row,
+  headings: readonly Heading[],
+  nameAt: number,
+  above: string,
+  isShared: boolean,
+): string {
   const own = plainText(row[nameAt]).replace(/\s+/g, ' ');
   if (DITTO.test(own)) return above;
   const isName = (text: string, at: number) => /\p{L}/u.test(text) && !isRowNumber(text) && !isDay(text, at);
-  const before = row
-    .slice(0, nameAt)
-    .map((cell, at) => (['code', 'internal', 'day'].includes(headings[at]!.role) ? '' : plainText(cell)));
-  return own || before.findLast(isName) || '';
+  const textsUnder = (isWanted: (role: Role) => boolean) =>
+    row.slice(0, nameAt).map((cell, at) => (isWanted(headings[at]!.role) ? plainText(cell) : ''));
+  const inFront = textsUnder((role) => role === 'number').findLast(isName);
+  if (own || inFront) return own || inFront!;
+  if (isShared && above) return above;
+  return textsUnder((role) => !['code', 'internal', 'day'].includes(role)).findLast(isName) ?? '';
 }
 
 const HAS_SIZE = /\d\s*[x×*]\s*\d/i;
@@ -91,7 +107,7 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
   );
   const sizes = textsIn(row, headings, ({ role }) => role === 'size').join('×');
   const factors = counts.filter(({ at }) => plainText(row[at]));
-  const counted = factors.map(({ text, at }) => `${text} ${plainText(row[at])}`).join(' × ');
+  const counted = factors.map(({ text, at }) => `${text} ${plainText(row[at])}`.trim()).join(' × ');
   const said = specs.length ? specs : unnamed;
   return [...said, sizes, factors.length > 1 && counted].filter(Boolean).join(' ');
 }
@@ -110,17 +126,15 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
     headings.some(({ role }, at) => roles.includes(role) && figureIn(row[at], role));
   for (let at = end; at < last; at++) {
     const row = rows[at]!;
-    const own = nameIn(row, headings, nameAt, lines.at(-1)?.name ?? '');
-    const label = own || row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) || '';
+    const isShared =
+      hasFigure(row, 'price', 'money', 'fee') &&
+      (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
+    const name = nameIn(row, headings, nameAt, lines.at(-1)?.name ?? '', isShared);
+    const label = name || row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) || '';
     if (isSumRow(label)) {
       sums.push(row);
       continue;
     }
-    // One name may span the rows of its sizes.
-    const isShared =
-      hasFigure(row, 'price', 'money', 'fee') &&
-      (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
-    const name = own || (isShared ? (lines.at(-1)?.name ?? '') : '');
     const isGood = hasFigure(row, 'price', 'money', 'fee', 'amount', 'count', 'unknown');
     if (name) (isGood ? lines : unread).push({ at, row, name });
   }
@@ -138,6 +152,18 @@ function textsOf({ row, name }: Line, headings: readonly Heading[], nameAt: numb
       .filter((text) => text !== name)
       .join(' '),
   };
+}
+
+/** Columns with words of which nobody says for whom they are. */
+function unusedIn(lines: readonly Line[], headings: readonly Heading[]): string[] {
+  const wordsAt = (column: number) =>
+    lines
+      .map(({ row }) => plainText(row[column]))
+      .filter((text) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text));
+  return headings.flatMap(({ role, text }, at) => {
+    const words = role === 'unknown' ? wordsAt(at) : [];
+    return words.length && text ? text : words;
+  });
 }
 
 /** Neither how the price is to be paid nor what the overheads are reckoned from. */
@@ -159,11 +185,11 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
   const head = { ...found, headings };
   const nameAt = nameColumnOf(headings, rows.slice(found.end, last));
   const { lines, unread, sums } = linesOf(rows, head, last, nameAt);
-  const columns = headings.map((heading, at): Column => {
+  const given = headings.map((heading, at): Column => {
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
     return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
   });
-  const reading = solveColumns(columns, printed);
+  const { reading, columns, charge, isCharged = false } = solveTable(given, printed);
   const { price, amount, rivals, vat } = reading;
   const goods = lines.map(
     (line, row): Good => ({
@@ -179,6 +205,13 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
     isProven: reading.isProven,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
+    unused: unusedIn(lines, headings),
+    charge: charge && {
+      at: lines.at(-1)!.at,
+      name: charge.text.replace(/\s*[([].*/, ''),
+      amount: sumOf(charge.values, (value) => value || 0),
+      isCharged,
+    },
   };
 }
 
@@ -215,6 +248,14 @@ export function readTables(rows: readonly Row[]): ReadTable[] {
   // A statement is printed twice on its sheet: one for each side to keep.
   const contents = rows.some((row) => row.some(saysCopy)) ? tables.map(contentOf) : [];
   return tables.filter((_, at) => contents.indexOf(contents[at]!) === (contents.length ? at : -1));
+}
+
+/** Rows that were copied without their head; nothing where their figures don't say which column is the price. */
+export function readWithoutHead(rows: readonly Row[]): { headings: readonly Heading[]; table?: ReadTable } {
+  const { headings, isProven, rivals } = headingsWithout(rows);
+  if (!isProven) return { headings };
+  const table = readTable(rows, { at: -1, end: 0, headings }, rows.length, []);
+  return { headings, table: rivals.length ? { ...table, isProven: false, rivals } : table };
 }
 
 /** A cover's rows are the sums of the tables behind it, besides the overheads. */

@@ -6,7 +6,7 @@ import type { Heading, Role } from './headings';
 import { type Cell, findHeads, type Row } from './heads';
 
 const UNIT_ABOVE = new RegExp(`(?:^|[\\t\\n])\\s*[([]\\s*${MONEY_UNIT}\\s*[)\\]]`);
-const MONEY: readonly Role[] = ['price', 'amount', 'money', 'fee', 'vat', 'discount', 'balance'];
+const MONEY: readonly Role[] = ['price', 'amount', 'money', 'fee', 'charge', 'vat', 'discount', 'balance'];
 const NUMBER = /^(\(?[-₩\s]*)(\d[\d,]*(?:\.\d+)?)(\s*\)?)$/;
 
 /** What one is worth in each column: a head may say "단가(원)" beside "금액(천원)", and a note above it "단위: 천원". */

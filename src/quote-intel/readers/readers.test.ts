@@ -2,6 +2,7 @@ import * as XLSX from '@e965/xlsx';
 import iconv from 'iconv-lite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
+import { randomTable } from '../../../test/random-tables';
 import { multiAiProviders } from '../../ai-engine/api';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -74,6 +75,18 @@ test('what the firm sells for is learned, and not what it pays; a price that may
   ]);
   const offers = '품목,수량,A안 단가,A안 금액,B안 단가,B안 금액\n간판,2,150000,300000,200000,400000';
   expect(read(offers)).toMatchObject({ quote: { items: [] }, leftOut: [{ name: '간판' }] });
+});
+
+test('a table of any firm teaches the prices that it says, or leaves them to the user', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { rows, goods, holdsVat } = randomTable(seed);
+    const { quote } = quoteInSheets([rows], '하늘카페 견적.xlsx', false);
+    const net = goods.map(({ name, amount }) => ({ name, amount: holdsVat ? amount / 1.1 : amount }));
+    for (const { name, amount } of quote?.items ?? []) {
+      const isSaid = net.some((good) => good.name === name && Math.abs(good.amount - amount) <= 3);
+      expect(isSaid, `${seed}: ${name} ${amount}\n${rows.map((row) => row.join('|')).join('\n')}`).toBe(true);
+    }
+  }
 });
 
 test('a CSV file is read as text; without a date and a client its name tells them', () => {

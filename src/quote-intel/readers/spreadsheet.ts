@@ -1,5 +1,7 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 
+import { type Role, readHeading } from '../../books/tables/headings';
+import { findHeads } from '../../books/tables/heads';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
 import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
@@ -80,12 +82,12 @@ function pricesAside(sheet: Sheet, { unread }: ReadTable): LearnedQuoteItem[] {
 }
 
 function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
-  const inSupply = table.holdsVat ? withoutVat : (items: LearnedQuoteItem[]) => items;
-  const goods = table.goods.filter(({ name, unitPrice }) => isUnitPrice(unitPrice) && !REMARK.test(name));
-  const isSure = ({ contradicting }: Good) => table.isProven && !table.isCover && contradicting === undefined;
+  const goods = table.goods.filter(({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name));
+  const isSure = ({ unitPrice, contradicting }: Good) =>
+    isUnitPrice(unitPrice) && table.isProven && !table.isCover && contradicting === undefined;
   return {
-    items: inSupply(goods.filter(isSure).map(itemOf)),
-    leftOut: inSupply([...goods.filter((good) => !isSure(good)).map(itemOf), ...pricesAside(sheet, table)]),
+    items: goods.filter(isSure).map(itemOf),
+    leftOut: [...goods.filter((good) => !isSure(good)).map(itemOf), ...pricesAside(sheet, table)],
   };
 }
 
@@ -94,36 +96,49 @@ const isListOfSections = ({ goods }: ReadTable) => goods.some(({ name }) => /^0\
 
 interface SheetItems extends ReadItems {
   sheet: Sheet;
+  /** By the table's own headings. */
+  holdsVat: boolean;
 }
 
 function readItems(sheets: readonly Sheet[]): SheetItems[] {
   const found = sheets.flatMap((sheet) => {
-    const rows = withMoneyInWon(sheet).rows as Sheet;
-    const tables = readTables(rows);
+    const { rows: inWon, openUnit } = withMoneyInWon(sheet);
+    const rows = inWon as Sheet;
+    // Whole won may have been typed under a head that names thousands.
+    const tables = readTables(rows).map((table) => (openUnit ? { ...table, isProven: false } : table));
     return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ sheet, rows, table })) : [];
   });
   const tables = withoutCovers(found.map(({ table }) => table));
   return tables.flatMap((table, at) => {
     const { sheet, rows } = found[at]!;
-    return isListOfSections(table) ? [] : { sheet, ...itemsOf(rows, table) };
+    return isListOfSections(table) ? [] : { sheet, holdsVat: table.holdsVat, ...itemsOf(rows, table) };
   });
 }
 
 const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
 const largestIn = (line: string) => Math.max(...findAmounts(line).map(({ value }) => value));
 
+/** What the headings say of VAT, the table's reader knows: "합계(VAT포함)" may stand beside an amount without it. */
+function linesBesideHeads(sheets: readonly Sheet[]): string[] {
+  return sheets.flatMap((sheet) => {
+    const heads = findHeads(sheet);
+    return sheet.filter((_, row) => !heads.some(({ at, end }) => at <= row && row < end)).map(lineOf);
+  });
+}
+
 /**
- * "단가(VAT 포함)", "합계(VAT 포함) 550,000" where the items come to just that, or a sentence without any amount, such
- * as "상기 금액은 부가세 포함 금액입니다.", unless a sum on the sheet is the items' with the VAT on top.
+ * "합계(VAT 포함) 550,000" where the items come to just that, or a sentence without any amount, such as "상기 금액은
+ * 부가세 포함 금액입니다.", unless a sum on the sheet is the items' with the VAT on top.
  */
-const areWithVat = (sheets: readonly Sheet[], sum: number) =>
-  sheets.flat().some((row) => {
-    const line = lineOf(row);
+function areWithVat(sheets: readonly Sheet[], sum: number): boolean {
+  const lines = linesBesideHeads(sheets);
+  return lines.some((line) => {
     if (!isWithVat(line)) return false;
     if (!findAmounts(line).length && /금액|가격|견적|단가/.test(line))
-      return !sheets.flat().some((other) => Math.abs(largestIn(lineOf(other)) - sum * 1.1) <= 10);
-    return largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && isWithVat(solid(cell)));
+      return !lines.some((other) => Math.abs(largestIn(other) - sum * 1.1) <= 10);
+    return largestIn(line) === sum;
   });
+}
 
 /** What one sheet says of its prices says nothing of another customer's, whose sheet has prices of its own. */
 function inSupply(read: readonly SheetItems[], sheets: readonly Sheet[]): ReadItems {
@@ -131,12 +146,15 @@ function inSupply(read: readonly SheetItems[], sheets: readonly Sheet[]): ReadIt
   const covers = sheets.filter((sheet) => !priced.has(sheet));
   const all = sumOfAmounts(read.flatMap(({ items }) => items));
   const isCoverWithVat = areWithVat(covers, all);
-  const found = sheets.flatMap((sheet): ReadItems[] => {
+  const found = sheets.flatMap((sheet) => {
     const tables = read.filter((table) => table.sheet === sheet);
-    const items = tables.flatMap((table) => table.items);
-    const leftOut = tables.flatMap((table) => table.leftOut);
-    const isInclusive = isCoverWithVat || areWithVat([sheet], sumOfAmounts(items));
-    return [isInclusive ? { items: withoutVat(items), leftOut: withoutVat(leftOut) } : { items, leftOut }];
+    const isInclusive =
+      isCoverWithVat || areWithVat([sheet], sumOfAmounts(tables.flatMap(({ items }) => items)));
+    return tables.map(({ items, leftOut, holdsVat }) =>
+      isInclusive || holdsVat
+        ? { items: withoutVat(items), leftOut: withoutVat(leftOut) }
+        : { items, leftOut },
+    );
   });
   return { items: found.flatMap(({ items }) => items), leftOut: found.flatMap(({ leftOut }) => leftOut) };
 }
@@ -149,11 +167,13 @@ const CLIENT_FIELD =
 
 const isHeadOfAccount = (row: readonly Cell[]) =>
   columnIn(row, BALANCE) >= 0 && columnIn(row, MONEY_MOVED) >= 0;
-/** What was spent on which day: 날짜, 내역, 금액. */
-const isHeadOfExpenses = (row: readonly Cell[]) =>
-  columnIn(row, /^(?:날짜|일자|월일|거래일자?|사용일자?)$/) >= 0 &&
-  columnIn(row, /금액/) >= 0 &&
-  columnIn(row, /단가|수량/) < 0;
+/** What was spent on which day: 날짜, 내역, 금액, but neither a price nor a quantity. */
+function isHeadOfExpenses(row: readonly Cell[]): boolean {
+  const headings = row.map((cell) => readHeading(plainText(cell)));
+  const has = (...roles: Role[]) => headings.some(({ role }) => roles.includes(role));
+  const isCounted = headings.some(({ role, text }) => role === 'count' && text !== '시간');
+  return has('day') && has('amount') && !has('price', 'money') && !isCounted;
+}
 function isHeadOfClients(row: readonly Cell[]): boolean {
   const names = row.map(solid).filter(Boolean);
   return names.length > 2 && names.every((name) => CLIENT_FIELD.test(name));
