@@ -376,7 +376,7 @@ function readTable(copied: string): Reading {
   }
   const isProven =
     tables.length > 0 &&
-    tables.every((table) => table.isProven) &&
+    tables.every((table) => table.isProven && table.head.at >= 0) &&
     !found.rows.some(({ isDoubtful }) => isDoubtful);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
   const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
@@ -397,7 +397,7 @@ function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice
 
 export const readPastedItems = (text: string): QuoteItem[] => readRows(text).rows.map(asItem);
 
-/** Only of tables whose own sums say what their columns are, and contradict no row. */
+/** Only of tables with a head, whose own sums say what their columns are and contradict no row. */
 export const readProvenItems = (text: string): QuoteItem[] =>
   readRows(text).isProven ? readPastedItems(text) : [];
 
