@@ -4,6 +4,7 @@
  * 공급받는자, which forms write from top to bottom, one syllable below the other.
  */
 import { withoutSpaces } from '../../core/values/text';
+import { sideLabelIn, titleIn } from './printed-words';
 
 /** A text and where it stands: in pixels, or in the columns and rows of a workbook, each some 100 wide and 20 high. */
 export interface PlacedText {
@@ -61,10 +62,50 @@ function rowsOf(texts: readonly PlacedText[]): Row[] {
   return rows;
 }
 
-const linesOf = (texts: readonly PlacedText[]) =>
-  rowsOf(texts).map((row) => row.texts.map(({ text }) => text).join('\t'));
+const IS_FIGURE = /^[\d.,₩\\원%-]+$/;
+/** No more than a word's space lies between them, and columns of figures may stand that close. */
+const isSameCell = (before: PlacedText, next: PlacedText) =>
+  next.left - before.right < 0.5 * Math.min(before.bottom - before.top, next.bottom - next.top) &&
+  ![before, next].some((text) => IS_FIGURE.test(wordOf(text)));
 
-const fieldOf = (text: PlacedText) => FIELD.exec(wordOf(text))?.[2]?.replace('공급받는자', '공급자');
+/** "등록 번호" and "온누리 약국" may be found as two texts each. A field's label stays apart from what it names. */
+const wholeWords = (texts: readonly PlacedText[]): PlacedText[] =>
+  rowsOf(texts).flatMap((row) => {
+    const words: PlacedText[] = [];
+    for (const text of row.texts) {
+      const last = words.at(-1);
+      const isOne =
+        last &&
+        isSameCell(last, text) &&
+        ![last, text].some((word) => fieldOf(word) || SYLLABLE.test(wordOf(word)));
+      if (isOne) words[words.length - 1] = { ...last, text: `${last.text} ${text.text}`, right: text.right };
+      else words.push({ ...text, text: sideLabelIn(text.text) ?? text.text });
+    }
+    return words;
+  });
+
+const linesOf = (texts: readonly PlacedText[]) =>
+  rowsOf(texts).map(({ texts: [first, ...others] }) =>
+    others.reduce(
+      (line, text, at) => line + (isSameCell([first!, ...others][at]!, text) ? ' ' : '\t') + text.text,
+      first!.text,
+    ),
+  );
+
+/** A title's letters often stand so far apart that each is a text of its own. */
+function findTitle(texts: readonly PlacedText[]): { name: string; bottom: number } | undefined {
+  for (const { texts: parts } of rowsOf(texts)) {
+    const whole = parts.map(({ text }) => text).join('');
+    const name = [whole, ...parts.map(({ text }) => text)]
+      .map((text) => titleIn(text) ?? withoutSpaces(text))
+      .find((text) => TITLE.test(text));
+    if (name) return { name, bottom: Math.max(...parts.map(({ bottom }) => bottom)) };
+  }
+  return undefined;
+}
+
+const fieldOf = (text: PlacedText) =>
+  FIELD.exec(wordOf(text))?.[2]?.replace('공급받는자', '공급자').replace('사업자번호', '등록번호');
 
 /** The widest band of the page in which nothing stands ends where the right block begins, if there are two in one line. */
 function endOfGap(texts: readonly PlacedText[]): number | undefined {
@@ -101,7 +142,10 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
 /** Where the lower one of two blocks begins: its first line has a field that stands above, too. */
 function lowerTopOf(texts: readonly PlacedText[]): number | undefined {
   const seen = new Set<string>();
-  for (const row of rowsOf(texts)) {
+  const rows = rowsOf(texts);
+  const [, second] = rows.flatMap((row) => row.texts.find((text) => LABEL.test(wordOf(text))) ?? []);
+  if (second) return second.top;
+  for (const row of rows) {
     const fields = row.texts.flatMap((text) => fieldOf(text) ?? []);
     if (fields.some((field) => field !== '공급자' && seen.has(field)))
       return Math.min(...row.texts.filter((text) => fieldOf(text)).map(({ top }) => top));
@@ -134,7 +178,7 @@ function findBlocks(texts: readonly PlacedText[]): Blocks | undefined {
     return lowerTop === undefined ? undefined : blocksOf(texts, (text) => middleOf(text) > lowerTop);
   }
   const fields = texts.filter(fieldOf);
-  const top = Math.min(...fields.map((field) => field.top));
+  const top = Math.min(...texts.filter((text) => text.left >= edge || fieldOf(text)).map((text) => text.top));
   const isLabel = (text: PlacedText) => SYLLABLE.test(wordOf(text)) || LABEL.test(wordOf(text));
   const isBeforeLeft = (text: PlacedText) =>
     fields.some((field) => !isLabel(field) && field.left < edge && text.left <= field.left);
@@ -175,20 +219,19 @@ function linesOfBlocks(blocks: Blocks, isOrder: boolean): string[] {
 }
 
 /** The page's lines: each block whole, marked "[공급자] " or "[공급받는자] " where the page says which is which. */
-export function linesByParty(texts: readonly PlacedText[]): string[] {
+export function linesByParty(found: readonly PlacedText[]): string[] {
+  const texts = wholeWords(found);
   const head = rowsOf(texts).find(
     (row) => row.texts.filter((text) => TABLE_HEAD.test(wordOf(text))).length > 1,
   );
   if (!head) return linesOf(texts);
   const tableTop = Math.min(...head.texts.map(({ top }) => top));
-  const title = texts.find((text) => TITLE.test(wordOf(text)) && middleOf(text) < tableTop);
+  const title = findTitle(texts.filter((text) => middleOf(text) < tableTop));
   const titleEnd = title ? title.bottom : -Infinity;
   const between = texts.filter((text) => middleOf(text) > titleEnd && middleOf(text) < tableTop);
   const blocks = findBlocks(between);
   if (!blocks) return linesOf(texts);
-  const isOrder = title
-    ? ORDER.test(wordOf(title))
-    : between.some((text) => FIELD_OF_ORDER.test(wordOf(text)));
+  const isOrder = title ? ORDER.test(title.name) : between.some((text) => FIELD_OF_ORDER.test(wordOf(text)));
   return [
     ...linesOf(texts.filter((text) => middleOf(text) <= titleEnd)),
     ...linesOfBlocks(blocks, isOrder),

@@ -59,9 +59,12 @@ export function whosePaper(paper: NamedOnPaper, firm: PaperParty, roleOf: RoleOf
   if (isBought) return { side: 'bought', other: supplier ? 'supplier' : 'unsided' };
   const seller = supplier ?? (isFirmNamed ? undefined : unsided);
   // Between two others: the firm has bought from whom it always buys from, under a name of its own that the paper has.
+  // Another business number is another firm's, and so is the name of a party that the books know.
+  const isOthers =
+    buyer !== undefined && Boolean((buyer.bizNumber && digitsOf(firm.bizNumber)) || roleOf(buyer));
   if (seller && buyer)
     return {
-      ...(roleOf(seller) === 'supplier' && { side: 'bought' }),
+      ...(roleOf(seller) === 'supplier' && !isOthers && { side: 'bought' }),
       other: supplier ? 'supplier' : 'unsided',
     };
   if (supplier) return { side: 'bought', other: 'supplier' };

@@ -9,7 +9,7 @@ import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { readItems } from './items';
+import { namesItem, readItems } from './items';
 import { capturesOf } from './names';
 import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
@@ -35,7 +35,7 @@ function priceSaidTwice(text: string, rows: number): Partial<OcrParsedDocument> 
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
-const OLD_BALANCE = /(?:미수|잔|이월)[가-힣]*[ \t:：]*([\d,]+)/g;
+const OLD_BALANCE = /(?:미수[가-힣]*|이월[가-힣]*|잔(?:[액고금]|여금)?)[ \t:：]*(\d[\d,]{2,})/g;
 const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)(?![\d,-])/;
 /** 입금 200,000: what a paper says was paid on delivery, or of older debts. */
 export const paymentOn = (text: string) => parseMoney(text.match(PAYMENT)?.[1]);
@@ -73,15 +73,18 @@ function readFittingItems(
 ): ScannedItem[] {
   // Cells under headings say more than the lines of a recognised page, where their sums agree.
   const hasCells = text.includes('\t');
-  const proven = hasCells ? readProvenItems(text).map(asScanned) : [];
+  const proven = hasCells ? readProvenItems(text).map(asScanned).filter(namesItem) : [];
   // Where a heading wasn't recognised, the cells stand under the wrong ones: 620,000 pieces at 1 won.
-  const isAligned = proven.every(({ unitPrice }) => Math.abs(unitPrice) >= LEAST_PRICE);
-  if (isAligned && proven.length && (comesToSum(proven, printed) || !printed.some(isSum))) return proven;
+  const areAligned = (rows: readonly ScannedItem[]) =>
+    rows.every(({ unitPrice }) => Math.abs(unitPrice) >= LEAST_PRICE);
+  if (areAligned(proven) && proven.length && (comesToSum(proven, printed) || !printed.some(isSum)))
+    return proven;
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
-  const table = hasCells ? readPastedItems(text).map(asScanned) : [];
-  const others = [...[true, false].map((isPriceAlone) => readItems(lines, isPriceAlone)), table];
-  return others.find((each) => comesToSum(each, printed)) ?? (items.length ? items : table);
+  const table = hasCells ? readPastedItems(text).map(asScanned).filter(namesItem) : [];
+  const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
+  const aligned = areAligned(table) ? table : [];
+  return [...others, aligned].find((each) => comesToSum(each, printed)) ?? (items.length ? items : aligned);
 }
 
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
@@ -136,8 +139,10 @@ export function readLabelledAmounts(
   if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))
     doc.vatModeHint = '';
   if (!doc.totalAmount) Object.assign(doc, priceSaidTwice(text, sumOf(doc.items)));
-  if (doc.totalAmount && !doc.vatAmount && printed.some(({ role, value }) => role === 'vat' && !value))
-    doc.vatModeHint = 'none';
+  // 면세물품가액 25,000, and nothing else.
+  const isAllFree = printed.some(({ role, value }) => role === 'free' && value === doc.totalAmount);
+  const hasNoVat = printed.some(({ role, value }) => role === 'vat' && !value);
+  if (doc.totalAmount && !doc.vatAmount && (hasNoVat || isAllFree)) doc.vatModeHint = 'none';
 }
 
 /** Nobody has agreed on a budget or a limit. */
@@ -176,7 +181,7 @@ export function completeSums(doc: OcrParsedDocument): void {
     doc.isSumAssumed = itemSum > 0;
   }
   // A total that holds the VAT is more than its rows.
-  const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || doc.totalAmount <= itemSum);
+  const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || doc.totalAmount < itemSum * 1.05);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
     doc.isSumAssumed = !doc.supplyAmount && itemSum > 0;

@@ -72,6 +72,8 @@ export interface OcrParsedDocument {
   matchedPurchaseVendor?: string;
   /** No label names the party, or the paper is between two others. */
   isPartyInDoubt?: boolean;
+  /** Both sides are named, and neither is the firm. */
+  isBetweenOthers?: boolean;
   /** Whether the firm has bought or sold is a guess. */
   isSideInDoubt?: boolean;
   /** The paper names no sum: the total is what its rows come to. */
@@ -88,6 +90,8 @@ export interface OcrParsedDocument {
   isTransfer?: boolean;
   /** A party's account: the deliveries that it lists were papers of their own. */
   isAccount?: boolean;
+  /** What things cost. Nothing was bought. */
+  isPriceList?: boolean;
 }
 
 export const emptyDocument = (): OcrParsedDocument => ({

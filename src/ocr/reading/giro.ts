@@ -1,4 +1,5 @@
 /** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
+import { isMisread } from '../../books/party/whose-paper';
 import { withoutSpaces } from '../../core/values/text';
 import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique } from './document';
@@ -144,6 +145,8 @@ export function readGiroNotice(
   doc.vendorName = rule
     ? issuerOf(rule, text, read)
     : ((text.match(ORGANISATION) ?? text.match(LOCAL_OFFICE))?.[0] ?? read);
+  doc.vendorName =
+    giroMatchRules.find(({ issuer }) => isMisread(doc.vendorName, issuer))?.issuer ?? doc.vendorName;
   doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || doc.date;

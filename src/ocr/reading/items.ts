@@ -1,9 +1,10 @@
+import { sumLabelIn } from '../../books/party/printed-words';
 import { productAt } from '../../books/tables/cells';
 import { withoutSpaces } from '../../core/values/text';
 import { printedUnitOf } from '../../korean/money/printed-unit';
 import type { ScannedItem } from './document';
 import { isSumLabel } from './sums';
-import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
+import { collapseHangulSpaces, holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
 const NO_ITEM_START =
   /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|수\s*량|단\s*가|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
@@ -13,7 +14,7 @@ const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(
 const NO_ITEM_WORD = new RegExp(
   // So the device's engine reads many a 합계.
   '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +
-    '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
+    '포인트|적립(?!식)|(?:주문|거래|관리|일련|회원|접수)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호(?!판)|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
@@ -22,7 +23,7 @@ const NO_ITEM_WORD = new RegExp(
 const MADE_THING =
   /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\))?$/;
 /** How a receipt was paid. */
-const PAYMENT = /^(?:신용|체크)?(?:카드|현금)[\d,]+원?$/;
+const PAYMENT = /^(?:신용|체크)?(?:카드|현금)(?:결제|승인|금액)?[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
@@ -168,8 +169,15 @@ const headOf = (line: string) =>
 /** Words that name a sum or a detail when they are all that is said, and a thing to be made when more follows. */
 const isNoName = (line: string) => {
   const head = headOf(line);
-  return isSumLabel(head) || (NO_ITEM_WORD.test(withoutSpaces(line)) && !MADE_THING.test(head));
+  return (
+    isSumLabel(head) ||
+    sumLabelIn(head) !== undefined ||
+    (NO_ITEM_WORD.test(withoutSpaces(line)) && !MADE_THING.test(head))
+  );
 };
+
+/** "승인번호 59058353" in a table's cells, or a sum whose label stands elsewhere. */
+export const namesItem = ({ name }: Pick<ScannedItem, 'name'>) => /\p{L}/u.test(name) && !isNoName(name);
 
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
@@ -234,12 +242,16 @@ export function linesLeftOut(
 ): ScannedItem[] {
   // In a paper in thousands, no figure of a line is a price yet.
   if (printedUnitOf(text) > 1) return [];
+  const lines = collapseHangulSpaces(text).split('\n');
   const known = new Set(
     items.flatMap(({ qty, unitPrice }) =>
       [Number(unitPrice), Math.round(Number(qty) * Number(unitPrice))].map(Math.abs),
     ),
   );
-  return text.split('\n').flatMap((typed) => {
+  const sum = items.reduce((total, { qty, unitPrice }) => total + Number(qty) * Number(unitPrice), 0);
+  // What was paid for all of them.
+  known.add(Math.round(sum)).add(Math.round(sum * 1.1));
+  return lines.flatMap((typed) => {
     const line = withoutRemark(typed).replace(NEGATIVE, '');
     const prices = Array.from(stripNonMoneyCodes(line).matchAll(PRICE), ({ 0: price, index }) => ({
       value: parseMoney(price),

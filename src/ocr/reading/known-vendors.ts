@@ -123,9 +123,9 @@ export function resolveKnownPurchaseVendorForOcr(
     docCategory: 'purchase',
     vendorName: vendor.name,
     matchedPurchaseVendor: vendor.name,
-    isPartyInDoubt: Boolean(isLoose),
+    isPartyInDoubt: Boolean(isLoose || doc.isBetweenOthers),
     // The paper speaks of a sale, and the firm's records of purchases.
-    isSideInDoubt: doc.docCategory === 'sales' && !doc.isSoldToFirm,
+    isSideInDoubt: Boolean(doc.isBetweenOthers) || (doc.docCategory === 'sales' && !doc.isSoldToFirm),
     detectedVendors: unique([vendor.name, ...doc.detectedVendors]).filter(Boolean),
   };
   for (const field of PARTY_FIELDS) resolved[field] ||= vendor[field];

@@ -53,8 +53,8 @@ export function mergeOcrParsedResults(
   second: OcrParsedDocument,
   context: ReadingContext,
 ): OcrParsedDocument {
-  const account = [first, second].find(({ isBankPage, isAccount }) => isBankPage || isAccount);
-  if (account) return account;
+  const unbooked = [first, second].find((doc) => doc.isBankPage || doc.isAccount || doc.isPriceList);
+  if (unbooked) return unbooked;
   const merged: OcrParsedDocument = { ...first };
   merged.isMonths = first.isMonths || second.isMonths;
   merged.isTransfer = first.isTransfer || second.isTransfer;

@@ -2,6 +2,7 @@
  * Names on a paper: a cell that a label names, a signature, or a line of the head. A name is a whole cell, or its
  * beginning up to what tells more of the party, and never what is left of a line without its figures.
  */
+import { titleIn } from '../../books/party/printed-words';
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
 import { isNobody, isProductWord } from '../../korean/trade-words';
@@ -10,7 +11,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\s)귀[가-힣]\s*$|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -29,7 +30,7 @@ const ignoreVendorWords = new Set(
 /** Behind these stands a name. */
 const NAME_LABELS =
   '장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
-  '매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
+  '상호명|매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
 /** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
 const IS_FIELD = new RegExp(
   `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
@@ -60,6 +61,7 @@ export function cleanVendorCand(raw: string): string {
     length <= 24 &&
     /[가-힣]/.test(name) &&
     !ignoreVendorWords.has(name) &&
+    !titleIn(name) &&
     !IS_FIELD.test(name)
     ? name
     : '';
@@ -96,7 +98,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /(?:단가|가격|요금)(?:표|안내)|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
@@ -141,9 +143,10 @@ export function findUnlabelledName(header: string, mayBeName = isShort): string[
 /** "[송정빌딩] 12월분 임대료": who has sent the message. A bank and a card company tell of others. */
 export const findSenders = (text: string) =>
   cleaned(
-    capturesOf(text, /^[[(<]([^\])>]{2,20})[\])>]/gm).filter(
-      (name) => ![NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(name))),
-    ),
+    capturesOf(
+      text,
+      /(?<=^\[)[^\]\n]{2,20}(?=\])|(?<=^\()[^)\n]{2,20}(?=\))|(?<=^<)[^>\n]{2,20}(?=>)/gm,
+    ).filter((name) => ![NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(name)))),
   );
 
 /** "안녕하세요 대명아크릴입니다" */

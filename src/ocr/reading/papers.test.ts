@@ -729,6 +729,30 @@ test.each<[string, string, string, string, number, number?]>([
     '진영광고',
     132000,
   ],
+  [
+    'a won sign that was read as a digit of its supply',
+    '카페온\n305-11-22334\n아메리카노 2 3,500 7,000\n공급가액 66,364\n부가세 636\n신용카드 7,000\n승인번호 30294417',
+    'purchase',
+    '카페온',
+    7000,
+    1,
+  ],
+  [
+    'prices of which nothing was bought',
+    '제품 단가표\n태양상사\nTEL 042-111-2222\n시트지 8,500원\n아크릴 86,000원',
+    'purchase',
+    '태양상사',
+    0,
+    0,
+  ],
+  [
+    'who has sent money, and who has received it',
+    '입금확인증\n보내는분 바다식당\n입금계좌 예금주 누브라 사인\n이체금액 330,000원\n수수료 500원',
+    'sales',
+    '바다식당',
+    330000,
+    0,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
@@ -738,6 +762,12 @@ test.each<[string, string, string, string, number, number?]>([
 const OTHERS = '공급자 상호 태양상사\n공급받는자 상호 한솔문구';
 test.each([
   ['a paper between two others', OTHERS, true, true],
+  [
+    'a known supplier who has sold to another number',
+    '공급자 상호 대한아크릴\n공급받는자 상호 한솔문구\n등록번호 617-20-84301',
+    true,
+    true,
+  ],
   ['a customer who has never sold anything', '상호: 하늘카페', false, true],
   ["a customer's till", '하늘카페\n승인번호 00112233', false, false],
   ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, true],

@@ -1,6 +1,6 @@
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
-import { digitsOf } from '../../core/values/text';
+import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { readChatMessage } from '../../korean/chat';
 import { findDays } from '../../korean/days';
 import { FIRM_KIND } from '../../korean/trade-words';
@@ -48,6 +48,9 @@ const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔
 const CARD_STATEMENT =
   /^[^\w가-힣]*(?:[가-힣A-Z]{0,8}카드\s*)?(?:(?:이용|사용|결제|청구)\s?대금|(?<=카드\s*)(?:이용|사용)\s?내역)\s*(?:명세서?|청구서?|내역서?|서)?\s*$/m;
 
+/** What things cost, of which nothing was bought yet. */
+const PRICE_LIST = /^.{0,16}(?:(?:단가|가격|요금|시세)(?:표|안내|리스트)|pricelist)[^\w가-힣]*$/i;
+
 /** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
 const ACCOUNT =
   /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|[가-힣·/ ]{0,8}잔[액고]\s?(?:확인|조회|통지|안내|증명)|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
@@ -58,7 +61,7 @@ const CARD_OFFER =
 
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
-  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원/m;
+  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?금액)[\s\S]*(?:보[내낸][는신]*\s?분|받는\s?분|예금주)/m;
 /** The bank says so, or the customer who has paid. */
 const MONEY_IN =
   /(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?![\s\S]*(?:(?<!입)출금|이체|송금|보냈))[\s\S]*입금(?!\s*(?:은행|계좌|인|금액|통장))/;
@@ -206,6 +209,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const goods = lines.length === 1 ? [readPastedLine(doc, lines[0]!, context)] : lines;
   const priced = goods.map(withoutLimits).map((line) => (isMessage && withDiscount(line)?.title) || line);
   readLabelledAmounts(doc, text, priced);
+  if (doc.isTransfer) doc.items = doc.items.filter(({ name }) => !/수수료$/.test(name));
   const earned = readEarned(text);
   if (earned) doc.vatModeHint = 'none';
   if (earned?.gross) {
@@ -214,6 +218,8 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     doc.items = doc.items.filter(({ name }) => !isWithheldRow(name));
   }
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
+  if (!hasNamedAmount && lines.some((line) => PRICE_LIST.test(withoutSpaces(line))))
+    return resolveKnownPurchaseVendorForOcr({ ...doc, items: [], isPriceList: true }, context);
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   // Who writes "아크릴 2장 30,000원", a receipt or a bill of one sum means just that, where the rows of a paper are mostly without VAT.
   const isReceipt = /영수증\s*(?:\([^)]*\))?$/m.test(text);
@@ -221,7 +227,10 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     (lines.length === 1 || isReceipt || findOnlyAmount(text) > 0 || !FORM_WORDS.test(text)) &&
     /\d\s?원/.test(text) &&
     !doc.vatModeHint;
-  if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
+  if (!hasNamedAmount && isSaid && !doc.totalAmount) {
+    doc.totalAmount = sumOf(doc.items);
+    doc.isSumAssumed = doc.items.length > 1;
+  }
   completeAmounts(doc);
   if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });

@@ -168,6 +168,7 @@ export function readParties(
   const own = plainName(full);
   const sides = splitSides(
     lines.flatMap((line) => apartFromOwn(line, full)).flatMap((line) => apartFromOwn(line, own)),
+    doc.isTransfer,
   );
   const ownNumber = digitsOf(context.firm.bizNo);
   const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
@@ -205,7 +206,10 @@ export function readParties(
   // An order is addressed to the one who is to sell.
   if (isOrder) {
     supplier = called(supplier, addressee);
-    buyer = called(buyer, cleaned(capturesOf(text, ORDERED_BY))[0]);
+    buyer = called(
+      buyer,
+      [...cleaned(capturesOf(text, ORDERED_BY)), ...names, ...findSignatures(sides.unsided)][0],
+    );
   } else buyer = called(buyer, addressee);
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
@@ -274,8 +278,8 @@ export function readParties(
   Object.assign(doc, party);
   const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   const isNamedByHead = party === nameless && !labelled.length;
-  // Both sides are named, and neither is the firm.
   const isBetweenOthers = isPlaced && !side;
+  doc.isBetweenOthers = isBetweenOthers;
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
   // A message that names nobody and no kind of paper may be a customer's as well, and a contract may be for either.

@@ -12,16 +12,24 @@ export interface Sides {
 }
 type Side = 'supplier' | 'buyer' | 'unsided';
 
+/** Who is paid, and who pays, on the proof of a transfer. */
+const PAYEE = '받[는으신은]+\\s?(?:분|사람)|수취인|입금계좌\\s*예금주';
+const PAYER = '보[내낸][는신]*\\s?(?:분|사람)|송금인|입금[자인]|의뢰인|출금계좌\\s*예금주';
+
 /** "(공급받는자 보관용)" says whose copy it is. */
 const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
 /** What a paper calls who is paid, and who pays: on an invoice, for a lease, in a contract, on a receipt. */
 const SUPPLIER = '공급자|임대인|수급사업자|수급인|매도인|영수[인자]|청구인|차주';
 const BUYER = '공급받는자|임차인|도급인|원사업자|매수인';
-const SIDE_WORD = new RegExp(
-  `\\[?(?<![가-힣])(${BUYER}|${SUPPLIER})(?![가-힣])\\]?(?:\\s?\\([갑을]\\))?[ \\t:：|]*`,
-  'g',
-);
-const IS_BUYER = new RegExp(`^(?:${BUYER})$`);
+const sideWord = (buyer: string, supplier: string) => ({
+  word: new RegExp(
+    `\\[?(?<![가-힣])(${buyer}|${supplier})(?![가-힣])\\]?(?:\\s?\\([갑을]\\))?[ \\t:：|]*`,
+    'g',
+  ),
+  isBuyer: new RegExp(`^(?:${buyer})$`),
+});
+const OF_TRADE = sideWord(BUYER, SUPPLIER);
+const OF_TRANSFER = sideWord(PAYER, PAYEE);
 const DETAIL = /상호|등록번호|성명|대표자|주소|소재지|업태|전화|TEL/;
 const BANKS = '농협|국민|신한|우리|하나|기업|IBK|KB|NH|SC|씨티|수협|신협|새마을|우체국|카카오|토스|케이';
 const MENTIONS = [
@@ -60,7 +68,8 @@ function untangled(found: Record<Side, string[]>, order: readonly Side[]): Recor
   return { ...found, ...parts };
 }
 
-export function splitSides(lines: readonly string[]): Sides {
+export function splitSides(lines: readonly string[], isTransfer = false): Sides {
+  const { word: sideWords, isBuyer } = isTransfer ? OF_TRANSFER : OF_TRADE;
   const found: Record<Side, string[]> = { supplier: [], buyer: [], unsided: [] };
   const head: string[] = [];
   let current: Side = 'unsided';
@@ -78,9 +87,11 @@ export function splitSides(lines: readonly string[]): Sides {
       [current, columns, isAboveRows] = ['unsided', [], false];
       continue;
     }
-    const line = withoutMentions(raw.replace(COPY_MARK, ''));
-    const words = [...line.matchAll(SIDE_WORD)];
-    const sides = words.map(([, word]): Side => (IS_BUYER.test(word!) ? 'buyer' : 'supplier'));
+    // The account's holder is who is paid.
+    const isHolder = isTransfer && raw.search(sideWords) >= 0;
+    const line = isHolder ? raw : withoutMentions(raw.replace(COPY_MARK, ''));
+    const words = [...line.matchAll(sideWords)];
+    const sides = words.map(([, word]): Side => (isBuyer.test(word!) ? 'buyer' : 'supplier'));
     for (const side of sides) order.add(side);
     if (words.length) {
       add('unsided', line.slice(0, words[0]!.index));

@@ -3,8 +3,8 @@ import { splitVat } from '../../core/values/money';
 import { type OcrParsedDocument, unique } from './document';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
-/** `sum` may be any of them but the VAT; `extra` is a part beside the taxed supply; `other` is no sum of this paper. */
-type Role = 'supply' | 'vat' | 'total' | 'sum' | 'extra' | 'discount' | 'other';
+/** `sum` may be any of them but the VAT; `free` and `extra` are parts beside the taxed supply; `other` is no sum of this paper. */
+type Role = 'supply' | 'vat' | 'total' | 'sum' | 'free' | 'extra' | 'discount' | 'other';
 
 export interface PrintedSum {
   role: Role;
@@ -23,7 +23,7 @@ const LABELS: readonly [Role, string, 'row'?][] = [
     '승인\\s*(?:번호|NO\\.?)|[가-힣]*미수(?:금액?|액|잔액)?|[가-힣]*잔[액고금여]|전\\s*잔|[가-힣]*이월(?:액|금액)?|계약\\s*금액|(?<![가-힣])(?:전[회월](?:\\s*까지)?|기)\\s*(?:기성|청구|수령|지급)(?:금액|액|금)?|누적?계?(?:금액)?(?=[\\s\\d:：])|' +
       '입금(?:액|금액)?|선[수입급]?금|수금액?|계약금|중도금|예약금|받[은으]신?\\s*(?:금액|돈)|거스름돈?|총\\s*수량|카드번호|전표번호|포인트',
   ],
-  ['extra', '면세\\s*(?:물품\\s*)?(?:공급\\s*)?(?:가액|금액|합계|품목)'],
+  ['free', '면세\\s*(?:물품\\s*)?(?:공급\\s*)?(?:가액|금액|합계|품목)'],
   ['extra', '배송비|택배비|운송비|운임|봉사료', 'row'],
   ['discount', '할인(?:액|금액)?|에누리|네고(?:금액)?|절사(?:액|금액)?|단수\\s*정리', 'row'],
   ['total', '공급\\s*대가(?:\\s*총액)?|공급\\s*총액'],
@@ -33,7 +33,7 @@ const LABELS: readonly [Role, string, 'row'?][] = [
     'total',
     '^\\P{L}*(?:부가\\s*(?:가치)?세|V\\.?A\\.?T\\.?)\\s*포함(?:해서|하여|하면|된)?(?:\\s*(?:금액|가격))?',
   ],
-  ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?'],
+  ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?|세금(?!계산)'],
   ['sum', '소\\s*계'],
   [
     'total',
@@ -125,7 +125,7 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
   const totals = valuesOf('total').filter(Boolean);
   const sums = unique([...totals, ...valuesOf('sum'), ...supplies]).filter(Boolean);
   const vats = valuesOf('vat');
-  const [extras, discounts] = [valuesOf('extra'), valuesOf('discount')];
+  const [extras, discounts] = [valuesOf('free', 'extra'), valuesOf('discount')];
   const known = unique([...sums, ...(rows > 0 ? [rows] : [])]);
   const partsOf = (supply: number) =>
     sums.some((sum) => isNear(sum, supply) || extras.some((extra) => isNear(sum + extra, supply)));
@@ -133,6 +133,10 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
   const candidates = [
     ...sums.flatMap((total) => vats.map((vat) => ({ supply: total - vat, vat, total }))),
     ...known.flatMap((supply) => vats.map((vat) => ({ supply, vat, total: supply + vat }))),
+    // A till's rows hold the VAT that is printed below them.
+    ...vats
+      .filter((vat) => isTenth(vat, rows - vat))
+      .map((vat) => ({ supply: rows - vat, vat, total: rows })),
     ...known.flatMap((supply) =>
       sums
         .filter((total) => isTenth(total - supply, supply) && !discounts.includes(total - supply))

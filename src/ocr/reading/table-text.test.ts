@@ -43,7 +43,7 @@ test.each([
   [
     'the supplier stands on the left',
     [at('공급자 가나자재', 50, 150), at('공급 받는 자', 600, 150)],
-    '[공급자] 공급자 가나자재\n[공급받는자] 공급 받는 자',
+    '[공급자] 공급자 가나자재\n[공급받는자] 공급받는자',
   ],
   [
     'nothing says who is who',

@@ -1,5 +1,6 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 
+import { titleIn } from '../../books/party/printed-words';
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
@@ -10,7 +11,7 @@ const LABELS = [
   '거래명세표', '거래명세서', '세금계산서', '공급받는자', '공급자', '사업자등록번호', '등록번호', '공급가액',
   '합계금액', '전미수액', '당기매매액', '총미수액', '계좌정보', '품목명', '대표자', '인수자', '담당자', '납품일',
   '장부명', '부가세', '발주서', '거래구분', '거래일자', '전표번호', '결제방법', '결제장부', '품목번호', '견적서', '견적금액',
-  '거래내역서', '영수증', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
+  '거래내역서', '영수증', '주문서', '청구서', '납품서', '입금확인증', '이체확인증', '송금확인증', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
 ].map((label) => [new RegExp([...label].join('\\s*').replace('납', '[납남]'), 'g'), label] as const); // biome-ignore format: a list of words
 
 /** Short labels are a part of other words, so they stand alone: 상 호. */
@@ -49,6 +50,7 @@ export function collapseHangulSpaces(text: string): string {
   clean = clean
     .replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''))
     .replace(DIGITS_APART, (digits) => digitsOf(digits).replace(/^(\d{3})(\d{2})/, '$1-$2-'));
+  clean = clean.replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line);
   return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 

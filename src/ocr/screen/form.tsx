@@ -29,6 +29,7 @@ import {
   addOcrExtractedItemRow,
   applyOcrDetectedChip,
   chooseParty,
+  isNewNameRead,
   onOcrSupplyOrVatInput,
   onOcrVendorInput,
   openParty,
@@ -116,7 +117,10 @@ function PartyNote() {
     );
   if (!doubts || doubts.isBankPage || ocrDraft.originOf('vendorName') === 'user') return null;
   if (!name) return <Doubt id="ocr-party-note">문서에서 거래처를 찾지 못했습니다. 상호를 적어 주세요.</Doubt>;
-  if (!doubts.isPartyInDoubt) return null;
+  if (!doubts.isPartyInDoubt)
+    return isNewNameRead() ? (
+      <Doubt id="ocr-party-note">{`[${name}]은(는) 처음 보는 거래처입니다. 사진의 상호와 글자까지 같은지 확인해 주세요.`}</Doubt>
+    ) : null;
   const others = parties.filter((party) => party.name !== name).map((party) => `[${party.name}]`);
   const also = others.length ? ` 문서에 ${others.join(', ')}도 적혀 있습니다.` : '';
   return <Doubt id="ocr-party-note">{`거래처가 [${name}]인지 확실하지 않습니다.${also}`}</Doubt>;
@@ -127,7 +131,14 @@ function DateNote({ mode }: { mode: DocMode }) {
   const { doubts, image } = useObservable(studio);
   const isGiro = mode === 'giro';
   const field = isGiro ? 'dueDate' : 'date';
-  if (!image || !doubts || doubts.isBankPage || doubts[field] || ocrDraft.originOf(field) === 'user')
+  if (
+    !image ||
+    !doubts ||
+    doubts.isBankPage ||
+    doubts.isPriceList ||
+    doubts[field] ||
+    ocrDraft.originOf(field) === 'user'
+  )
     return null;
   return (
     <Doubt id="ocr-date-note">
@@ -372,6 +383,9 @@ function SumsNote({ mode }: { mode: DocMode }) {
       : '') ||
     (doubts?.isAccount && isOpen('total')
       ? '거래처 원장이나 잔액 안내는 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.'
+      : '') ||
+    (doubts?.isPriceList && isOpen('total')
+      ? '가격표는 거래가 아니라서 금액을 비웠습니다. 산 것이 있으면 품목에 더하고 수량을 적어 주세요.'
       : '') ||
     (doubts?.isReturn && isOpen('total')
       ? '반품이나 취소만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'

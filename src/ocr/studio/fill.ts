@@ -217,10 +217,14 @@ function whoseWasRead(name: string): Whose {
   return (
     openBetween(
       whose.written,
-      partyNames().filter((known) => isMisread(read, compactName(known), 4)),
+      partyNames().filter((known) => isMisread(read, compactName(known), 3)),
     ) ?? whose
   );
 }
+
+/** Nobody in the books is called so. Where a letter was misread, the party would be entered a second time. */
+export const isNewNameRead = (): boolean =>
+  studio.get().image !== '' && studio.get().mode !== 'giro' && !whoseName(ocrDraft.get().vendorName).isKnown;
 
 /** The question about the name that was read, with its answer. What the user types is asked about when it is saved. */
 export function openParty(): { whose: Whose; chosen: string } | undefined {

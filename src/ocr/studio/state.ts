@@ -58,6 +58,7 @@ interface PerDocument {
     | 'isTransfer'
     | 'isMonths'
     | 'isAccount'
+    | 'isPriceList'
   >;
 }
 

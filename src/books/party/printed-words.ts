@@ -1,0 +1,42 @@
+/** What papers call themselves, their two sides and their sums, also with a letter that an engine took for one that looks like it. */
+import { FIRST_SYLLABLE, isHangulSyllable } from '../../core/values/hangul';
+import { withoutSpaces } from '../../core/values/text';
+
+const TITLES = (
+  '거래명세서 거래명세표 세금계산서 전자세금계산서 견적서 발주서 주문서 납품서 청구서 대금청구서 영수증 매출전표 카드매출전표 ' +
+  '입금확인증 이체확인증 송금확인증 단가표 가격표 요금표'
+).split(' ');
+const SIDES = ['공급자', '공급받는자', '발주처', '발주자', '수주처', '수주자'];
+const SUMS = ['부가세', '부가가치세', '공급가액', '합계금액', '총합계'];
+/** One letter off from one of these, and a word of its own. */
+const OTHERS = ['주문처', '납품처', '청구처', '견적처', '주문자'];
+const WORDS = new Set([...TITLES, ...SIDES, ...SUMS, ...OTHERS]);
+
+const partsOf = (syllable: string) => {
+  const code = syllable.charCodeAt(0) - FIRST_SYLLABLE;
+  return [Math.floor(code / 588), Math.floor((code % 588) / 28), code % 28];
+};
+/** Of a syllable's two or three parts, one differs. */
+const looksLike = (read: string, letter: string) =>
+  isHangulSyllable(read) && partsOf(read).filter((part, at) => part !== partsOf(letter)[at]).length === 1;
+
+function printed(text: string, words: readonly string[]): string | undefined {
+  const read = withoutSpaces(text);
+  if (WORDS.has(read)) return words.find((word) => word === read);
+  return words.find((word) => {
+    const [wrong, ...more] = [...word].flatMap((letter, at) => (letter === read[at] ? [] : [at]));
+    return (
+      word.length === read.length &&
+      wrong !== undefined &&
+      !more.length &&
+      looksLike(read[wrong]!, word[wrong]!)
+    );
+  });
+}
+
+/** The title that a whole line or cell is. */
+export const titleIn = (text: string) => printed(text, TITLES);
+/** The label of a side that a whole cell is. */
+export const sideLabelIn = (text: string) => printed(text, SIDES);
+/** The label of a sum that a whole cell is. */
+export const sumLabelIn = (text: string) => printed(text, SUMS);
