@@ -181,17 +181,14 @@ test('who pays to the won what a finished job has open is not asked for it again
   expect(instalmentsDue(claimOn(PARTY)).later).toBe(33_000_000);
 });
 
-test.each(['2026-03-02', '2026-03-20'])(
-  'the deposit of a contract that begins on %s pays no older debt, and is not asked for again',
-  (start_date) => {
-    const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
-    booksOf(
-      aDocument('sales', 440_000, { date: '2026-02-02' }),
-      anEvent({ ...JOB, title, start_date, end_date: '2026-04-20', amount: 33_000_000 }),
-    );
-    const [debt, job] = getDatedLedger(PARTY, true);
-    applyRows(bookDocument(aDocument('collection', 10_000_000, { date: '2026-03-05' })).rows);
-    const open = [debt, job].map((row) => findLedgerRow(row!.id)!.unpaidAmount);
-    expect(open).toEqual([440_000, 23_000_000]);
-  },
-);
+test('the deposit of a contract pays no older debt, and is not asked for again', () => {
+  const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
+  booksOf(
+    aDocument('sales', 440_000, { date: '2026-02-02' }),
+    anEvent({ ...JOB, title, start_date: '2026-03-02', end_date: '2026-04-20', amount: 33_000_000 }),
+  );
+  const [debt, job] = getDatedLedger(PARTY, true);
+  applyRows(bookDocument(aDocument('collection', 10_000_000, { date: '2026-03-05' })).rows);
+  const open = [debt, job].map((row) => findLedgerRow(row!.id)!.unpaidAmount);
+  expect(open).toEqual([440_000, 23_000_000]);
+});

@@ -26,10 +26,10 @@ const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: num
  */
 function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
   const sorted = open.sort(comparePsmStatementChrono);
+  const there = sorted.filter((row) => row.date <= date);
   const meant =
-    sorted.find((row) => row.date <= date && toWon(row.unpaidAmount) === toWon(paidAmount)) ??
-    // A deposit mostly comes before the work.
-    sorted.find((row) => isNextPart(row, toWon(paidAmount), date));
+    there.find((row) => toWon(row.unpaidAmount) === toWon(paidAmount)) ??
+    there.find((row) => isNextPart(row, toWon(paidAmount), date));
   return meant ? [meant] : sorted;
 }
 
