@@ -1,5 +1,6 @@
 /** Sends the ticked parties their statements, one after the other. */
 import { partyNameNow } from '../../books/party/rename';
+import { firmAccount } from '../../books/profile';
 import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -78,6 +79,12 @@ function noteOnUnreachable(ticked: readonly Recipient[]): string {
   return `\n\n⚠️ 이메일이 없는 [${first.name}]${rest}에는 보내지 않습니다.`;
 }
 
+/** Whoever is asked for money must know where to send it. */
+const noteOnAccount = ({ side }: BatchState) =>
+  side === 'sales' && !firmAccount()
+    ? '\n\n⚠️ 우리 회사 입금계좌가 비어 있어 메일에 계좌번호가 나가지 않습니다. [환경·메일 설정]에서 적을 수 있습니다.'
+    : '';
+
 /** After an interrupted batch or another PC's, nobody gets the same mail twice unless that is wanted. */
 async function agreedRecipients(
   choice: BatchState,
@@ -89,7 +96,7 @@ async function agreedRecipients(
   const everybody = { targets: reachable, mayRepeat: true };
   const { length } = reachable;
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
-  const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?${noteOnUnreachable(ticked)}`;
+  const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?${noteOnUnreachable(ticked)}${noteOnAccount(choice)}`;
   const rest = reachable.filter(
     ({ name, email }) => !sentAlready(orderFor(choice, name), email, template).length,
   );
