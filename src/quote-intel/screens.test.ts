@@ -204,6 +204,29 @@ test('files are learned in a browser, each once, and their backup restores in an
   ]);
 });
 
+test('a workbook with a quote for each customer teaches all of them, each with its own price', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal');
+  const book = XLSX.utils.book_new();
+  const clients = ['하늘카페', '미소치과', '참좋은분식', '금강건설', '바른약국', '새봄학원'];
+  for (const [at, client] of clients.entries()) {
+    const price = 40_000 + 1000 * at;
+    const rows = [
+      [`${client} 귀하`],
+      ['품목', '수량', '매입단가', '단가', '금액'],
+      ['현수막', 2, 9000, price, 2 * price],
+    ];
+    XLSX.utils.book_append_sheet(book, XLSX.utils.aoa_to_sheet(rows), client);
+  }
+  const buffer = XLSX.write(book, { type: 'buffer', bookType: 'xlsx' });
+  await page.setInputFiles('#qhi-web-file-inp', [{ name: '견적모음.xlsx', mimeType: '', buffer }]);
+  await says(page, '신규 견적 +6건 반영');
+  const learned = await page.evaluate(
+    '__TEKVO_QUOTE_MASTER__.map(({ client, items }) => [client, items[0].unit_price].join(" ")).sort()',
+  );
+  expect(learned).toEqual(clients.map((client, at) => `${client} ${40_000 + 1000 * at}`).sort());
+});
+
 test('a browser without room keeps what it learned and says so once', async () => {
   const page = await openPage();
   const learn = (client: string) =>

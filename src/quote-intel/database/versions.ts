@@ -4,6 +4,11 @@ import { compactName } from '../../core/values/text';
 import { type LearnedDb, REPLACED, replaceIn } from './store';
 import type { LearnedQuote, SubcontractRecord } from './types';
 
+/** Each quote of a workbook is a source of its own: its file's hash, and from the second on its number. */
+export const sourceOf = (sha256: string, at: number) => (at ? `${sha256}#${at + 1}` : sha256);
+export const isFurtherQuote = (source: string) => source.includes('#');
+export const fileOf = (source: string) => source.replace(/#.*/, '');
+
 /** What was learned of one source. */
 interface Learned {
   hash: string;
@@ -41,7 +46,12 @@ const sharesMost = (a: ReadonlySet<string>, b: ReadonlySet<string>) =>
 export function forgetEarlierVersions(db: LearnedDb, learned: Learned): void {
   const content = contentOf(learned);
   for (const [hash, entry] of [...db.history]) {
-    if (hash === learned.hash || entry['name'] !== learned.fileName || entry.status === REPLACED) continue;
+    if (
+      fileOf(hash) === fileOf(learned.hash) ||
+      entry['name'] !== learned.fileName ||
+      entry.status === REPLACED
+    )
+      continue;
     const isOfSource = ({ source_hash }: { source_hash?: string }) => source_hash === hash;
     const earlier = contentOf({ quotes: db.quotes.filter(isOfSource), cases: db.cases.filter(isOfSource) });
     const learnedOn = formatDateYMD(String(entry['parsedAt'] ?? entry['learnedAt']));

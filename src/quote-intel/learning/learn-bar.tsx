@@ -23,6 +23,7 @@ import {
 import { exportLearnedDbJson, importLearnedDbJson } from '../database/backup';
 import { hasLearned, published } from '../database/published';
 import { learnedDb, learnFolder } from '../database/store';
+import { isFurtherQuote } from '../database/versions';
 import { openLearningOcrModal } from '../scanner/state';
 import { askAiQuote, focusHighlight, learnBar } from './bar-state';
 import { LEARNABLE_TYPES } from './files';
@@ -59,7 +60,9 @@ const isLearningRunning = ({ isRunning }: { isRunning: boolean }) => isRunning;
 
 function Figures() {
   const { quotes, summary, cases } = useObservable(published);
-  const files = [...learnedDb().history.values()].filter(({ status }) => status !== 'error').length;
+  const files = [...learnedDb().history].filter(
+    ([source, { status }]) => status !== 'error' && !isFurtherQuote(source),
+  ).length;
   const categories = Object.keys(summary).length;
   return (
     <>

@@ -1,13 +1,14 @@
 /** Reads one file and adds its prices to the database. */
 import type { QuoteFileContent } from '../../../main/channels';
+import { sumOf } from '../../books/rules/amounts';
 import { now } from '../../core/values/dates';
 import { addTo, type LearnedDb } from '../database/store';
 import type { LearnedQuote, LearnedQuoteItem, SubcontractRecord } from '../database/types';
-import { forgetEarlierVersions } from '../database/versions';
+import { forgetEarlierVersions, sourceOf } from '../database/versions';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
 import { casesOf, normalizeAiQuoteToMaster } from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead } from '../readers/model';
-import { parseExcelQuoteLocally } from '../readers/spreadsheet';
+import { readQuotesInWorkbook, type SpreadsheetQuote } from '../readers/spreadsheet';
 import { isSupplierByName } from '../readers/whose-prices';
 import { answerForPath, forgetFileAtPath } from './earlier-file';
 import type { LearnFileTask } from './files';
@@ -27,6 +28,8 @@ interface Learned {
   leftOut?: LearnedQuoteItem[];
   /** How the file was read; kept in the history. */
   way: string;
+  /** It was too long to be read to its end. */
+  isCut?: boolean;
 }
 
 async function readByModel(
@@ -38,22 +41,15 @@ async function readByModel(
   return { way, ...normalizeAiQuoteToMaster(answer, { fileName: task.name, hash: task.sha256, type: way }) };
 }
 
-async function readSheet(task: LearnFileTask, content: string, isCsv: boolean): Promise<Learned> {
-  const { quote, isFromSupplier, leftOut, fallbackText } = await parseExcelQuoteLocally(
-    content,
-    task.name,
-    isCsv,
-  );
-  if (!quote && fallbackText.length >= LEAST_TEXT)
-    return readByModel(task, 'excel_ai', { rawText: fallbackText });
+async function readSheets(task: LearnFileTask, content: string, isCsv: boolean): Promise<Learned[]> {
+  const { quotes, isCut } = await readQuotesInWorkbook(content, task.name, isCsv);
+  const [{ quote: first, fallbackText }] = quotes as [SpreadsheetQuote];
+  if (!first && fallbackText.length >= LEAST_TEXT)
+    return [await readByModel(task, 'excel_ai', { rawText: fallbackText })];
   const way = isCsv ? 'csv' : 'excel';
-  if (!quote) return { way };
-  return {
-    way,
-    quote: { ...quote, source_hash: task.sha256 },
-    isCost: isFromSupplier,
-    ...(leftOut && { leftOut }),
-  };
+  return quotes.map(({ quote, isFromSupplier, leftOut = [] }) =>
+    quote ? { way, isCut, quote, isCost: isFromSupplier, leftOut } : { way },
+  );
 }
 
 async function readText(task: LearnFileTask, text: string): Promise<Learned> {
@@ -66,20 +62,22 @@ async function readText(task: LearnFileTask, text: string): Promise<Learned> {
   return readByModel(task, 'txt_ai', { rawText: text });
 }
 
-function read(task: LearnFileTask, file: QuoteFileContent): Promise<Learned> {
+async function read(task: LearnFileTask, file: QuoteFileContent): Promise<Learned[]> {
   switch (file.kind) {
     case 'excel':
-      return readSheet(task, file.base64, false);
+      return readSheets(task, file.base64, false);
     case 'csv':
-      return readSheet(task, file.text, true);
+      return readSheets(task, file.text, true);
     case 'txt':
-      return readText(task, file.text);
+      return [await readText(task, file.text)];
     case 'pdf':
-      return !file.isScannedPdf && file.extractedText
-        ? readByModel(task, 'pdf_text', { rawText: file.extractedText })
-        : readByModel(task, 'pdf_vision_ocr', file);
+      return [
+        !file.isScannedPdf && file.extractedText
+          ? await readByModel(task, 'pdf_text', { rawText: file.extractedText })
+          : await readByModel(task, 'pdf_vision_ocr', file),
+      ];
     case 'image':
-      return readByModel(task, 'image_vision_ocr', file);
+      return [await readByModel(task, 'image_vision_ocr', file)];
   }
 }
 
@@ -97,16 +95,14 @@ function isCostIn({ isCost }: Learned, { relPath, name, sha256 }: LearnFileTask,
   return isCost ?? isSupplierByName(relPath || name) ?? (answer ? answer === 'subcontract_quote' : undefined);
 }
 
-/** Rejects with a text for the user when the file can't be read. */
-export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) {
-  const file = await task.read();
-  if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
-  const learned = await read(task, file);
-  const { quote, records = [], way, leftOut = [] } = learned;
+/** Adds what one document of the file says. */
+function learn(task: LearnFileTask, learned: Learned, hash: string, db: LearnedDb) {
+  const { records = [], way, leftOut = [] } = learned;
+  const quote = learned.quote && { ...learned.quote, source_hash: hash };
   const isCost = isCostIn(learned, task, db);
   const isUndecided = quote !== undefined && isCost === undefined;
   const quotes = quote?.items.length && isCost === false ? [quote] : [];
-  const cases = quote && isCost ? casesOf(quote, quote.items, task.sha256) : records;
+  const cases = quote && isCost ? casesOf(quote, quote.items, hash) : records;
   const recordCount = quotes.length + cases.length;
   const entry = {
     ...factsOf(task),
@@ -119,16 +115,30 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
   if (recordCount) {
     forgetFileAtPath(task.relPath, task.sha256, db);
     // An exported chat holds its earlier messages too, each with its day.
-    if (way !== 'kakao_txt')
-      forgetEarlierVersions(db, { hash: task.sha256, fileName: task.name, quotes, cases });
+    if (way !== 'kakao_txt') forgetEarlierVersions(db, { hash, fileName: task.name, quotes, cases });
   }
-  addTo(db, { quotes, cases, history: [[task.sha256, entry]] });
+  addTo(db, { quotes, cases, history: [[hash, entry]] });
   if (quote && isCost !== undefined) {
     const { client, date } = quote;
-    const source = { hash: task.sha256, fileName: task.name, client, date, isCost };
+    const source = { hash, fileName: task.name, client, date, isCost };
     linesLeftOut.set([...linesLeftOut.get(), ...leftOut.map((item) => ({ ...source, item }))]);
   }
-  return { addedQuotes: quotes.length, addedSubs: cases.length, isUndecided, way };
+  return { addedQuotes: quotes.length, addedSubs: cases.length, isUndecided };
+}
+
+/** Rejects with a text for the user when the file can't be read. */
+export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) {
+  const file = await task.read();
+  if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
+  const documents = await read(task, file);
+  const added = documents.map((learned, at) => learn(task, learned, sourceOf(task.sha256, at), db));
+  return {
+    addedQuotes: sumOf(added, ({ addedQuotes }) => addedQuotes),
+    addedSubs: sumOf(added, ({ addedSubs }) => addedSubs),
+    isUndecided: added.some(({ isUndecided }) => isUndecided),
+    isCut: documents.some(({ isCut }) => isCut),
+    way: documents[0]!.way,
+  };
 }
 
 /** It is tried again at the next scan. */

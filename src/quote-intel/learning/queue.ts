@@ -35,6 +35,8 @@ export interface Progress {
   addedSubs: number;
   /** Files that don't say whose prices they hold. */
   undecided: number;
+  /** Files that were too long to be read to their end. */
+  cut: number;
   failed: number;
   /** Why the first of them failed. */
   failure: string;
@@ -50,6 +52,7 @@ const IDLE: Progress = {
   addedQuotes: 0,
   addedSubs: 0,
   undecided: 0,
+  cut: 0,
   failed: 0,
   failure: '',
   fileName: '',
@@ -78,16 +81,19 @@ export function progressText(now: Progress): string {
 async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Promise<void> {
   const db = learnedDb();
   const waiting = tasks.values();
-  const count = (key: 'addedQuotes' | 'addedSubs' | 'undecided' | 'failed' | 'finished', by: number) =>
-    progress.patch({ [key]: progress.get()[key] + by });
+  const count = (
+    key: 'addedQuotes' | 'addedSubs' | 'undecided' | 'cut' | 'failed' | 'finished',
+    by: number,
+  ) => progress.patch({ [key]: progress.get()[key] + by });
   let isKeyAsked = isSilent;
 
   async function learn(task: LearnFileTask): Promise<string> {
     try {
-      const { addedQuotes, addedSubs, isUndecided, way } = await processSingleFileTask(task, db);
+      const { addedQuotes, addedSubs, isUndecided, isCut, way } = await processSingleFileTask(task, db);
       count('addedQuotes', addedQuotes);
       count('addedSubs', addedSubs);
       if (isUndecided) count('undecided', 1);
+      if (isCut) count('cut', 1);
       if (addedQuotes + addedSubs) rebuildMergedGlobalsAndRefreshUI();
       return way;
     } catch (error) {
@@ -118,6 +124,12 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
   await persistLearnedDb(db);
 }
 
+function tellCutFiles(files: number, isSilent: boolean): void {
+  const text = `⚠️ 파일 ${files}개는 너무 길어 앞부분만 배웠습니다. 나머지는 파일을 나누어 넣어 주세요.`;
+  if (isSilent) showNews('cut files', text, 'warn');
+  else showToast(text, 'warn');
+}
+
 function askWhosePrices(files: number, isSilent: boolean): void {
   const question = `❓ 파일 ${files}개는 고객에게 받는 단가인지 거래처에 주는 원가인지 적혀 있지 않습니다. [🧠 AI 견적학습]에서 골라 주시면 그때부터 씁니다.`;
   if (isSilent) showNews('whose prices', question, 'warn');
@@ -125,8 +137,9 @@ function askWhosePrices(files: number, isSilent: boolean): void {
 }
 
 function tellResult(isSilent: boolean): void {
-  const { finished, skipped, addedQuotes, addedSubs, undecided, failed, failure } = progress.get();
+  const { finished, skipped, addedQuotes, addedSubs, undecided, cut, failed, failure } = progress.get();
   if (undecided) askWhosePrices(undecided, isSilent);
+  if (cut) tellCutFiles(cut, isSilent);
   const failures = failed ? `, 오류 ${failed}개` : '';
   if (failed && !isSilent)
     showToast(`⚠️ 배우지 못했습니다. ${failure}${failed > 1 ? ` (외 ${failed - 1}개)` : ''}`, 'warn');

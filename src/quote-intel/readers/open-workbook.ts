@@ -1,7 +1,7 @@
 /** The page's side of the worker, which starts with the first workbook. */
 import { TOO_LARGE } from '../../core/values/unzip';
 import { libraryUrl } from '../../ui/libraries';
-import type { Sheet } from './workbook';
+import type { Workbook } from './workbook';
 import type { WorkbookJob, WorkbookReply } from './worker';
 
 const PROBLEMS = {
@@ -13,14 +13,14 @@ const PROBLEMS = {
 let worker: Worker | undefined;
 let last: Promise<unknown> = Promise.resolve();
 
-async function ask(job: WorkbookJob): Promise<Sheet[]> {
+async function ask(job: WorkbookJob): Promise<Workbook> {
   // The page doesn't prepare its script at each start.
   const { default: WorkbookWorker } = await import('./worker?worker&inline');
   const asked: Worker = worker ?? new WorkbookWorker();
   worker = asked;
   return new Promise((resolve, reject) => {
     asked.onmessage = ({ data }: MessageEvent<WorkbookReply>) =>
-      'sheets' in data ? resolve(data.sheets) : reject(new Error(PROBLEMS[data.error]));
+      'sheets' in data ? resolve(data) : reject(new Error(PROBLEMS[data.error]));
     // It ran out of memory, say: the next workbook gets another one.
     asked.onerror = () => {
       asked.terminate();
@@ -32,8 +32,8 @@ async function ask(job: WorkbookJob): Promise<Sheet[]> {
 }
 
 /** A workbook in base64 or the text of a CSV file, one after the other. Rejects with a text for the user. */
-export function openWorkbook(content: string, isText: boolean): Promise<Sheet[]> {
-  const sheets = last.then(() => ask({ address: libraryUrl('XLSX', 'script'), content, isText }));
-  last = sheets.catch(() => {});
-  return sheets;
+export function openWorkbook(content: string, isText: boolean): Promise<Workbook> {
+  const workbook = last.then(() => ask({ address: libraryUrl('XLSX', 'script'), content, isText }));
+  last = workbook.catch(() => {});
+  return workbook;
 }

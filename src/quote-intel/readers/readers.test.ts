@@ -10,8 +10,12 @@ import { today } from '../../core/values/dates';
 import { parseKakaoTalkSubcontractTxt } from './chat-log';
 import { casesOf, normalizeAiQuoteToMaster } from './extraction';
 import { callGeminiQuoteExtractor } from './model';
-import { quoteInSheets } from './spreadsheet';
-import { readSheets } from './workbook';
+import { quotesInSheets } from './spreadsheet';
+import { readWorkbook, type Sheet } from './workbook';
+
+const readSheets = (...file: Parameters<typeof readWorkbook>) => readWorkbook(...file).sheets;
+const quoteInSheets = (sheets: Sheet[], fileName: string, isCsv: boolean) =>
+  quotesInSheets({ sheets }, fileName, isCsv)[0]!;
 
 const TABLE = [
   ['견적일자', new Date(Date.UTC(2024, 2, 5))],
@@ -268,7 +272,7 @@ test('nor are those of a cover, also where not all of its sheets were read', () 
   });
 });
 
-test('in a workbook with a sheet for each customer, each says for itself whether VAT is in its prices', () => {
+test('in a workbook with a sheet for each customer, each is a quote and says whether VAT is in its prices', () => {
   const sheet = (client: string, price: number, vat: string) => [
     [`${client} 귀하`],
     HEADER,
@@ -279,10 +283,25 @@ test('in a workbook with a sheet for each customer, each says for itself whether
     sheet('미소치과', 1_650_000, 'VAT 별도'),
     sheet('참좋은분식', 110_000, '부가세 포함 금액입니다'),
   ];
-  expect(quoteInSheets(sheets, '견적모음.xlsx', false).quote).toMatchObject({
-    client: '견적모음',
-    items: [{ unit_price: 1_650_000 }, { unit_price: 100_000 }],
-  });
+  expect(quotesInSheets({ sheets }, '견적모음.xlsx', false)).toMatchObject([
+    { quote: { client: '미소치과', items: [{ unit_price: 1_650_000 }] } },
+    { quote: { client: '참좋은분식', items: [{ unit_price: 100_000 }] } },
+  ]);
+});
+
+test('what the firm reckoned for itself beside its quote is no price for customers', () => {
+  const sheets = [
+    [['하늘카페 귀하'], HEADER, ['채널간판', '', 1, 900_000, 900_000]],
+    [HEADER, ['채널간판', '', 1, 500_000, 500_000]],
+    [['발 주 서'], HEADER, ['아크릴 가공', '', 1, 20_000, 20_000]],
+    [HEADER, ['운반비', '', 1, 50_000, 50_000]],
+  ];
+  const names = ['견적서', '실행내역', '발주', '추가'];
+  expect(quotesInSheets({ sheets, names }, '간판.xlsx', false)).toMatchObject([
+    { quote: { client: '하늘카페', items: [{ unit_price: 900_000 }, { unit_price: 50_000 }] } },
+    { isFromSupplier: true, quote: { items: [{ unit_price: 500_000 }] } },
+    { isFromSupplier: undefined, quote: { items: [{ unit_price: 20_000 }] } },
+  ]);
 });
 
 test('an old web page that an accounting program has called ".xls" is read too', () => {

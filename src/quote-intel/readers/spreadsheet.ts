@@ -13,8 +13,8 @@ import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
 import { openWorkbook } from './open-workbook';
-import { whosePrices } from './whose-prices';
-import type { Cell, Sheet } from './workbook';
+import { isCostSheet, isOrder, whosePrices } from './whose-prices';
+import type { Cell, Sheet, Workbook } from './workbook';
 
 const HEAD_ROWS = 35;
 const PREVIEW_LINES = 45;
@@ -187,7 +187,7 @@ const isNoQuote = (sheet: Sheet) =>
 
 const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장, 지출 또는 통장 내역으로 보여 단가를 배우지 않았습니다.';
 
-interface SpreadsheetQuote {
+export interface SpreadsheetQuote {
   quote?: LearnedQuote;
   /** Its prices are costs. Nothing where the list doesn't say whose they are. */
   isFromSupplier?: boolean | undefined;
@@ -197,23 +197,22 @@ interface SpreadsheetQuote {
   fallbackText: string;
 }
 
-/** Throws a text for the user when there are only accounts and lists of clients, which no model should read either. */
-export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
-  const sheets = found.filter((sheet) => !isNoQuote(sheet));
-  if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
-  const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
+const linesOf = (sheets: readonly Sheet[]) =>
+  sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
+const dateOf = (sheets: readonly Sheet[]) => linesOf(sheets).map(dateIn).find(Boolean) ?? '';
+
+function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
   const { items, leftOut } = inSupply(readItems(sheets), sheets);
   if (!items.length && !leftOut.length) {
-    const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
-    return { fallbackText: preview.join('\n') };
+    const preview = linesOf(sheets).slice(0, PREVIEW_LINES);
+    return { fallbackText: preview.map((line) => line.slice(0, 140)).join('\n') };
   }
   const { party, isFromSupplier } = whosePrices(sheets, fileName);
-  const parties = new Set(sheets.flatMap((sheet) => whosePrices([sheet], fileName).party || []));
   return {
     quote: {
       quote_no: '',
-      date: lines.map(dateIn).find(Boolean) || dateInName(fileName) || today(),
-      client: (parties.size < 2 && party) || clientInName(fileName),
+      date: dateOf(sheets) || dateInName(fileName) || today(),
+      client: party || clientInName(fileName),
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
@@ -226,7 +225,64 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
   };
 }
 
-/** Takes a workbook in base64 or the text of a CSV file. Rejects when it can't be opened. */
-export async function parseExcelQuoteLocally(content: string, fileName: string, isCsv: boolean) {
-  return quoteInSheets(await openWorkbook(content, isCsv), fileName, isCsv);
+interface Document {
+  party: string;
+  date: string;
+  /** Costs and orders stand apart from what customers were offered. */
+  kind: 'quote' | 'costs' | 'order';
+  sheets: Sheet[];
 }
+
+function documentOf(sheet: Sheet, name: string, fileName: string): Document {
+  const [title = ''] = linesOf([sheet]);
+  const kind = isCostSheet(name, title) ? 'costs' : isOrder(title) ? 'order' : 'quote';
+  return { party: whosePrices([sheet], fileName).party, date: dateOf([sheet]), kind, sheets: [sheet] };
+}
+
+/** A sheet that names another customer or day begins another quote; one that names nobody belongs to that before it. */
+function documentsIn(sheets: readonly Document[]): Document[] {
+  const found: Document[] = [];
+  for (const sheet of sheets) {
+    const last = found.findLast(({ kind }) => kind === sheet.kind);
+    const isOther = (key: 'party' | 'date') => last?.[key] && sheet[key] && last[key] !== sheet[key];
+    if (!last || isOther('party') || (sheet.party && isOther('date'))) found.push({ ...sheet });
+    else {
+      last.party ||= sheet.party;
+      last.date ||= sheet.date;
+      last.sheets = [...last.sheets, ...sheet.sheets];
+    }
+  }
+  return found;
+}
+
+/**
+ * A workbook may hold a quote for each customer. Throws a text for the user when there are only accounts and lists of
+ * clients, which no model should read either.
+ */
+export function quotesInSheets(
+  { sheets: found, names = [] }: Pick<Workbook, 'sheets'> & Partial<Workbook>,
+  fileName: string,
+  isCsv: boolean,
+): SpreadsheetQuote[] {
+  const documents = found.flatMap((sheet, at) =>
+    isNoQuote(sheet) ? [] : documentOf(sheet, names[at] ?? '', fileName),
+  );
+  const sheets = documents.flatMap((document) => document.sheets);
+  if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
+  const read = documentsIn(documents).map(({ kind, sheets: some }) => ({
+    ...quoteInSheets(some, fileName, isCsv),
+    ...(kind === 'costs' && { isFromSupplier: true }),
+  }));
+  const quotes = read.filter(({ quote }) => quote);
+  return quotes.length ? quotes : [quoteInSheets(sheets, fileName, isCsv)];
+}
+
+/** Takes a workbook in base64 or the text of a CSV file. Rejects when it can't be opened. */
+export async function readQuotesInWorkbook(content: string, fileName: string, isCsv: boolean) {
+  const workbook = await openWorkbook(content, isCsv);
+  return { quotes: quotesInSheets(workbook, fileName, isCsv), isCut: workbook.isCut };
+}
+
+/** The first of them. */
+export const parseExcelQuoteLocally = async (...file: Parameters<typeof readQuotesInWorkbook>) =>
+  (await readQuotesInWorkbook(...file)).quotes[0]!;

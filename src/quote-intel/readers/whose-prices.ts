@@ -20,6 +20,12 @@ export function isSupplierByName(name: string): boolean | undefined {
   return isCost === OWN.test(name) ? undefined : isCost;
 }
 
+/** A cost sheet, which stands beside the quote that it was reckoned for. 원가계산서 is a form for customers. */
+const OWN_COSTS = /^\P{L}*(?:원가(?!계산)|실행|매입|구매|외주|하청|하도급)/u;
+export const isCostSheet = (name: string, title: string) => OWN_COSTS.test(name) || OWN_COSTS.test(title);
+/** It may be the firm's to a supplier, or a customer's to the firm. */
+export const isOrder = (title: string) => /^\P{L}*(?:발\s*주|주\s*문)\s*서/u.test(title);
+
 /** Nothing either for a party with which the firm does both. */
 function isSupplierInBooks(party: string): boolean | undefined {
   if (isOnlySupplier(party)) return true;

@@ -5,12 +5,20 @@ import { decodeKorean } from './korean-text';
 export type Cell = string | number;
 export type Sheet = Cell[][];
 
-const MOST_SHEETS = 4;
-/** A header in one of the first 35 rows, and the items under it. */
-const MOST_ROWS = 35 + 79;
-/** The page goes through every cell. No quote has more columns, nor longer texts in one. */
+/** The page goes through every cell: so much takes it half a second. */
+const MOST_ROWS = 3000;
+const MOST_SHEETS = 100;
+/** No quote has more columns, nor longer texts in one. */
 const MOST_COLUMNS = 100;
 const LONGEST_TEXT = 2000;
+
+export interface Workbook {
+  sheets: Sheet[];
+  /** What the sheets are called. */
+  names: string[];
+  /** It has more rows than are read. */
+  isCut: boolean;
+}
 
 /** Today's workbooks are ZIP packages. */
 export function isPackage(file: ArrayBuffer): boolean {
@@ -28,7 +36,7 @@ function isWorkbook(file: ArrayBuffer): boolean {
  * Takes a workbook's bytes or the text of a CSV file. Numbers stay exact and dates become texts, whatever the
  * cells' formats show.
  */
-export function readSheets(library: typeof Library, file: ArrayBuffer | string): Sheet[] {
+export function readWorkbook(library: typeof Library, file: ArrayBuffer | string): Workbook {
   const { SSF, read } = library;
   const content = typeof file === 'string' || isWorkbook(file) ? file : decodeKorean(file);
   const options = { dense: true, sheetRows: MOST_ROWS, cellNF: true, cellText: false };
@@ -46,10 +54,18 @@ export function readSheets(library: typeof Library, file: ArrayBuffer | string):
     if (t === 'n') return v as number;
     return t === 's' ? String(v ?? '').slice(0, LONGEST_TEXT) : '';
   };
-  return book.SheetNames.slice(0, MOST_SHEETS).map((name) => {
-    const rows: (Library.CellObject | undefined)[][] = book.Sheets[name]?.['!data'] ?? [];
-    return Array.from(rows, (row) =>
+  const sheets: Sheet[] = [];
+  let room = MOST_ROWS;
+  let isCut = book.SheetNames.length > MOST_SHEETS;
+  for (const name of book.SheetNames.slice(0, MOST_SHEETS)) {
+    const sheet = book.Sheets[name];
+    const rows: (Library.CellObject | undefined)[][] = sheet?.['!data'] ?? [];
+    isCut ||= rows.length > room || Boolean(sheet?.['!fullref'] && sheet['!fullref'] !== sheet['!ref']);
+    const read = Array.from(rows.slice(0, room), (row) =>
       Array.from((row ?? []).slice(0, MOST_COLUMNS), (cell) => (cell ? cellValue(cell) : '')),
     );
-  });
+    room -= read.length;
+    sheets.push(read);
+  }
+  return { sheets, names: book.SheetNames, isCut };
 }

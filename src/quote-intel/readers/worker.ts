@@ -1,7 +1,7 @@
 /** Opens workbooks beside the page, which a large one would stop for seconds. */
 import type * as Library from '@e965/xlsx';
 import { refuseLargePackage, TOO_LARGE } from '../../core/values/unzip';
-import { isPackage, readSheets, type Sheet } from './workbook';
+import { isPackage, readWorkbook, type Workbook } from './workbook';
 
 export interface WorkbookJob {
   /** Of the spreadsheet library. */
@@ -10,7 +10,7 @@ export interface WorkbookJob {
   content: string;
   isText: boolean;
 }
-export type WorkbookReply = { sheets: Sheet[] } | { error: 'no library' | 'unreadable' | 'too large' };
+export type WorkbookReply = Workbook | { error: 'no library' | 'unreadable' | 'too large' };
 
 const scope = self as unknown as { XLSX?: typeof Library; importScripts(address: string): void };
 
@@ -28,10 +28,10 @@ async function open({ address, content, isText }: WorkbookJob): Promise<Workbook
     return { error: 'no library' };
   }
   try {
-    if (isText) return { sheets: readSheets(scope.XLSX!, content) };
+    if (isText) return readWorkbook(scope.XLSX!, content);
     const { buffer } = bytesOf(content);
     if (isPackage(buffer)) await refuseLargePackage(buffer);
-    return { sheets: readSheets(scope.XLSX!, buffer) };
+    return readWorkbook(scope.XLSX!, buffer);
   } catch (error) {
     return { error: (error as Error).message === TOO_LARGE ? 'too large' : 'unreadable' };
   }
