@@ -852,14 +852,13 @@ test('without a model, an order that lacks something is asked about', async () =
   expect(textOf(last())).toContain(`[${PARTY}] 얼마인가요?`);
 });
 
-test('money from the person behind two clients names them, until one of them is chosen', async () => {
+test('money from the person behind two clients may be for either', async () => {
   models.script('gemini', { status: 500 });
   state.clients = [PARTY, '온누리'].map((client_name) => aClient({ client_name, manager_name: '오정식' }));
   announceAllRows();
   await handleUserCommand('오정식 100만원 입금');
-  expect(textOf(last())).toContain(`${PARTY}, 온누리의 담당자입니다`);
-  editField(last().id, 'party', PARTY);
-  expect(textOf(last())).not.toContain('담당자입니다');
+  expect(textOf(last())).toMatch(new RegExp(`어느 거래처인가요.*${PARTY}.*온누리`));
+  await pressButton(last().id, buttonOf(last(), 'chooseParty'));
   await pressButton(last().id, buttonOf(last(), 'bookEntry'));
   expect(balance()).toBe(250_000);
 });

@@ -40,7 +40,7 @@ export function whoPayAs(written: string): string[] {
     const people = peopleOnCards().get(party) ?? [];
     const isPerson = (said: string) => people.includes(said) || isFullName(said) || isCalledLikePerson(said);
     if (people.includes(name) || (isFirm && firm.startsWith(name))) return true;
-    if (firm.length < 2 || name === firm) return false;
+    if (firm.length < 2 || name === firm || /\s/.test(written.trim())) return false;
     if (name.endsWith(firm)) return isPerson(name.slice(0, -firm.length));
     const behind = name.startsWith(firm) ? name.slice(firm.length) : '';
     return isPerson(behind) || (firm.length >= SHORTEST && CUT_NAME.test(behind));

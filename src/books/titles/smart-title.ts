@@ -1,7 +1,8 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { orderInMessage, TITLE_TAG, withoutTalk } from '../../korean/chat';
+import { orderInMessage, withoutTalk } from '../../korean/chat';
+import { TITLE_TAG } from '../../korean/chat-message';
 import type { CodeKind } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';

@@ -1,7 +1,7 @@
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
-import { readChatMessage } from '../../korean/chat';
+import { readChatMessage } from '../../korean/chat-message';
 import { findDays } from '../../korean/days';
 import { FIRM_KIND } from '../../korean/trade-words';
 import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';

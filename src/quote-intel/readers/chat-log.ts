@@ -1,6 +1,6 @@
 /** Reads what subcontractors have answered to price questions out of an exported chat. */
 import { today } from '../../core/values/dates';
-import { type ChatMessage, readChatMessage } from '../../korean/chat';
+import { type ChatMessage, readChatMessage } from '../../korean/chat-message';
 import { findSizes, type Size } from '../../korean/sizes';
 import { inferSubCatUniversal } from '../database/categories';
 import type { SubcontractRecord } from '../database/types';

@@ -5,7 +5,7 @@ import { getEventImages } from '../../../core/device/images';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
 import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
-import { TITLE_TAG } from '../../../korean/chat';
+import { TITLE_TAG } from '../../../korean/chat-message';
 import { methodInTitle } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';

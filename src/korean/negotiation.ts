@@ -1,0 +1,145 @@
+/** What the two sides of a chat have agreed on: of "15만원이면 되죠?" and "네" the price is 15만원. */
+import { readChatMessage } from './chat-message';
+import { type Amount, findAmounts } from './money/amounts';
+import { findVat } from './money/vat';
+import { collapseSpaces } from './text';
+import { wordsFor } from './vocabulary';
+
+interface Turn {
+  sender: string;
+  text: string;
+}
+
+const AGREES = String.raw`(?:네+|넵+|넹|예|옙|응|ㅇㅇ|ㅇㅋ|ok|오케이|콜|좋아요?|좋습니다|알겠습니다|그래요?|그러(?:세요|시죠|죠)|그렇게|맞(?:아요|습니다)|진행|부탁)`;
+const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?![가-힣]*[?])`, 'i');
+const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
+
+const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
+/** Where the next message begins, also once a field has taken the line breaks out. */
+const NEXT_MESSAGE = /\n|(?=\[[^\]]+\]\s*\[(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}\])/;
+/** "15만원이면 되죠?" – "네", on one line */
+const ANSWERED = new RegExp(
+  String.raw`^(.*\d.*(?:[죠요까]\s?\?*|\?))\s*[-–—→/,]*\s*(${AGREES}[^\d?]{0,20})$`,
+  'i',
+);
+
+function turnsIn(text: string): Turn[] {
+  const turns: Turn[] = [];
+  const lines = text.split(NEXT_MESSAGE).filter((line) => line.trim());
+  const isLabelled = lines.length > 1 && lines.every((line) => LABELLED.test(line) || readChatMessage(line));
+  for (const line of lines) {
+    const [label = '', name = ''] = isLabelled ? (LABELLED.exec(line) ?? []) : [];
+    const said = readChatMessage(line) ?? (label && { sender: name, text: line.slice(label.length) });
+    if (said) turns.push({ sender: said.sender, text: collapseSpaces(said.text) });
+    else if (turns[0]) turns.at(-1)!.text += ` ${line.trim()}`;
+  }
+  if (turns[1]) return turns;
+  const [, asked = '', answer = ''] = ANSWERED.exec(collapseSpaces(text.replace(/["“”]/g, ''))) ?? [];
+  return asked
+    ? [
+        { sender: '', text: asked },
+        { sender: '?', text: answer },
+      ]
+    : [];
+}
+
+const MOVES_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|보[냈내]|부[쳤칠]|받[은았]|들어[왔온]`);
+const HAS_PAID = new RegExp(
+  `${wordsFor('receive', 'transfer')}\\s?(?:했|해\\s?드렸|완료|하였)|보냈|보내\\s?드렸|부쳤`,
+);
+/** 150에 해주세요, 130까지: so a sum is named once the first one had its 만원. */
+const SHORT_SUM = /(?<![\d.,])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?![가-힣]*원))/;
+/** Before a price it says nothing of the goods. */
+const FILLER =
+  /^(?:(?:네+|넵|예|아|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)[\s,.~!]+)+/;
+/** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
+const ASKS_PRICE =
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문).*$/;
+/** What stands behind the sum belongs to the sentence. */
+const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이에요|예요|은|는)+$/;
+
+const OF_PRICE = new Set<Amount['role']>(['total', 'supply', 'included']);
+
+interface Offer {
+  by: string;
+  value: number;
+  /** What the message itself names; a price alone is for what was spoken of before. */
+  goods: string;
+  /** The goods with their prices. */
+  order: string;
+}
+
+const goodsIn = (text: string, prices: readonly Amount[]) =>
+  text
+    .slice(0, prices[0]?.start)
+    .replace(FILLER, '')
+    .replace(ASKS_PRICE, '')
+    .replace(/\S+게요(?=\s|$)/g, '')
+    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요)(?=\s|$)/g, '')
+    .trim();
+
+function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
+  const plain = last ? text.replace(SHORT_SUM, '$1만원') : text;
+  const prices = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
+  const price = prices.at(-1);
+  if (!price) return undefined;
+  const typed = plain.slice(prices[0]!.start, price.end).trim().replace(PARTICLES, '');
+  const goods = goodsIn(plain, prices);
+  const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
+  const vat = findVat(plain).map(({ start, end }) => plain.slice(start, end).replace(PARTICLES, ''));
+  const order = [goods || before, typed, ...vat].filter(Boolean).join(' ');
+  return { by: sender, value: price.value, goods, order };
+}
+
+/** "현수막 2장 6만원", "배너도 5만원": one more thing, and no other price for the same one. */
+const isMore = (offer: Offer, { goods }: Offer) =>
+  offer.goods !== '' && goods !== '' && !goods.includes(offer.goods) && !offer.goods.includes(goods);
+const withMore = (offer: Offer, more: Offer): Offer => ({
+  ...more,
+  value: offer.value + more.value,
+  order: `${offer.order} ${more.order}`,
+});
+
+const IS_ME = /^(?:나|저|본인|우리)$/;
+
+interface Deal {
+  /** Who has written, besides the firm. */
+  senders: readonly string[];
+  said: string;
+}
+
+/** Nothing for a text that is no conversation about a price or a payment. `plain`: a message without its greeting. */
+export function dealIn(text: string, plain: (message: string) => string): Deal | undefined {
+  const turns = (/\d/.test(text) ? turnsIn(text) : []).map((turn) => ({ ...turn, text: plain(turn.text) }));
+  let offer: Offer | undefined;
+  let agreed: Offer | undefined;
+  let due = '';
+  const paid: string[] = [];
+  for (const [at, turn] of turns.entries()) {
+    if (MOVES_MONEY.test(turn.text)) {
+      const [sum] = findAmounts(turn.text);
+      // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
+      if (HAS_PAID.test(turn.text) && (sum ?? due)) paid.push(sum ? turn.text : `${due} 입금`);
+      else if (sum) due = turn.text.slice(sum.start, sum.end).replace(PARTICLES, '');
+      continue;
+    }
+    const named = offerIn(turn, turns.slice(0, at), offer);
+    const isOther = offer && offer.by !== turn.sender;
+    // "140에 해주세요" – "네 140만원에 해드릴게요"
+    if (
+      isOther &&
+      (named ? named.value === offer!.value : SAYS_YES.test(turn.text) && !IN_DOUBT.test(turn.text))
+    )
+      agreed = agreed && isMore(agreed, offer!) ? withMore(agreed, offer!) : offer;
+    // Whoever asks something else gets his yes for that.
+    if (named)
+      offer = offer && !isOther && offer !== agreed && isMore(offer, named) ? withMore(offer, named) : named;
+    else if (!isOther && IN_DOUBT.test(turn.text)) offer = undefined;
+  }
+  const senders = [...new Set(turns.map(({ sender }) => sender))].filter((name) => name && !IS_ME.test(name));
+  const last = agreed ?? (paid[0] ? undefined : offer);
+  // What nobody has agreed on is offered.
+  const price = last && (last === agreed ? last.order : `${last.order} 견적`);
+  const said = [price, ...paid].filter(Boolean).join(' ');
+  return said ? { senders, said } : undefined;
+}
