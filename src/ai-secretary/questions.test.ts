@@ -369,6 +369,10 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     ])
       expect(told).toContain(words);
   }
+  applyRows([
+    anEvent({ id: 'going', client_name: '정미소', title: '정미소 증축', ...job, end_date: '2099-01-01' }),
+  ]);
+  expect(await ask('정미소 공사 이익 얼마야')).toContain(`끝나지 않은 일의 예상 ${PROFIT}`);
   expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처를 장부에서 찾지 못했습니다');
   applyRows([anEvent({ id: 's', client_name: '박영희', title: '래미안 도배 부가세별도', ...job })]);
   for (const question of ['래미안 공사비 얼마 받았지', '래미안 현장 얼마 들었어']) {
@@ -377,7 +381,7 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     expect(told.split(PROFIT)).toHaveLength(3);
   }
   expect(await ask('부가세 얼마 내야 돼')).toContain('장부의 부가세');
-  applyRows(['r', 's'].map((id) => anEvent({ id, is_deleted: true })));
+  applyRows(['r', 's', 'going'].map((id) => anEvent({ id, is_deleted: true })));
 });
 
 test('of work that is still to come, nobody is sent a bill over nothing', async () => {

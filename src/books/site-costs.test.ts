@@ -72,7 +72,8 @@ test('work that is planned or still goes on has earned nothing yet, and its cost
   const [sign, hall] = jobs();
   const next = job({ id: 'next', title: '안양교회 현판', start_date: '2027-03-02' });
   booksOf({ ...sign!, expense_amount: 1_000_000 }, hall!, next, bought('안양교회 본당 방송실'));
-  expect(earnedFrom(CHURCH)).toEqual({ billed: 22_000_000, cost: 1_000_000, toCome: 44_000_000 });
+  const sums = { billed: 22_000_000, cost: 1_000_000, toCome: 44_000_000, spentAhead: 3_850_000 };
+  expect(earnedFrom(CHURCH)).toEqual(sums);
   close();
 });
 

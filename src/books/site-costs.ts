@@ -272,10 +272,13 @@ export function earnedFrom(client: string) {
     return isPlanned(event) || (row !== undefined && isUnfinished(row, day));
   });
   const toCome = sumOf(unfinished, (event) => getEventLedgerNums(event).revenue);
+  const spentAhead = sumOf(unfinished, costOfJob);
   return {
     billed: totalRevenue - toCome,
-    cost: totalExpense + boughtForClient(client) - sumOf(unfinished, costOfJob),
+    cost: totalExpense + boughtForClient(client) - spentAhead,
     toCome,
+    /** What the unfinished work has cost so far. */
+    spentAhead,
   };
 }
 

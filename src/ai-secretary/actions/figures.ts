@@ -145,7 +145,7 @@ function showOneParty(party: string): void {
     return;
   }
   const paid = sumOf(paymentsOfParty(party, true), ({ sum }) => sum);
-  const { billed, cost } = earnedFrom(party);
+  const { billed, cost, toCome, spentAhead } = earnedFrom(party);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -171,6 +171,7 @@ function showOneParty(party: string): void {
       paid !== 0 && `• 지금까지 받은 돈: ${formatWon(paid)}`,
       lastPayments(party, true),
       billed > 0 && `• 지금까지 ${earned(billed, cost)}`,
+      toCome > 0 && `• 끝나지 않은 일의 예상 ${earned(toCome, spentAhead)}`,
       planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
       // Also when it is nothing: who asks what the firm owes would take the balance above for the answer.
       purchases.length > 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],

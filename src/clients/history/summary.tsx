@@ -146,10 +146,10 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid }: ClientDirectory
   const { balance, planned } = claimOfLedger(ledger);
   const oldDebt = oldDebtOf(name);
   const bought = boughtForClient(name);
-  const { billed, cost, toCome } = earnedFrom(name);
+  const { billed, cost, toCome, spentAhead } = earnedFrom(name);
   // Other material and wages in the purchase ledger stand with those who were paid.
   const notes = [
-    toCome > 0 && `끝나지 않은 일 ${formatWon(toCome)} 제외`,
+    toCome > 0 && `끝나지 않은 일 ${formatWon(toCome)} (든 비용 ${formatWon(spentAhead)}) 제외`,
     bought > 0
       ? `연결 현장 매입 ${formatWon(bought)} 뺌`
       : [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
