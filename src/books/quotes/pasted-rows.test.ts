@@ -231,6 +231,20 @@ test.each([
     ['현수막 · 5m · 2×50000'],
   ],
   [
+    'English headings number its rows, and a remark on costs stays out',
+    `Item|Description|Qty|U/Price|Amount|Supplier|비고
+    1|Acrylic sign 600x400|2|180,000|360,000|Daesung|원가 150만, 네고 가능
+    2|Installation|1|150,000|150,000|Hanil|야간
+    월계||||510,000||`,
+    ['Acrylic sign 600x400 · 1식 · 2×180000', 'Installation · 1식 · 1×150000 · 야간'],
+  ],
+  [
+    'a fee beside the amount counts, where a total holds both',
+    `내용|글자수|자당 단가|금액|설치비|합계
+    고무스카시|4|45,000|180,000|50,000|230,000`,
+    ['고무스카시 · 1식 · 4×57500'],
+  ],
+  [
     'without a head, only its name, size, quantity and price are taken',
     `대성철강|각파이프|50x50|10|20,000|200,000|28,000|280,000|야간
     한국금속(주)|갈바|1.2T|4|31,000|124,000|45,000|180,000|`,

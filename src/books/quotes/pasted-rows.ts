@@ -283,7 +283,7 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
   const fits = (price: number) => Math.abs(qty * price - amount) <= (Number.isInteger(qty) ? 0.5 : 3);
   const unitPrice = [wholeWon(good.unitPrice), good.unitPrice].find(fits);
   const whole =
-    unitPrice === undefined || unit === '%'
+    unitPrice === undefined
       ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
       : { texts, unit, qty, unitPrice };
   if (listed === undefined) return { line, holdsVat, ...whole };

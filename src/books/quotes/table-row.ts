@@ -14,7 +14,7 @@ import {
   type ReadCell,
   readCell,
 } from '../tables/cells';
-import { COST_RANK, type Heading } from '../tables/headings';
+import { COST_RANK, type Heading, speaksOfCosts } from '../tables/headings';
 import { isHeadCell } from './plain-table';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
@@ -135,7 +135,8 @@ const isSize = (size: number, price: number, cells: readonly string[]) =>
 /** Of a list that has no head, or that is none. */
 export function readRow(typed: readonly string[], headings: readonly Heading[] = []): TableRow | undefined {
   if (isHead(typed)) return undefined;
-  const isOpen = (at: number) => headings[at]?.role === 'unknown';
+  const isOpen = (at: number) =>
+    headings[at]?.role === 'unknown' || (headings[at]?.role !== 'name' && speaksOfCosts(typed[at]!));
   const cells = typed.map((cell, at) => (isOpen(at) ? '' : cell));
   const values = cells.flatMap((cell) => (cell ? readCell(cell) : []));
   const found = values.flatMap(({ text }) => text ?? []);

@@ -164,9 +164,10 @@ const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
 /** Without material and labour, whose sum is a column of its own. */
 function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
   const [count] = all.filter(isOf('count'));
+  const fees = all.filter((column) => isOf('fee')(column) && hasFigures(column) && !columns.includes(column));
   const parts = new Set<Column>();
   for (const sum of columns) {
-    const others = columns.filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
+    const others = [...columns, ...fees].filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
     const found = subsetsOf(others).find((some) => {
       const ofOne = (row: number) => sumOf(some, ({ values }) => values[row] || 0);
       const ofAll = (row: number) => ofOne(row) * (count?.values[row] || 1);

@@ -38,7 +38,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ['number', /^(?:(?:item)?no\.?|번호|[순연항]번|순서|#)$/],
   [
     'internal',
-    /처$|공장$|(?:외주|매입|구매|공급|제조|제작|거래|발주|납품|협력)(?:업체|사|선)$|담당|(?:작성|작업|시공)자$|팀$|고객|내부|마진|이익|수익|차액|차익|증감|재고|^업체명?$|^발주$/,
+    /처$|공장$|(?:외주|매입|구매|공급|제조|제작|거래|발주|납품|협력)(?:업체|사|선)$|담당|(?:작성|작업|시공)자$|팀$|고객|내부|마진|이익|수익|차액|차익|증감|재고|^업체명?$|^발주$|^(?:supplier|vendor|maker|margin|profit)$/,
   ],
   ['code', /코드|(?:식별|주문|전표|관리|바코드|품목|상품|제품)번호|바코드|^품번$|code|^일자-no/],
   ['day', /^(?:날짜|일자|년?월일?|일|월\/일|(?:거래|납품|출고|판매|작업|주문|사용)일자?|date)$/],
@@ -78,7 +78,7 @@ export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 const RANKS: readonly [number, RegExp][] = [
-  [0, /매입|원가|실행|구매|구입|사입|입고|외주|도매|공장도|하도급|하청/],
+  [0, /매입|원가|실행|구매|구입|사입|입고|외주|도매|공장도|하도급|하청|cost/],
   // Material and labour are parts of a price.
   [
     1,
@@ -87,6 +87,9 @@ const RANKS: readonly [number, RegExp][] = [
   [4, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정/],
   [3, /판매|매출|견적|적용|도급|할인|공급|출고|납품|제안|계약|소매/],
 ];
+/** "원가 150만, 네고 가능" is for the firm alone, whatever its column is called. */
+export const speaksOfCosts = (text: string) => /원가|매입|마진|외주|하청|하도급|사입/.test(text);
+
 const PLAIN_RANK = 2;
 /** Of a column that only its figures tell. */
 export const UNNAMED_RANK = 1.5;

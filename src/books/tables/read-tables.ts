@@ -4,7 +4,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumRow, isSumSoFar, readCell } from './cells';
-import { type Heading, type Role, readHeading, VAGUE_NAME } from './headings';
+import { type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { headingsWithout } from './without-head';
 
@@ -50,21 +50,28 @@ function figureIn(cell: Cell | undefined, role: Role): number {
   if (TEXTS.includes(role)) return Number.NaN;
   if (typeof cell === 'number') return cell;
   const [, percent] = /^-?([\d.]+)\s*%$/.exec(cell) ?? [];
-  if (percent) return Number(percent) / 100;
+  if (percent) return role === 'count' ? Number(percent) : Number(percent) / 100;
   const { number, pieces } = readCell(cell);
   if (role !== 'count' && role !== 'measure') return number ?? Number.NaN;
   return pieces ?? number ?? (countIn(cell).qty || Number.NaN);
 }
 
+/** What customers may read of the wanted columns. */
 const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Heading, at: number) => boolean) =>
-  headings.flatMap((heading, at) => (wanted(heading, at) && plainText(row[at])) || []);
+  headings.flatMap((heading, at) => {
+    const text = wanted(heading, at) ? plainText(row[at]) : '';
+    return text && !speaksOfCosts(text) ? text : [];
+  });
 
 function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
-  const named = headings.filter(({ role }) => role === 'name').sort((a, b) => a.order - b.order);
+  const isText = (column: number) => rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])));
+  // "Item" may stand above the numbers of the rows.
+  const named = headings
+    .filter(({ role }, at) => role === 'name' && (!rows.length || isText(at)))
+    .sort((a, b) => a.order - b.order);
   const best = named[0] ?? headings.find(({ role }) => role === 'group');
   const at = best ? headings.indexOf(best) : -1;
   if (best && best.order !== VAGUE_NAME) return at;
-  const isText = (column: number) => rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])));
   const other = headings.findIndex(
     ({ role }, column) => column > at && (role === 'unknown' || (!best && role === 'spec')) && isText(column),
   );
@@ -154,15 +161,21 @@ function textsOf({ row, name }: Line, headings: readonly Heading[], nameAt: numb
   };
 }
 
-/** Columns with words of which nobody says for whom they are. */
-function unusedIn(lines: readonly Line[], headings: readonly Heading[]): string[] {
-  const wordsAt = (column: number) =>
-    lines
-      .map(({ row }) => plainText(row[column]))
-      .filter((text) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text));
+type Priced = ReturnType<typeof textsOf> & ReturnType<typeof priceIn>;
+/** "일반관리비 5%" is one sum, and not 5 pieces. */
+const withoutShare = (good: Priced): Priced =>
+  good.unit === '%'
+    ? { ...good, unit: '', note: `${good.note} ${good.qty}%`.trim(), qty: 1, unitPrice: good.amount }
+    : good;
+
+/** What isn't in the rows, as nobody says that it is for customers: columns, and single remarks. */
+function unusedIn(lines: readonly Line[], headings: readonly Heading[], nameAt: number): string[] {
+  const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text);
   return headings.flatMap(({ role, text }, at) => {
-    const words = role === 'unknown' ? wordsAt(at) : [];
-    return words.length && text ? text : words;
+    const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
+    if (at === nameAt) return [];
+    if (role === 'unknown') return words.length && text ? text : words;
+    return role === 'spec' || role === 'note' ? words.filter(speaksOfCosts) : [];
   });
 }
 
@@ -194,8 +207,7 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
   const goods = lines.map(
     (line, row): Good => ({
       ...{ at: line.at, name: line.name },
-      ...textsOf(line, headings, nameAt, reading),
-      ...priceIn(reading, columns, row),
+      ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
@@ -205,7 +217,7 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
     isProven: reading.isProven,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
-    unused: unusedIn(lines, headings),
+    unused: unusedIn(lines, headings, nameAt),
     charge: charge && {
       at: lines.at(-1)!.at,
       name: charge.text.replace(/\s*[([].*/, ''),

@@ -1,6 +1,6 @@
 /** Headings for rows that were copied without theirs, from the middle of a sheet: what stands in a column tells it. */
 import { plainText } from '../../core/values/text';
-import { findCodes } from '../../korean/codes';
+import { findCodes, phoneIn } from '../../korean/codes';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { findSizes } from '../../korean/sizes';
 import {
@@ -11,6 +11,7 @@ import {
   mayNameMaker,
   PERSON,
 } from '../../korean/trade-words';
+import { sumOf } from '../rules/amounts';
 import { type Column, findProduct } from './arithmetic';
 import { countIn, IS_UNIT, isDay, isRowNumber, isSumRow, readCell } from './cells';
 import { type Heading, type Role, readHeading, UNNAMED_RANK } from './headings';
@@ -18,11 +19,18 @@ import type { Cell, Row } from './heads';
 
 /** 대성철강, 한국금속(주), 박과장: whoever makes the goods, and not what they are. */
 const isSomebody = (text: string) =>
-  withoutLegalForm(text) !== text || PERSON.test(text) || isSupplyShop(text) || mayNameMaker(text);
+  phoneIn(text) !== '' ||
+  withoutLegalForm(text) !== text ||
+  PERSON.test(text) ||
+  isSupplyShop(text) ||
+  mayNameMaker(text);
 
 const isGoods = (text: string) =>
-  !isSomebody(text) &&
-  text.split(/[\s()/]+/).some((word) => [isProductOrSpecWord, isWorkWord, isSupply].some((is) => is(word)));
+  text
+    .split(/[\s()/]+/)
+    .some(
+      (word) => /[가-힣]/.test(word) && [isProductOrSpecWord, isWorkWord, isSupply].some((is) => is(word)),
+    );
 
 /** 3000x600, 투명 3T, H300: a size or a model, but no telephone and no margin. */
 const isMeasured = (text: string) =>
@@ -67,7 +75,7 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     /\p{L}{2}/u.test(text) && !IS_UNIT.test(text) && !isDay(text, at) && !isRowNumber(text);
   // A supplier may stand in front of the goods, and a place.
   const goodsIn = (at: number) =>
-    textsAt[at]!.filter((text) => isWordy(text, at) && !isMeasured(text) && isGoods(text)).length;
+    sumOf(textsAt[at]!, (text) => (isSomebody(text) ? -1 : Number(isWordy(text, at) && isGoods(text))));
   const lastFigures = textsAt.findLastIndex((_, at) => cellsAt(at).length > 0 && !isText(at));
   const isNote = (at: number) => Number(at > lastFigures);
   const [nameAt = -1] = textsAt
