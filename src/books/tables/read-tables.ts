@@ -64,7 +64,8 @@ const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Headi
   });
 
 function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
-  const isText = (column: number) => rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])));
+  const isText = (column: number) =>
+    rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])) && !isSumRow(plainText(row[column])));
   // "Item" may stand above the numbers of the rows.
   const named = headings
     .filter(({ role }, at) => role === 'name' && (!rows.length || isText(at)))
