@@ -28,6 +28,7 @@ import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
 import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
+import { isWorkUnderWay } from '../src/core/user/work-under-way';
 import { addDays, today } from '../src/core/values/dates';
 import { settleAllUnpaidForVendor } from '../src/ledger/row-actions';
 import { ledgerView } from '../src/ledger/view-state';
@@ -420,6 +421,8 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
     log.push(`${step} ${name}`);
     vi.setSystemTime(Date.now() + 60_000);
     await take();
+    // Whether it was booked twice is asked once it is stored.
+    await vi.waitUntil(() => !isWorkUnderWay());
     openModals.set([]);
     if (conversation.get().ledgerDraft) clearConversation();
     expectBook();

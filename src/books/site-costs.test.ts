@@ -39,12 +39,14 @@ const job = (fields: Partial<CalendarEvent>) =>
 const jobs = () => [
   job({ id: 'sign', title: '안양교회 십자가간판' }),
   job({ id: 'hall', title: '안양교회 본당 방송실 공사', start_date: '2026-03-02', end_date: '2026-03-20' }),
+  job({ id: 'film', title: '안양교회 유리문 선팅', start_date: '2026-03-11' }),
   job({ id: 'meal', title: '안양식당 선팅', client_name: '안양식당' }),
 ];
 
 test.each([
   ['안양교회', CHURCH, 'hall'],
   ['안양교회 십자가간판 자재', CHURCH, 'sign'],
+  ['안양교회 선팅', CHURCH, 'film'],
   ['십자가간판', CHURCH, 'sign'],
   ['안양식당', '안양식당', 'meal'],
   ['안양식당꺼', '안양식당', 'meal'],
@@ -60,9 +62,9 @@ test.each([
     const counted = (read: (key: string) => number, keys: readonly string[]) =>
       keys.filter((key) => read(key) === 3_850_000);
     expect(counted(boughtForClient, [CHURCH, '안양식당', '대성건재'])).toEqual(client ? [client] : []);
-    expect(counted((key) => boughtForJob(findRow('cal_events', key)!), ['sign', 'hall', 'meal'])).toEqual(
-      id ? [id] : [],
-    );
+    expect(
+      counted((key) => boughtForJob(findRow('cal_events', key)!), ['sign', 'hall', 'film', 'meal']),
+    ).toEqual(id ? [id] : []);
   }
   close();
 });

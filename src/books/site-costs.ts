@@ -18,7 +18,7 @@ import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
 import { isUnfinished } from './rules/claims/instalments';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
-import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-costs';
+import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
@@ -93,22 +93,27 @@ const jobsOf = (client: string) =>
 
 interface LikelyJob {
   job: CalendarEvent;
-  /** How many words of its title the field has. */
+  /** How many words of its title the field has that may name a site. */
   words: number;
+  /** How many words for its work or goods, unless it was at another time: the client may have had many signs. */
+  goods: number;
   days: number;
 }
+
+const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a.goods;
 
 /** Of a customer's jobs those that the field names, then those at whose time it was bought. */
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsOf(siteIn(purchase)));
-  const rated = jobs.map((job) => ({
-    job,
-    words: siteWordsOf(job).filter((word) => named.has(word)).length,
-    days: daysFrom(job, purchase.start_date),
-  }));
+  const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
+  const rated = jobs.map((job) => {
+    const days = daysFrom(job, purchase.start_date);
+    const goods = days <= DAYS_AROUND ? countIn(wordsOfWork(job)) : 0;
+    return { job, words: countIn(siteWordsOf(job)), goods, days };
+  });
   return rated
     .filter(({ words, days }) => words > 0 || days <= DAYS_AROUND)
-    .sort((a, b) => b.words - a.words || a.days - b.days || byDay(a.job, b.job));
+    .sort((a, b) => byWords(a, b) || a.days - b.days || byDay(a.job, b.job));
 }
 
 /** Which the user has chosen, until somebody writes another site into the field. */
@@ -300,7 +305,7 @@ export function sharedCostsOf(job: CalendarEvent): SharedCost[] {
       return {
         ...cost,
         jobs: [...new Set([job, ...likely.map((each) => each.job)])].sort(byDay),
-        isGuess: !chosenJob(cost.purchase) && first?.words === second?.words,
+        isGuess: !chosenJob(cost.purchase) && Boolean(first && second && !byWords(first, second)),
       };
     })
     .filter(({ sum, jobs }) => sum > 0 && jobs.length > 1)
