@@ -84,6 +84,22 @@ test('of bank messages that were pasted together each has its own card, and a ye
   expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([0, 0]);
 });
 
+test.each([
+  [`${PARTY} 간판 하자로 5만원 차감`, PARTY],
+  [`${PARTY} 5만원 빼드림`, PARTY],
+  ['간판 오타로 5만원 깎아줌', OTHER],
+])('"%s" leads to a bill of %s', async (said, party) => {
+  applyRows([
+    anEvent({ id: 'sign', client_name: OTHER, title: '간판', amount: 500_000, payment_status: 'unpaid' }),
+  ]);
+  await handleUserCommand(said);
+  const [bill] = conversation
+    .get()
+    .messages.at(-1)!
+    .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  expect(bill!.action === 'openVoucher' && findRow('cal_events', bill!.args.id)?.client_name).toBe(party);
+});
+
 test('money from a name that the user corrects on the card pays what that client owes', async () => {
   await handleUserCommand('미소치꽈 50만원 입금');
   editField(conversation.get().messages.at(-1)!.id, 'party', OTHER);

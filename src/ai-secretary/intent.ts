@@ -82,7 +82,12 @@ interface Params {
     role?: 'payer' | 'payee';
   };
   /** An order that the ledger's own screen must carry out. */
-  explain_ledger: { vendorName: string; isPurchase: boolean };
+  /** `bills`: those that the user may mean, each with a button. */
+  explain_ledger: {
+    vendorName: string;
+    isPurchase: boolean;
+    bills?: readonly { id: string; name: string }[];
+  };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
   draft_quote: { quoteDraft: Record<string, unknown>; isOffer?: boolean };
   /** `job`: what the form of a new event begins with. */

@@ -71,6 +71,8 @@ export interface Reading extends Surroundings {
   isQuoteDraftRequest: boolean;
   /** Whom it names and the books don't know yet. */
   newName?: string;
+  /** What was taken off a bill, told beside its payment. */
+  deduction?: number;
 }
 
 const ANALYTICAL = new RegExp(

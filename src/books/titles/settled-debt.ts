@@ -1,12 +1,15 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
+import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
+import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
-import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
+import { claimOn, getPartyLedger, getPartyLedgers } from '../rules/ledger/ledgers';
+import { guessNewClient } from './new-client';
 import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
@@ -28,10 +31,16 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   return isOpen && (isRest || isSame || isPart || !(IS_NEW_WORK.test(words) || namesGoods(words)));
 }
 
+const GIVES = '(?:[줌줬주]|드[리렸려림])';
 const TAKEN_OFF = new RegExp(
-  String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|빼\s?[줌줬주]|떼\s?[줌줬주]|덜\s?받)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,
+  String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,
   'i',
 );
+/** "현수막 5만원 할인" may name what it costs then, where nothing but a bill gets smaller by these words. */
+const LOWERS_BILL = new RegExp(String.raw`^\s*(?:차감|공제|감액|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받)`);
+/** 하자로, 오타 때문에, 늦게 설치해서: why something is taken off. */
+const WHY =
+  /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
 const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*[\s)\]]*$`);
 
 /** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
@@ -42,6 +51,8 @@ export const gaveBack = (text: string) =>
       (mood === 'done' || (mood === 'noun' && /^[\s)\]]*(?:$|\d)/.test(text.slice(end)))) &&
       !/받/.test(text.slice(start, end)),
   );
+
+type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
 /** The sales of which so much may have been given back, the latest last. */
 export const salesOf = (client: string, sum: number) =>
@@ -57,11 +68,40 @@ export function lessOwedIn(text: string, client: string) {
   if (isSupplier(client))
     return TAKEN_OFF.test(text.slice(sum.end)) && claimOn(client, false).total > 0 ? 'allowed' : undefined;
   if (gaveBack(text)) return salesOf(client, sum.value)[0] && 'returned';
-  if (claimOn(client).total <= 0) return undefined;
   const behind = text.slice(sum.end);
+  const isOff = TAKEN_OFF.test(behind) && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
+  if (isOff) return 'taken-off';
+  if (claimOn(client).total <= 0) return undefined;
   if (LOST.test(behind)) return 'lost';
   return TAKEN_OFF.test(behind) ? 'taken-off' : undefined;
 }
+
+/**
+ * The bills from which a sum may be taken off, the latest last: what the client owes, or has paid. Where nobody is named, it is
+ * whoever owes for such work.
+ */
+export function billsToLower(text: string, client: string, sum: number) {
+  const isOfWork = ({ title, items }: LedgerRow) =>
+    [title, ...items.map(({ name }) => name)].some((work) =>
+      work.split(' ').some((word) => isProductOrSpecWord(word) && text.includes(word)),
+    );
+  if (!client && guessNewClient(text)) return [];
+  if (!client)
+    return [...getPartyLedgers(true).values()]
+      .flat()
+      .filter((row) => row.unpaidAmount >= sum && isOfWork(row))
+      .toSorted((a, b) => a.date.localeCompare(b.date));
+  const open = claimOn(client, !isSupplier(client)).open.flatMap(({ row }) =>
+    row.totalAmount >= sum ? row : [],
+  );
+  return open[0] ? open : salesOf(client, sum);
+}
+
+/** "간판 700,000원", with its client where the user hasn't named him. */
+export const nameOfBill = ({ title, vendorName, totalAmount }: LedgerRow, client: string): string =>
+  [!client && !title.includes(vendorName) && vendorName, title, formatWon(totalAmount)]
+    .filter(Boolean)
+    .join(' ');
 
 /** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
 export function hasToPay(client: string): boolean {

@@ -108,6 +108,9 @@ const CANCELLED = new RegExp(
 export const saysCalledOff = (title: string) =>
   CANCELLED.test(title) || /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
 
+/** "공사 지연 위약금 10만원": either side may have to pay it. */
+const IS_PENALTY = /(?:위약|배상|변상|합의)금|지체\s?상금/;
+
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
 
@@ -192,7 +195,7 @@ export const parseScheduleSmartTitle = command(
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     // "[수금] 하늘카페 30만원" is money that the firm has already earned.
-    if (/수금/.test(tags) || saysCalledOff(title)) return { hasPrice: false };
+    if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title)) return { hasPrice: false };
     const order = orderOf(title.trim().slice(tags.length));
     if (order.isOpen) return { hasPrice: false };
     const typed = withoutIntroduction(order.text)

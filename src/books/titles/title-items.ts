@@ -97,6 +97,9 @@ const withoutRemarksInBrackets = (work: string) =>
 
 /** 사장, 김부장님, 계약금: what is said of people and money. A stage of a contract is what is billed. */
 const isOfBooks = (word: string) => (isBookWord(word) || PERSON.test(word)) && !isStage(word);
+/** 하자로, 오타로, 늘어나서: why it costs more or less. */
+const SAYS_WHY =
+  /^(?:하자|불량|오타|파손|지연|실수|고장|누락)(?:보수|수리)?(?:로|으로|때문에?)$|[아어나해여려]서$/;
 const FINAL_M = 16;
 /** 먼저, 나중에, 싸게; 안줌, 까칠함, 현금이면, 못받은거: the name of goods has no such beginning and no such ending. */
 const isRemark = (typed: string) => {
@@ -106,6 +109,7 @@ const isRemark = (typed: string) => {
       (said) => isOfBooks(said) || saysHow(said),
     ) ||
     findVerbs(word)[0] !== undefined ||
+    SAYS_WHY.test(word) ||
     (word.charCodeAt(word.length - 1) - 0xac00) % 28 === FINAL_M ||
     /^(?:먼저|우선|일단|아직|나중|전에|빨리|자주|안|못|꼭|좀|너무)|(?:[은는을를]|에서?|으로|이?라|이면|[라다]고|[늦싸비]게|몰래|필요|거)$/.test(
       word,

@@ -28,5 +28,26 @@ const OWN_COST = new RegExp(String.raw`[\s,/]*${COST}\s*[:：]?\s*\d[\d,.]*\s?[�
 const withoutOwnCosts = (text: string) =>
   text.replace(/(?<=\d.*)\([^()]*\)/g, (said) => said.replace(OWN_COST, ' '));
 
-export const withSumsOfDeal = (text: string): string =>
-  collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
+const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
+/** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
+const MAY_BE_SET_OFF = /^\s?(?:빼|떼|까|제하|공제하)고/;
+const BEFORE_DEDUCTION = /[\s,(]*(?:(?:[가-힣]+(?:로|서|때문에)|하자(?:보수|수리)?비?)\s+)?$/;
+const AFTER_SUM = new RegExp(
+  String.raw`^\s?(?:${wordsFor('discount')}|깎|빼|떼)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드했]\S*|함))?[\s),]*`,
+  'i',
+);
+/** "145만원 입금 하자로 5만원 차감" tells of a payment, and of a bill that gets smaller by the second sum. */
+export function withoutDeduction(text: string): { text: string; deduction: number } {
+  const [one, other, more] = findAmounts(text);
+  const [taken, paid] = one?.role === 'discount' ? [one, other] : [other, one];
+  const isDeduction = taken?.role === 'discount' && !more && !MAY_BE_SET_OFF.test(text.slice(taken.end));
+  if (!isDeduction || !paid || !COMES.test(text.slice(paid.end))) return { text, deduction: 0 };
+  const before = text.slice(0, taken.start).replace(BEFORE_DEDUCTION, ' ');
+  const rest = collapseSpaces(before + text.slice(taken.end).replace(AFTER_SUM, ' '));
+  return { text: rest, deduction: taken.value };
+}
+
+export const withSumsOfDeal = (typed: string): string => {
+  const { text } = withoutDeduction(typed);
+  return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
+};

@@ -62,7 +62,7 @@ export function lessOwed(title: string, client: string) {
 export const howToBook = (less: NonNullable<ReturnType<typeof lessOwed>>, party: string) =>
   ({
     lost: ['못 받게 된 돈', `[${party}]의 수금으로 적고 결제장부에 "대손"을 골라 주세요.`],
-    'taken-off': ['깎아 준 돈', `[${party}]에 청구한 거래를 열어 금액을 줄여 주세요.`],
+    'taken-off': ['깎아 준 돈', `${party && `[${party}]에 `}청구한 거래를 열어 금액을 줄여 주세요.`],
     allowed: ['깎인 돈', `[${party}]에서 산 거래를 열어 금액을 줄여 주세요.`],
     'called-off': ['취소된 일', `[${party}]에 청구한 거래를 열어 지우거나 금액을 고쳐 주세요.`],
     changed: ['바뀐 주문', `[${party}]에 청구한 거래를 열어 금액을 고쳐 주세요.`],

@@ -369,6 +369,23 @@ test.each([
   expect(saidOption(line, moneyOptions(line, '하늘카페'))?.kind).toBe(kind);
 });
 
+test.each([
+  ['간판 하자로 5만원 차감', []],
+  ['하늘카페 간판 5만원 깎아줌', []],
+  ['하늘카페 늦게 설치해서 5만원 빼드림', []],
+  [
+    '하늘카페 간판 잔금 145만원 입금 하자로 5만원 차감',
+    ['received 145', 'paid 145', 'billed 145', 'spent 145'],
+  ],
+  ['하늘카페 공사 지연 위약금 10만원', ['billed 10', 'paid 10', 'received 10', 'spent 10']],
+])('what is taken off a bill is no money by itself: "%s" may be %j', (title, ways) => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('sales', 1_500_000, { party: '하늘카페' }));
+  const { price, options = [] } = readMoney(title);
+  expect(price).toBeUndefined();
+  expect(options.map(({ kind, sum }) => `${kind} ${sum / 10_000}`)).toEqual(ways);
+});
+
 test('an offer that was sent is no payment of what its client owes', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('sales', 300_000, { party: '하늘카페' }));

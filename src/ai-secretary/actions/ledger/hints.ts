@@ -10,14 +10,17 @@ import { buttons, paragraph } from '../../parts';
 
 /** What the ledger's own screen must do. */
 export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): string {
-  const { vendorName: party, isPurchase } = params;
+  const { vendorName: party, isPurchase, bills = [] } = params;
   say('guide', [
     paragraph(reply),
-    buttons({
-      label: '📒 거래처 원장',
-      action: 'openScreen',
-      args: { screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales', party },
-    }),
+    buttons(
+      ...bills.map(({ id, name }) => ({ label: `✏️ ${name}`, action: 'openVoucher', args: { id } }) as const),
+      {
+        label: '📒 거래처 원장',
+        action: 'openScreen',
+        args: { screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales', party },
+      },
+    ),
   ]);
   return reply;
 }

@@ -8,6 +8,7 @@ import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../b
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
+import { formatWon } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -65,13 +66,18 @@ function askParty({ text, facts }: Reading): ParsedIntent {
 }
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
-const notesOf = ({ party, lastVendor, newName }: Reading, name: string, unread: readonly string[]) =>
+const notesOf = (
+  { party, lastVendor, newName, deduction }: Reading,
+  name: string,
+  unread: readonly string[],
+) =>
   [
     name === lastVendor &&
       !party.name &&
       `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
     newName === name && `처음 보는 거래처라 [${name}]을(를) 새로 등록합니다.`,
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
+    deduction && `깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요.`,
   ].filter(Boolean);
 
 /** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */

@@ -1,6 +1,8 @@
 /** What the assistant books nothing for, and what it says instead. */
 
+import { billsToLower, lessOwedIn, nameOfBill } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
+import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -151,12 +153,27 @@ const REFUSALS: readonly Refusal[] = [
   REFRAINED,
 ];
 
+const MOST_BILLS = 3;
+/** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
+function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
+  const less = lessOwedIn(text, vendorName);
+  if (less !== 'taken-off' && less !== 'allowed') return undefined;
+  const bills = billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0)
+    .slice(-MOST_BILLS)
+    .map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
+  const isPurchase = less === 'allowed';
+  const reply = `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
+  return intent('explain_ledger', { vendorName, isPurchase, bills }, reply);
+}
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
+  if (isAsking(reading)) return undefined;
+  const deduction = readDeduction(reading);
+  if (deduction) return deduction;
   const isMeant = (isAboutLedger(facts) || isCorrected(reading)) && !hasSense(facts, 'calendar', 'order');
   if (!SET_OFF.test(text) && !isMeant) return undefined;
-  if (isAsking(reading)) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
     return undefined;
