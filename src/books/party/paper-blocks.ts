@@ -4,6 +4,7 @@
  * 공급받는자, which forms write from top to bottom, one syllable below the other.
  */
 import { withoutSpaces } from '../../core/values/text';
+import { isHeadCell } from '../tables/headings';
 import { sideLabelIn, titleIn } from './printed-words';
 
 /** A text and where it stands: in pixels, or in the columns and rows of a workbook, each some 100 wide and 20 high. */
@@ -33,7 +34,6 @@ const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|�
 /** Who is addressed has to sell. Its title may not have been read. */
 const ORDER = /(?:발주서|주문서)(?:\(.*\))?$/;
 const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
-const TABLE_HEAD = /^(?:작성일자|번호|품목|품목명|품명|규격|수량|단가|금액|공급가액|세액|비고)$/;
 const ADDRESSEE = /귀[하중]$|^수신/;
 /** "급 상호": an engine joins the syllable of a label that stands before a field to it. */
 const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
@@ -221,9 +221,7 @@ function linesOfBlocks(blocks: Blocks, isOrder: boolean): string[] {
 /** The page's lines: each block whole, marked "[공급자] " or "[공급받는자] " where the page says which is which. */
 export function linesByParty(found: readonly PlacedText[]): string[] {
   const texts = wholeWords(found);
-  const head = rowsOf(texts).find(
-    (row) => row.texts.filter((text) => TABLE_HEAD.test(wordOf(text))).length > 1,
-  );
+  const head = rowsOf(texts).find((row) => row.texts.filter((text) => isHeadCell(wordOf(text))).length > 1);
   if (!head) return linesOf(texts);
   const tableTop = Math.min(...head.texts.map(({ top }) => top));
   const title = findTitle(texts.filter((text) => middleOf(text) < tableTop));

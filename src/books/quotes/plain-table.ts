@@ -4,10 +4,7 @@ import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { COUNTER } from '../../korean/units';
 import { productAt } from '../tables/cells';
-
-const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|[수물]\s*량|단\s*가|금\s*액|비\s*고)/;
-/** Names a column. */
-export const isHeadCell = (cell: string) => HEAD.test(cell);
+import { isHeadCell } from '../tables/headings';
 
 /** What a list is given for its cells. */
 const COLUMNS = ['품명', '규격', '수량', '단가', '금액', '비고'];

@@ -4,8 +4,7 @@
  */
 import { COUNTER } from '../../korean/units';
 import { IS_UNIT, isClose } from '../tables/cells';
-import { type Role, readHeading } from '../tables/headings';
-import { isHeadCell } from './plain-table';
+import { isHeadCell, type Role, readHeading } from '../tables/headings';
 
 type Kind = 'number' | 'name' | 'text' | 'unit' | 'qty' | 'price' | 'amount' | 'sum';
 

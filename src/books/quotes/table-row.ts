@@ -14,10 +14,9 @@ import {
   type ReadCell,
   readCell,
 } from '../tables/cells';
-import { COST_RANK, type Heading, speaksOfCosts } from '../tables/headings';
-import { isHeadCell } from './plain-table';
+import { COST_RANK, type Heading, isHeadCell, speaksOfCosts } from '../tables/headings';
+import { findHeads } from '../tables/heads';
 
-const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 const MAX_QUANTITY = 500;
 
 type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
@@ -120,7 +119,7 @@ function priceOf(
 }
 
 const isHead = (cells: readonly string[]) =>
-  HEADER_CELL.test(cells.find(Boolean) ?? '') || cells.filter(isHeadCell).length > 1;
+  cells.filter(isHeadCell).length > 1 || findHeads([cells]).length > 0;
 
 /** Where the price of all can't be divided, the number of pieces is only told. */
 function withAmount({ texts, unit = '', qty }: TableRow, amount: number): TableRow {

@@ -122,3 +122,23 @@ export function readHeading(text: string): Heading {
     per: Number(/(\d[\d,]*)\D{1,2}당/.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
   };
 }
+
+/** Forms spread short words over the width of a cell, and engines put spaces between their letters: "단  가". */
+const spread = (words: string) =>
+  words
+    .split(' ')
+    .map((word) => [...word].join(String.raw`\s*`))
+    .join('|');
+const OF_GOODS = spread('품명 품목 상품명 수량 물량 단가');
+const BESIDE_GOODS = spread('내역 규격 단위 금액 공급가액 세액 비고');
+
+const HEAD_CELL = new RegExp(`^(?:${OF_GOODS}|${BESIDE_GOODS})`);
+const GOODS = new RegExp(OF_GOODS);
+const HEADS = new RegExp(`${OF_GOODS}|${BESIDE_GOODS}`, 'g');
+
+/** Of a text whose cells aren't known: a word that names a column. */
+export const isHeadCell = (cell: string) => HEAD_CELL.test(cell);
+/** Whether a line names a column that only goods have. "공급가액" and "세액" stand above sums as well. */
+export const namesGoods = (line: string) => GOODS.test(line);
+/** "품목 수량 금액" */
+export const isHeadLine = (line: string) => namesGoods(line) && (line.match(HEADS)?.length ?? 0) > 1;

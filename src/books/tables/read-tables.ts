@@ -137,8 +137,10 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
     const isShared =
       hasFigure(row, 'price', 'money', 'fee') &&
       (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
-    const name = nameIn(row, headings, nameAt, lines.at(-1)?.name ?? '', isShared);
-    const label = name || row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) || '';
+    const above = lines.at(-1)?.name ?? '';
+    const name = nameIn(row, headings, nameAt, above, isShared);
+    const first = row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) ?? '';
+    const label = name === above ? first : name || first;
     if (isSumRow(label)) {
       sums.push(row);
       continue;

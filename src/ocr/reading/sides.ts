@@ -1,4 +1,5 @@
 /** What a paper says about its supplier and its buyer, and what names nobody: rows, remarks, sites, bank and card lines. */
+import { isHeadLine } from '../../books/tables/headings';
 import { isItemRow } from './items';
 import { findBizNumbers } from './text';
 
@@ -40,8 +41,6 @@ const MENTIONS = [
   new RegExp(`(?:${BANKS})(?:은행|뱅크)?\\s*\\d[\\d-]{8,}.*$`),
   /^\s*[※*].*$/,
 ];
-const TABLE_HEADING =
-  /(?:품\s*목|품\s*명|상품명|내\s*역).*(?:수\s*량|단\s*가|금\s*액)|수\s*량.*단\s*가|단\s*가.*수\s*량/;
 
 const withoutMentions = (line: string) => MENTIONS.reduce((rest, pattern) => rest.replace(pattern, ''), line);
 
@@ -83,7 +82,7 @@ export function splitSides(lines: readonly string[], isTransfer = false): Sides 
   };
   for (const raw of lines) {
     const isRow = isItemRow(raw);
-    if (isRow || TABLE_HEADING.test(raw)) {
+    if (isRow || isHeadLine(raw)) {
       [current, columns, isAboveRows] = ['unsided', [], false];
       continue;
     }

@@ -1,4 +1,5 @@
 /** Which of a paper's printed sums are supply, VAT and total: those for which supply + VAT = total. */
+import { namesGoods } from '../../books/tables/headings';
 import { splitVat } from '../../core/values/money';
 import { type OcrParsedDocument, unique } from './document';
 import { parseMoney, stripNonMoneyCodes } from './text';
@@ -51,7 +52,6 @@ const ONLY_SUM = new RegExp(
   'i',
 );
 export const isSumLabel = (text: string) => ONLY_SUM.test(text);
-const ITEM_HEADING = /품\s*목|품\s*명|수\s*량|단\s*가/;
 const DAY = /(?<!\d)(?:20)?\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?(?!\d)/g;
 /** A note that names no amount: (VAT 포함), (10%). */
 const NOTE = /\([^)\d]*\)|\(?\d+\s*%\)?/g;
@@ -99,7 +99,7 @@ export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[
   return lines.flatMap((raw, at) => {
     const heading = lines[at - 1] ?? '';
     const cells = raw.replace(DAY, ' ');
-    if (!/\d/.test(heading) && !ITEM_HEADING.test(heading) && !/[가-힣]{2}/.test(cells)) {
+    if (!/\d/.test(heading) && !namesGoods(heading) && !/[가-힣]{2}/.test(cells)) {
       const labels = labelsIn(heading);
       const numbers = numbersIn(cells);
       if (labels.length && numbers.length >= labels.length)
