@@ -167,6 +167,7 @@ test('a rule mails to the address in the card, and not again what the batch has 
   const prefillVendors = [{ name: 'A/B<상사>', email: 'ab@firm.kr' }];
   await run(page, 'openPsmAutoScheduleModal', { ledgerMode: 'sales', prefillVendors });
   await page.selectOption('#pas-dayOfMonth', '10');
+  await page.selectOption('#pas-periodMode', 'current_month');
   await page.selectOption('#pas-scheduleType', 'once');
   await page.fill('#pas-onceDate', '2026-03-09');
   await page.click('#pas-save-btn');

@@ -5,7 +5,7 @@ import { state } from '../../../core/state';
 import { recipientOf } from '../recipient';
 import { newRule, type StatementScheduleRule } from '../rule';
 import { loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
-import { chooseParty, editRule, ruleDraft, saveRuleForm } from './form';
+import { chooseParty, editRule, managerView, ruleDraft, saveRuleForm } from './form';
 
 test('an address leaves the form with its party, whether it was found or typed', () => {
   state.clients = [
@@ -76,4 +76,21 @@ test('an address that was typed for a rule stays its own; one from the client’
   expect(recipients()).toEqual(['boss@cafe.kr', 'tax@office.kr']);
   savePsmAutoSchedules(stored.slice(0, 1));
   expect(recipients()).toEqual(['new@cafe.kr']);
+});
+
+test('a rule for the first days of a month proposes the month before, until another one is chosen', () => {
+  ruleDraft.reset({ ...ruleDraft.get(), dayOfMonth: 'last', periodMode: 'current_month' });
+  managerView.patch({ editing: undefined });
+  const monthOn = (dayOfMonth: string) => {
+    ruleDraft.set({ dayOfMonth });
+    return ruleDraft.get().periodMode;
+  };
+  expect(['5', '25', '10', 'last'].map(monthOn)).toEqual([
+    'prev_month',
+    'current_month',
+    'prev_month',
+    'current_month',
+  ]);
+  ruleDraft.set({ periodMode: 'all_unpaid' });
+  expect(monthOn('5')).toBe('all_unpaid');
 });

@@ -63,6 +63,17 @@ export const managerView = observable({
   /** Two or more parties that get the same rule; else none. */
   batch: [] as readonly Recipient[],
 });
+const LAST_EARLY_DAY = 15;
+
+/** Sent early in the month, a statement is for the month that is over: the rest of its own would be on none. */
+ruleDraft.on(({ keys, origin }) => {
+  const { dayOfMonth, periodMode } = ruleDraft.get();
+  const isOpen = !managerView.get().editing && ruleDraft.originOf('periodMode') !== 'user';
+  if (origin !== 'user' || !keys.includes('dayOfMonth') || !isOpen) return;
+  const next = Number(dayOfMonth) <= LAST_EARLY_DAY ? 'prev_month' : 'current_month';
+  if (next !== periodMode) ruleDraft.set({ periodMode: next }, 'day');
+});
+
 holds(
   [
     ruleDraft.keep,
