@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { booksOf } from '../../../test/ledger';
+import { aDocument, booksOf } from '../../../test/ledger';
 import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { renamedEvents } from '../party/rename';
-import { asCorrected, remindOfIssuedPapers, salesToCorrect, tellCorrection } from './issued-papers';
+import {
+  asCorrected,
+  remindersOfDeleting,
+  remindOfIssuedPapers,
+  salesToCorrect,
+  tellCorrection,
+} from './issued-papers';
 
 const said: string[] = [];
 showToast.wrap('listen', (_, message) => void said.push(message));
@@ -61,4 +67,18 @@ test('a client that is called otherwise has its invoices, and one that is merged
   expect(salesToCorrect().map(tellCorrection)).toEqual(['금강종합건설 2,420,000원 → 하늘카페']);
   await commitRows({ cal_events: renamedEvents('금강종합건설', '하늘카페') });
   expect(salesToCorrect()).toEqual([]);
+});
+
+test('whoever deletes a sale hears what its payments pay now, and what was written off of it', async () => {
+  booksOf(
+    aDocument('sales', 200_000, { id: 'sign' }),
+    aDocument('collection', 150_000),
+    aDocument('collection', 50_000, { ledgerBook: '대손' }),
+  );
+  said.length = 0;
+  await remindersOfDeleting(['sign'])(Promise.resolve('synced'));
+  expect(said).toEqual([
+    expect.stringContaining('수금 150,000원은 그대로 남아'),
+    expect.stringContaining('대손 50,000원 전표가 남아'),
+  ]);
 });

@@ -17,7 +17,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { isPayable, paidByHand } from './ledger/details';
+import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './ledger/details';
 import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
@@ -118,17 +118,35 @@ export function remindOfIssuedPapers(
 }
 
 /** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */
-function noteOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean): string {
+function notesOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean): string[] {
   const deleted = new Set(rows.map(({ id }) => id));
   const payments = rows
     .filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales)
     .flatMap(({ rawEvent }) => getLedgerData(rawEvent).voucherPayments ?? [])
-    .filter(({ voucherId }) => !deleted.has(voucherId));
-  const kept = sumOf(payments, ({ amount }) => toWon(amount));
-  const [payment, debt, credit] = isSales ? ['수금', '미수금', '선입금'] : ['지급', '미지급금', '선지급금'];
-  return kept
-    ? `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`
-    : '';
+    .filter(({ voucherId }) => !deleted.has(voucherId))
+    .map(({ voucherId, amount }) => {
+      const voucher = findLedgerRow(voucherId);
+      return { closing: voucher && closedBy(voucher), sum: toWon(amount) };
+    });
+  const kept = sumOf(payments, ({ closing, sum }) => (closing ? 0 : sum));
+  const closings = mergedClosings(
+    payments.map(({ closing, sum }) => (closing ? [{ name: closing, sum }] : [])),
+  );
+  const [payment, debt, credit, next] = isSales
+    ? ['수금', '미수금', '선입금', '매출']
+    : ['지급', '미지급금', '선지급금', '매입'];
+  return [
+    ...(kept
+      ? [
+          `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`,
+        ]
+      : []),
+    // No money came, and it would pay the next bill as if it had.
+    ...tellClosings(closings).map(
+      (closing) =>
+        `📒 삭제한 거래를 정리했던 ${closing} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`,
+    ),
+  ];
 }
 
 /**
@@ -140,7 +158,7 @@ export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<Sa
   const sales = rows.filter((row) => isPayable(row) && isSalesStatementEvent(row.rawEvent));
   const received = sumOf(sales, paidByHand);
   const hasInvoice = sales.some(({ rawEvent }) => isIssued(rawEvent));
-  const kept = [true, false].map((isSales) => noteOnPaymentsKept(rows, isSales)).filter(Boolean);
+  const kept = [true, false].flatMap((isSales) => notesOnPaymentsKept(rows, isSales));
   return async (saving) => {
     if ((await saving) === 'failed') return;
     for (const note of kept) showToast(note, 'info');
