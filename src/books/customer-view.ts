@@ -6,7 +6,7 @@ import { derived } from '../core/data/derived';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
-import { digitsOf } from '../core/values/text';
+import { digitsOf, withOthers } from '../core/values/text';
 import { hasSum } from '../korean/money/amounts';
 import { type PartyDetails, readClient } from './party/client-record';
 import { findClient } from './party/master';
@@ -46,8 +46,8 @@ export function recipientDetails(event: CalendarEvent): PartyDetails {
   return owners && !owners.has(name) ? { ...details, phone: readClient(findClient(name)).phone } : details;
 }
 
-const summaryOf = ([first, ...others]: readonly Pick<QuoteItem, 'name'>[]) =>
-  first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
+const summaryOf = (items: readonly Pick<QuoteItem, 'name'>[]) =>
+  items[0]?.name ? withOthers(items[0].name, items.length) : '';
 
 /** What a title with a price sells. The rows of a large quote, which begins with its 철거, would name less of the work. */
 function workWithPrice(title: string, items: readonly QuoteItem[], client: string): string {

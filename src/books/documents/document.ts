@@ -4,6 +4,7 @@ import { newEvent } from '../../core/data/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { getPartyMasterConfig, realBizType } from '../party/master';
 import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
@@ -249,8 +250,8 @@ export function documentTitle(isSales: boolean, party: string, goods: string, re
 
 /** What the title calls the goods. */
 function summaryOf(items: readonly QuoteItem[], isSales: boolean): string {
-  const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
-  return items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
+  if (items[0]) return withOthers(items[0].name, items.length);
+  return isSales ? '출고매출' : '매입내역';
 }
 
 function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {

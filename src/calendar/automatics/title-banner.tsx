@@ -55,7 +55,7 @@ export function OpenMoney() {
       options={options}
       onChoose={takeMoney}
       chosen={payment}
-      whenSaved={payment && describeVoucher(voucherOf(payment, form.startDate)!)}
+      whenSaved={payment && describeVoucher(voucherOf(payment, form.startDate)!, form.startDate)}
     />
   ) : null;
 }

@@ -73,7 +73,7 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   if (status === 'partial' || rest !== unpaid) {
     const parts = [
       ...(received || !closings.length ? [`선금 ${formatKRWShort(received) || '0원'}`] : []),
-      ...tellClosings(closings, formatKRWShort),
+      ...tellClosings(closings),
       `잔금 ${formatKRWShort(rest) || '0원'}`,
     ];
     return { text: `🌓 ${parts.join(' · ')}`, kind: 'billed', canToggle: true };

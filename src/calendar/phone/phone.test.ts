@@ -6,6 +6,7 @@ import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
+import { addDays, today } from '../../core/values/dates';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import {
@@ -358,6 +359,12 @@ test.each([
   announceAllRows();
   const party = '미소치과';
   expect(describeVoucher({ direction: 'collection', party, sum: amount, date: '' })).toContain(`→ ${left}`);
+});
+
+test('money that is noted on the sheet of a day to come counts today, and the line says so', () => {
+  const voucher = { direction: 'collection', party: '미소치과', sum: 10_000, date: today() } as const;
+  expect(describeVoucher(voucher)).toMatch(/^미소치과/);
+  expect(describeVoucher(voucher, addDays(today(), 4))).toMatch(/^오늘 미소치과/);
 });
 
 test.each([

@@ -140,7 +140,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
   if (!title.trim()) return '';
   const job = quickJob(title, chosen, money);
   const voucher = money && voucherOf(money, job.start_date);
-  if (voucher) return `💵 ${describeVoucher(voucher)}`;
+  if (voucher) return `💵 ${describeVoucher(voucher, job.start_date)}`;
   if (job.payment_status === 'expense') return `💸 ${describeExpense(job)}`;
   const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;

@@ -32,9 +32,11 @@ function whatIsLeft({ direction, party, sum }: Voucher): string {
   return `${credit} ${formatWon(planned ? -rest : -owed)}`;
 }
 
-export function describeVoucher(voucher: Voucher): string {
+/** `shownDay`: the one whose form or sheet is open. On a day to come the money still counts today. */
+export function describeVoucher(voucher: Voucher, shownDay = today()): string {
   const { direction, party, sum, date } = voucher;
-  const day = date === today() ? '' : `${shortDay(date)} `;
+  const isToday = date === today();
+  const day = isToday ? (shownDay > date ? '오늘 ' : '') : `${shortDay(date)} `;
   return `${day}${party} ${WORDS[direction].name} ${formatWon(sum)} → ${whatIsLeft(voucher)}`;
 }
 

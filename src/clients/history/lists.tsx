@@ -125,10 +125,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   if (!unpaid && !rest)
     return <Badge tone="success">{`✅ ${settledAs(closings, '완납')} ${formatKRWShort(billed)}`}</Badge>;
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
-  const settled = [
-    ...(received ? [`선금 ${formatKRWShort(received)}`] : []),
-    ...tellClosings(closings, formatKRWShort),
-  ];
+  const settled = [...(received ? [`선금 ${formatKRWShort(received)}`] : []), ...tellClosings(closings)];
   if (!settled.length) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;
   return <Badge tone="warn">{`🌓 ${settled.join(' · ')} / 미수 ${formatKRWShort(rest) || '0원'}`}</Badge>;
 }

@@ -85,7 +85,7 @@ function Figures() {
         tone="success"
         note={[
           `${collected.count}건 수금 반영`,
-          closed.sum > 0 && `상계·할인·대손 ${formatKRWShort(closed.sum)} 별도`,
+          closed.sum > 0 && `상계·할인·대손 ${formatWon(closed.sum)} 별도`,
         ]
           .filter(Boolean)
           .join(' · ')}

@@ -28,3 +28,7 @@ export function compareNames(a: string, b: string): number {
 
 /** A title in brackets, for a message. A job's often begins with its tag in such brackets: "[시공] 하늘카페 간판". */
 export const inBrackets = (title: string): string => (title.startsWith('[') ? title : `[${title}]`);
+
+/** "간판 외 2건": the first of so many things. */
+export const withOthers = (name: string, count: number): string =>
+  count > 1 ? `${name} 외 ${count - 1}건` : name;

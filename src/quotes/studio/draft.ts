@@ -17,6 +17,7 @@ import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon, type VatBreakdown } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import type { Tone } from '../../ui/classes';
 import { createDraft } from '../../ui/forms/draft';
 import { followToday, isProposed } from '../../ui/forms/proposed-day';
@@ -168,7 +169,7 @@ export const isEmptyDocument = ({ client, title, items }: StudioDocument) =>
 
 /** "현수막 외 2건" */
 export const summarizeItems = (items: readonly QuoteItem[], fallback: string) =>
-  (items[0]?.name.trim() || fallback) + (items.length > 1 ? ` 외 ${items.length - 1}건` : '');
+  withOthers(items[0]?.name.trim() || fallback, items.length);
 
 /** What stands in a title in the place of rows. */
 export const QUOTE_TITLE = '견적서';

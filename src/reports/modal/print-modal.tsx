@@ -1,5 +1,5 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
-import { sumOfClosings } from '../../books/rules/ledger/details';
+import { tellClosings } from '../../books/rules/ledger/details';
 import './print-modal.css';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import { today } from '../../core/values/dates';
@@ -149,7 +149,7 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     </span>{' '}
     ·{' '}
     <span>
-      결제 <b>{formatWon(context.paidSum + sumOfClosings(context.closings))}</b>
+      결제 <b>{[formatWon(context.paidSum), ...tellClosings(context.closings)].join(' · ')}</b>
     </span>{' '}
     ·{' '}
     <span>

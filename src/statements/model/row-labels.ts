@@ -5,6 +5,7 @@ import { closedBy, closingsOf, isRefundRow, isVoucherRow, settledAs } from '../.
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { nounsOf } from '../nouns';
 import { isOpeningBalance } from './sums';
 
@@ -110,7 +111,7 @@ export function cardTaxLabel(row: EnrichedStatement, isSales: boolean): Label {
 export function summaryOf(row: EnrichedStatement, isSales: boolean): { text: string; memo: string } {
   const first = row.items[0]?.name || row.projectMemo || row.title || nounsOf(isSales).doc;
   return {
-    text: row.items.length > 1 ? `${first} 외 ${row.items.length - 1}건` : first,
+    text: withOthers(first, row.items.length),
     memo: row.projectMemo === first ? '' : row.projectMemo,
   };
 }

@@ -12,6 +12,7 @@ import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { amountsOf, priceWithoutVat } from '../../reports/documents/lines';
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
 
@@ -57,7 +58,6 @@ function itemsOf({ rawEvent, items }: EnrichedStatement): readonly QuoteItem[] {
 }
 
 const titleOf = (row: EnrichedStatement) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
-const labelOf = (title: string, count: number) => (count > 1 ? `${title} 외 ${count - 1}건` : title);
 /** Only money that came in makes an invoice a receipt: what was set off or written off was never received. */
 const receiptOrClaim = (rows: Ledger) =>
   rows.every((row) => row.isPaid && !closingsOf(row).length) ? '01' : '02';
@@ -87,7 +87,7 @@ export function invoiceOf(row: EnrichedStatement, month = ''): HometaxExportRow 
     ymd: row.date || getLastDayOfYm(month),
     supply,
     vat,
-    itemLabel: labelOf(titleOf(row), row.items.length),
+    itemLabel: withOthers(titleOf(row), row.items.length),
     itemLines: itemLinesOf(row),
     receiptOrClaim: receiptOrClaim([row]),
     note: row.projectMemo,
@@ -104,7 +104,7 @@ function groupInvoice(rows: Ledger, options: InvoiceOptions): HometaxExportRow {
     ymd: options.mergeAllMonths ? today() : getLastDayOfYm(months[0]!),
     supply,
     vat,
-    itemLabel: labelOf(titleOf(first), rows.length > 1 ? rows.length : first.items.length),
+    itemLabel: withOthers(titleOf(first), rows.length > 1 ? rows.length : first.items.length),
     receiptOrClaim: receiptOrClaim(rows),
     note: `${period} (${rows.length}건)`,
   };

@@ -51,7 +51,7 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
       id: 'parts',
       paid_amount: 70_000,
       payment_status: 'partial',
-      quote_data: { partPayments } as never,
+      quote_data: { partPayments, items: [{ name: '철거' }, { name: '도장' }] } as never,
     }),
     anEvent({ id: 'later', paid_amount: 100_000, payment_status: 'paid', paid_at: '2026-01-05' }),
     anEvent({ id: 'at once', paid_amount: 100_000, payment_status: 'paid', paid_at: '2025-12-15' }),
@@ -69,6 +69,7 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
     ['2026-01-20', 'parts:1', 50_000, 130_000],
     ['2026-01-25', 'too much:0', 107_000, 23_000],
   ]);
+  expect(ledger[0]!.items[0]!.name).toBe('철거 외 1건 입금');
   expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 280_000, paid: 120_000 });
   expect(claimOfLedger(ledger)).toMatchObject({ total: claimOn(PARTY).total, open: [{ amount: 30_000 }] });
 });

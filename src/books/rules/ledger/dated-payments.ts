@@ -5,6 +5,7 @@
  */
 import type { CalendarEvent } from '../../../core/types';
 import { formatDateYMD } from '../../../core/values/dates';
+import { withOthers } from '../../../core/values/text';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf } from '../classify';
 import type { DatedSum, EnrichedStatement } from '../types';
@@ -88,7 +89,8 @@ function paymentRow(
   const isRefund = sum < 0;
   const what = isRefund ? '환불' : isSales ? '입금' : '지급';
   // A voucher's own memo says what it was, and that this has gone back.
-  const name = isVoucherRow(row) ? what : `${row.items[0]?.name || row.title} ${what}`;
+  const work = withOthers(row.items[0]?.name || row.title, row.items.length);
+  const name = isVoucherRow(row) ? what : `${work} ${what}`;
   return {
     ...asMoneyOnly(row, sum),
     // Not the day: two payments may come on the same one.

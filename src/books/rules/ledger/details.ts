@@ -352,8 +352,8 @@ export const settledAs = (closings: readonly Closing[], paid: string) =>
   closings.length ? `${closings.map(({ name }) => name).join('·')} 처리` : paid;
 
 /** "대손 50,000원", a text for each. */
-export const tellClosings = (closings: readonly Closing[], format: (sum: number) => string = formatWon) =>
-  closings.map(({ name, sum }) => `${name} ${format(sum)}`);
+export const tellClosings = (closings: readonly Closing[]) =>
+  closings.map(({ name, sum }) => `${name} ${formatWon(sum)}`);
 
 /** All that came in by these rows of a dated ledger. What was brought in from an earlier book came before. */
 export const receivedIn = (rows: readonly EnrichedStatement[]) =>
