@@ -23,12 +23,12 @@ const COLUMNS: ColumnHead[] = [
 
 const LONG_OVERDUE_DAYS = 30;
 
-/** "1,100,000 대손 300,000" */
+/** "1,100,000", and below it "대손 300,000" */
 const settledText = (paid: number, closings: readonly Closing[]) =>
   [
     ...(paid || !closings.length ? [formatAmount(paid)] : []),
     ...closings.map(({ name, sum }) => `${name} ${formatAmount(sum)}`),
-  ].join(' ');
+  ].join('\n');
 
 const isAskedForMore = ({ asked, remaining }: PartyBalance) => asked > remaining;
 
@@ -39,7 +39,7 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
     {textCell([bizNo, phone].filter(Boolean).join(' /\n') || '-', 'center note lines')}
     {numberCell(party.carry)}
     {numberCell(party.total)}
-    {numberCell(settledText(party.paid, party.closings), 'paid')}
+    {numberCell(settledText(party.paid, party.closings), 'paid lines')}
     <td class={cx('num heavy', party.remaining > 0 ? 'due' : 'paid')} contentEditable>
       {party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : formatAmount(party.remaining)}
       {isAskedForMore(party) && (
@@ -93,7 +93,7 @@ function BalanceSheet(sheet: SheetProps) {
       <td class="center" colSpan={3}>{`총 합 계 (${parties.length}개 거래처)`}</td>
       {numberCell(sum('carry'))}
       {numberCell(sum('total'))}
-      {numberCell(settledText(sum('paid'), closings), 'paid')}
+      {numberCell(settledText(sum('paid'), closings), 'paid lines')}
       {numberCell(`₩${formatAmount(sum('remaining'))}`, 'grand')}
       <td colSpan={2} />
     </>
