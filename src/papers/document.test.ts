@@ -152,6 +152,19 @@ test('the live controls change the sheet and keep what was edited in it', async 
   await expect.poll(() => text('.company')).toBe('새빛광고');
 });
 
+test('the statement of work that still goes on doesn’t confirm that it was delivered', async () => {
+  const job = anEvent({ amount: 1_000_000, start_date: today() });
+  const going = { ...job, id: 'going', end_date: addDays(today(), 9) };
+  const page = await openPage({ events: [job, going], now: 'real' });
+  for (const [{ id }, words] of [
+    [job, '정히 거래(납품·시공)하였음'],
+    [going, '위와 같이 거래 내역을 명세합니다'],
+  ] as const) {
+    await run(page, 'openEventQuotePrintById', id, null, 'statement');
+    await viewer(page).locator('#sheet-footer-greeting', { hasText: words }).waitFor();
+  }
+});
+
 test('a job without a price is no quote: its prices are asked for', async () => {
   const event = anEvent({ title: '분양사무소 실측' });
   const page = await openPage({ events: [event] });

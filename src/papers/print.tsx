@@ -11,6 +11,7 @@ import {
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
+import { lastDayOfWork } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { isOffer, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { command } from '../core/command';
@@ -19,6 +20,7 @@ import { findRow } from '../core/data/rows';
 import { dropLastingToast, showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds, keeping } from '../core/user/desk';
+import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
@@ -100,7 +102,8 @@ export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
   async (request: PrintableQuoteRequest = {}, sources: readonly CalendarEvent[] = []): Promise<void> => {
     if (request.docType !== 'statement' && !offersPrice(request)) return;
-    const { doc, html, fileName } = buildQuotePage(request);
+    const isUnfinished = sources.some((job) => !job.is_done && lastDayOfWork(job) > today());
+    const { doc, html, fileName } = buildQuotePage({ ...request, isUnfinished });
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
     if (request.shareMode === 'kakao_pdf' || request.shareMode === 'image') {
       lastDocument.set({ html, title: fileName });

@@ -43,6 +43,8 @@ export interface PrintableQuoteRequest extends DocumentSource {
   shareMode?: ShareMode;
   taxInvoiceStatus?: string;
   paymentMethod?: string;
+  /** Its work is planned or still goes on, so a statement can't confirm that it was delivered. */
+  isUnfinished?: boolean;
   /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
   _userManualVat?: boolean;
   /** A ledger statement with gross prices: the client's preference doesn't apply. */
@@ -93,6 +95,7 @@ export interface QuoteDocument {
   profile: SupplierConfig;
   recipient: Recipient;
   priced: PricedDocument;
+  isUnfinished: boolean;
   memo: string;
   /** The notices after the first, which always tells the VAT mode. */
   notices: string[];
@@ -196,6 +199,7 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
     profile: { ...profile, companyName: profile.companyName || knownFirmName() },
     recipient,
     priced,
+    isUnfinished: !!request.isUnfinished,
     memo: request.memo?.trim() ?? '',
     notices: noticesOf(profile),
     images: (request.files ?? []).filter(isImageAttachment).map((file) => file.dataUrl!),
@@ -233,7 +237,9 @@ export function textsOfType(doc: QuoteDocument, type: DocType) {
     'images-heading': isQuote ? '[첨부 시안 / 견적 참고 이미지]' : '[첨부 이미지]',
     'sheet-footer-greeting': isQuote
       ? profile.footerGreeting || DEFAULTS.footerGreeting
-      : '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+      : doc.isUnfinished
+        ? '위와 같이 거래 내역을 명세합니다.'
+        : '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
     ...Object.fromEntries(noticesOn(doc, type).map((notice, at) => [`notice-no-${notice}`, `${at + 2}. `])),
   };
 }
