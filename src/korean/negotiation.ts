@@ -34,7 +34,7 @@ function turnsIn(text: string): Turn[] {
     if (said) turns.push({ sender: said.sender, text: collapseSpaces(said.text) });
     else if (turns[0]) turns.at(-1)!.text += ` ${line.trim()}`;
   }
-  if (turns[1]) return turns;
+  if (turns.some(({ sender }) => sender !== turns[0]!.sender)) return turns;
   const [, asked = '', answer = ''] = ANSWERED.exec(collapseSpaces(text.replace(/["“”]/g, ''))) ?? [];
   return asked
     ? [
@@ -79,6 +79,11 @@ const goodsIn = (text: string, prices: readonly Amount[]) =>
     .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요)(?=\s|$)/g, '')
     .trim();
 
+const vatIn = (text: string) =>
+  findVat(text)
+    .map(({ start, end }) => text.slice(start, end).replace(PARTICLES, ''))
+    .join(' ');
+
 function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
   const plain = last ? text.replace(SHORT_SUM, '$1만원') : text;
   const prices = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
@@ -87,8 +92,7 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const typed = plain.slice(prices[0]!.start, price.end).trim().replace(PARTICLES, '');
   const goods = goodsIn(plain, prices);
   const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
-  const vat = findVat(plain).map(({ start, end }) => plain.slice(start, end).replace(PARTICLES, ''));
-  const order = [goods || before, typed, ...vat].filter(Boolean).join(' ');
+  const order = [goods || before, typed, vatIn(plain)].filter(Boolean).join(' ');
   return { by: sender, value: price.value, goods, order };
 }
 
@@ -135,7 +139,12 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
     // Whoever asks something else gets his yes for that.
     if (named)
       offer = offer && !isOther && offer !== agreed && isMore(offer, named) ? withMore(offer, named) : named;
-    else if (!isOther && IN_DOUBT.test(turn.text)) offer = undefined;
+    else if (IN_DOUBT.test(turn.text)) offer = isOther ? offer : undefined;
+    else if (offer && vatIn(turn.text)) {
+      const withVat = { ...offer, order: `${offer.order} ${vatIn(turn.text)}` };
+      if (agreed === offer) agreed = withVat;
+      offer = withVat;
+    }
   }
   const senders = [...new Set(turns.map(({ sender }) => sender))].filter((name) => name && !IS_ME.test(name));
   const last = agreed ?? (paid[0] ? undefined : offer);

@@ -106,7 +106,7 @@ const MONEY_STEMS: typeof STEMS = {
 const DAY_STEMS: typeof STEMS = { move: '밀리/밀려' };
 
 const verbOf = new Map<string, Verb>();
-verbOf.set('정산', 'receive');
+for (const settled of ['정산', '계산']) verbOf.set(settled, 'receive');
 /** The stems and the forms of a table, each as a part of a pattern. */
 function shapesIn(table: typeof STEMS): [stems: string, forms: string] {
   const pairs = Object.entries(table).flatMap(([verb, listed]) =>
@@ -229,7 +229,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|완|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 정산 끝: the money has come, and no job is ticked off.
-  ['done', raw`(?<word>정산)\s?(?:완료|끝)${END}`],
+  ['done', raw`(?<word>정산|계산)\s?(?:완료|끝)${END}`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.

@@ -5,7 +5,7 @@ import { orderInMessage, withoutTalk } from '../../korean/chat';
 import { TITLE_TAG } from '../../korean/chat-message';
 import type { CodeKind } from '../../korean/codes';
 import { findDays } from '../../korean/days';
-import type { Amount } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -207,7 +207,11 @@ export const parseScheduleSmartTitle = command(
     const isMeal = ({ start, end }: Span) =>
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
     // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
-    const about = findDays(typed, { today: today() }).filter(({ end }) => typed[end - 1] === '에');
+    // And "배너 5만원 월말에 결제" says when it will be paid.
+    const [firstSum] = findAmounts(typed);
+    const about = findDays(typed, { today: today() }).filter(
+      ({ end }) => typed[end - 1] === '에' && end <= (firstSum?.start ?? end),
+    );
     const job = wordsLeft(typed, [...days, ...about, ...times.filter((time) => !isMeal(time))]);
     const portions = portionsIn(withoutNames(job));
     const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();

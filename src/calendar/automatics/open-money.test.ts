@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { moneyOptions, readMoney } from '../../books/titles/money';
-import { openClientIn } from '../../books/titles/smart-title';
+import { openClientIn, parseScheduleSmartTitle, receivedOf } from '../../books/titles/smart-title';
 import { noteOnCost, payeeIn, saysPaidByUs } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -384,6 +384,20 @@ test.each([
   const { price, options = [] } = readMoney(title);
   expect(price).toBeUndefined();
   expect(options.map(({ kind, sum }) => `${kind} ${sum / 10_000}`)).toEqual(ways);
+});
+
+test.each([
+  ['배너 5만원 월말에 결제', 5, 0],
+  ['배너 5만원 다음달에 결제', 5, 0],
+  ['배너 5만원 후불', 5, 0],
+  ['배너 5만원 계산 끝', 5, 5],
+  ['배너 5만원 지역화폐', 5, 5],
+  ['배너 5만원 남편분이 보내심', 5, 5],
+  ['배너 7만원 부르고 5만원에 함', 0, 0],
+])('of "%s" %i0,000 are billed and %i0,000 have come', (title, billed, come) => {
+  const parse = parseScheduleSmartTitle(`새봄분식 ${title}`);
+  const sum = parse.hasPrice ? parse.rawSupplySum : 0;
+  expect([sum, parse.hasPrice ? receivedOf(parse.receipt, sum) : 0]).toEqual([billed * 10_000, come * 10_000]);
 });
 
 test('an offer that was sent is no payment of what its client owes', () => {
