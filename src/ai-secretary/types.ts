@@ -39,7 +39,16 @@ export type ScreenKey =
   | 'ocr'
   | 'users'
   | 'backups'
-  | 'settings';
+  | 'settings'
+  | 'new_client'
+  | MenuScreen;
+
+/** Opened as from the program's menu. */
+export const MENU_SCREENS = [
+  ...(['mesuro', 'design_proof', 'sign_calc', 'designer_hub', 'clients'] as const),
+  ...(['trash', 'manual', 'calendar_pdf'] as const),
+] as const;
+type MenuScreen = (typeof MENU_SCREENS)[number];
 
 export type DocType =
   'combined_ledger_statement' | 'consolidated_statement' | 'ledger_detail' | 'payment_request';

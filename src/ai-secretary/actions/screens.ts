@@ -6,8 +6,10 @@ import { state } from '../../core/state';
 import { canManageUsers } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { openGiroBillManagerModal } from '../../giro/centre';
+import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { MENU_ENTRIES } from '../../shell/menu';
 import { menuActionOf, studioSidebarNav, switchTab } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { MANAGER_ID } from '../../statements/state';
@@ -20,7 +22,7 @@ import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
-import type { RichText, ScreenKey } from '../types';
+import { MENU_SCREENS, type RichText, type ScreenKey } from '../types';
 import { openMailRules } from './directory';
 import { endOf } from './events/times';
 
@@ -37,11 +39,16 @@ const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   quote: (party) => openQuoteStatementManagerModal(party),
   giro: () => openGiroBillManagerModal(''),
   photo_report: () => menuActionOf('photo_report')?.(),
+  new_client: (party) => openErpPartyModal(party),
   new_event: () => openEventModal(null, state.selectedDate || today()),
   ocr: () => studioSidebarNav('ocr'),
   users: () => switchTab('users'),
   backups: () => switchTab('audit'),
   settings: () => switchTab('settings'),
+  ...(Object.fromEntries(MENU_SCREENS.map((key) => [key, () => menuActionOf(key)?.()])) as Record<
+    (typeof MENU_SCREENS)[number],
+    () => void
+  >),
 };
 
 const FINANCE_SCREENS = new Set<ScreenKey>([
@@ -52,6 +59,7 @@ const FINANCE_SCREENS = new Set<ScreenKey>([
   'sales',
   'purchase',
   'quote',
+  'new_client',
 ]);
 
 const isScreen = (key: string | undefined): key is ScreenKey =>
@@ -88,6 +96,9 @@ const OPENED: Partial<Record<ScreenKey, string>> = {
   photo_report: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
   backups: '🛡️ 백업과 변경 이력 화면을 열어드립니다.',
   settings: '⚙️ 설정 화면을 열어드립니다.',
+  new_client: '🏢 새 거래처를 적는 창을 열어드립니다. 확인하고 저장해 주세요.',
+  trash: '🗑️ 휴지통을 열어드립니다.',
+  manual: '📖 설명서를 열어드립니다.',
 };
 
 export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Promise<undefined> {
@@ -98,7 +109,8 @@ export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Pro
   }
   if (modalKey === 'new_event' && !(await mayLeaveForm())) return;
   const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
-  if (!isForbidden) say('guide', reply || OPENED[modalKey] || '✅ 요청하신 화면을 열어드립니다.');
+  if (!isForbidden)
+    say('guide', reply || OPENED[modalKey] || `${MENU_ENTRIES.get(modalKey)?.label} 화면을 열어드립니다.`);
   openScreenIfAllowed(modalKey, vendorName, month);
   if (!job) return;
   const { startTime, endTime } = job;

@@ -10,7 +10,7 @@ import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
-import { readInvoice, shareCentre, VAT } from './questions/answers';
+import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { isTask } from './questions/rule';
 import { isAsking, PAST, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
@@ -75,10 +75,6 @@ const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 /** 하늘카페 세금계산서 50만원 발행했어: no money has moved. With the goods beside it, it tells of a sale. */
 const invoiceTold = (reading: Reading) =>
   /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
-
-/** 입금해 달라고 써줘, 잔금 보내 달라고 전해줘 */
-const ASKS_FOR_MONEY =
-  /(?:입금|송금|이체|결[제재]|정산|잔금|대금|미수금?|외상값?|돈).*(?:달라|주시?라|하라)고\s?(?:좀\s?)?(?:써|적|작성|보내|전해|말|얘기|연락)/;
 
 function askedOfParty(reading: Reading): ParsedIntent | undefined {
   const { rest, party } = reading;

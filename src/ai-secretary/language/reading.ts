@@ -142,12 +142,17 @@ const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 /** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
 const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
 
+/** 견적서 보내달래, 계산서 끊어달라는데: whoever tells so wants to do it. */
+const IS_WANTED =
+  /(?<=(?:견적서?|명세[서표]|청구서|원장|계산서|영수증)\s?)(?:\s(보내|끊어|발행해|뽑아|만들어|써|해))?\s?(?:달래|달라는데|달라네|달라셔|달라고\s?(?:함|하네|하셔|하시네|했어))요?$/;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
   const plain = orderInMessage(said.trim(), parties)
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
     .replace(SIDE, '')
+    .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
   const text = withSpaces(plain, today, parties);
   const read = new Map<Looking, Facts>();

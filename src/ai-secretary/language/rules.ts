@@ -8,13 +8,14 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName, screen, shareCentre } from './questions/answers';
+import { ASKS_FOR_MONEY, askedByName, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
 import { askedDays, isChange, isTask, type Rule } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
-import { isAsking, MAY_ASK, type Reading, type Surroundings } from './reading';
+import { isAsking, MAY_ASK, type Reading, readSentence, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
+import { tools } from './tools';
 
 /** The first that fits answers. */
 const firstOf =
@@ -57,7 +58,7 @@ const scheduleMail: Rule = ({ text, party: { name } }) =>
 
 const POSTIT = /포스트잇|메모/;
 /** The word that makes a note of what follows: 메모 갈바 5장 주문. */
-const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
+const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해|남겨|추가해)\s*(?:줘|놔|둬))?[\s:,]+/;
 /** The same word behind the note: 하늘카페 열쇠 1234 메모. */
 const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
@@ -69,37 +70,24 @@ const OF_NOTES = /^(?:(?:포스트잇|메모|전체|전부|모두|다|목록|리
 const isForNotes = ({ verb, mood }: VerbSpan) =>
   mood === 'question' || (mood === 'order' && ['show', 'cancel', 'finish'].includes(verb));
 
+const ASKS_FOR_MEMO = '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?';
 const showsNotes = intent('query_memos', {});
+/** 갈바 5장 주문해야 된다고 적어놔 */
+const NOTED_AS = /^(.+\S다)고\s(?:좀\s)?(?:적어|써|메모해)\s?(?:[줘놔둬]|두)\S*$/;
 const memos: Rule = ({ text, facts }) => {
+  const noted = facts.amounts.length ? undefined : NOTED_AS.exec(text)?.[1];
+  if (noted) return intent('create_memo', { title: noted }, ASKS_FOR_MEMO);
   if (!POSTIT.test(text)) return undefined;
   // 실측 메모 보여줘: that of the job.
   if (facts.senses.has('question') || facts.verbs.some(isForNotes)) return !NOTED.test(text) && showsNotes;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(POSTIT_END, '').trim();
   if (OF_NOTES.test(title)) return showsNotes;
-  return (
-    title !== text &&
-    title.length > 1 &&
-    intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
-  );
+  return title !== text && title.length > 1 && intent('create_memo', { title }, ASKS_FOR_MEMO);
 };
 
 // ---- what a word alone asks for
 
-/** 달력 백업, 지금 자료를 백업: 서버 백업 장치 is goods. */
-const BACKUP = String.raw`^(?:(?:지금|바로|오늘|(?:우리\s)?(?:회사|달력|캘린더|일정|자료|데이터|장부|프로그램)|전체|전부|모두|다)\S?\s+)*백업`;
 const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
-  [
-    new RegExp(
-      `${BACKUP}[을도]?(?:\\s?(?:좀\\s?)?(?:해|하자|받아|시작|실행|부탁)\\S*(?:\\s줘\\S*)?)?[.!~]*$`,
-    ),
-    intent('back_up', {}),
-  ],
-  [
-    new RegExp(
-      `${BACKUP}(?:본|\\s?(?:파일|목록|화면|이력))?[을은에서]*\\s?(?:열어|보여|어디|찾아|복원|되돌|복구)`,
-    ),
-    intent('open_modal', { modalKey: 'backups' }),
-  ],
   [
     /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/,
     intent('list_memories', {}),
@@ -127,7 +115,7 @@ const byWord: Rule = ({ text }) => BY_WORD.find(([words]) => words.test(text))?.
 const SCREENS: readonly (readonly [ScreenKey, RegExp])[] = [
   ['hometax', /홈택스|세금계산서\s*엑셀/],
   ['email_history', /발송\s*내역|보낸\s*메일/],
-  ['photo_report', /사진대지|시공\s?보고서/],
+  ['photo_report', /사진대지|시공\s?(?:사진\s?)?보고서/],
   ['settings', /^(?:환경|프로그램)?\s?설정/],
   // A party's paper by mail, too: 하늘카페 1월 명세서 메일로 보내줘.
   [
@@ -153,6 +141,30 @@ const screens: Rule = (reading) => {
 const QUESTIONS: readonly Rule[] = [byWord, figuresOfOther, contact, items, askedByName, schedule];
 /** 외상값 200 이체 */
 const SHORT_SUM = new RegExp(String.raw` \d{2,4} ${wordsFor('receive', 'pay', 'credit')}`);
+/** To write such a letter is a model's work. */
+const remindClient: Rule = ({ rest, party, isAnalyticalOrCreative }) =>
+  party.isCertain && !isAnalyticalOrCreative && ASKS_FOR_MONEY.test(rest) && shareCentre({ party });
+
+/** 새봄분식 거래처 등록, 거래처 추가해줘 새봄분식 */
+const REGISTERS =
+  /^(?:(?:새\s?)?거래처\s?(?:등록|추가)(?:\s?해?\s?줘)?[\s:]*(\S.*)?|(\S+(?:\s\S+)?)\s(?:을|를)?\s?(?:새\s?)?거래처(?:로|에)?\s?(?:등록|추가)(?:\s?해?\s?줘)?)[.!~]*$/;
+/** 내일 9시에 스카이 예약하라고 알려줘, 모레 알려줘 갈바 주문 */
+const REMINDS = /^(.*?)\s?(?:하라고|라고|하는\s거)?\s(?:알려|알림|리마인드)\s?(?:해\s?)?줘(?:\s(\S.*))?$/;
+const reminder: Rule = (reading) => {
+  const [, before = '', behind = ''] = REMINDS.exec(reading.text) ?? [];
+  const isToDo = behind || /(?:하라고|라고|하는\s거)\s(?:알려|알림|리마인드)/.test(reading.text);
+  if (!isToDo || !before) return undefined;
+  const title = `${before} ${behind}`.trim();
+  return reading.factsFor('ahead').days[0]
+    ? readNewEvent(readSentence(`${title} 일정 등록해줘`, reading))
+    : intent('create_memo', { title }, ASKS_FOR_MEMO);
+};
+
+const newClient: Rule = ({ text }) => {
+  const [said, behind = '', before = ''] = REGISTERS.exec(text) ?? [];
+  return said !== undefined && intent('open_modal', { modalKey: 'new_client', vendorName: behind || before });
+};
+
 /** Nothing is asked by an order, or by what is still to be done: 하늘카페 견적서 보내기. */
 const asked: Rule = (reading) => {
   const { text, rest, party, facts } = reading;
@@ -166,6 +178,10 @@ const asked: Rule = (reading) => {
 
 const RULES = firstOf([
   hearsay,
+  tools,
+  remindClient,
+  newClient,
+  reminder,
   readCorrectedPrice,
   readLedgerOrder,
   readSettledParty,

@@ -397,7 +397,10 @@ test.each([
 ])('of "%s" %i0,000 are billed and %i0,000 have come', (title, billed, come) => {
   const parse = parseScheduleSmartTitle(`새봄분식 ${title}`);
   const sum = parse.hasPrice ? parse.rawSupplySum : 0;
-  expect([sum, parse.hasPrice ? receivedOf(parse.receipt, sum) : 0]).toEqual([billed * 10_000, come * 10_000]);
+  expect([sum, parse.hasPrice ? receivedOf(parse.receipt, sum) : 0]).toEqual([
+    billed * 10_000,
+    come * 10_000,
+  ]);
 });
 
 test('an offer that was sent is no payment of what its client owes', () => {

@@ -75,7 +75,8 @@ const paper =
   };
 
 /** Words that say which quotes are meant, but stand in none. */
-const OF_QUOTES = /^(?:견적|최근|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
+const OF_QUOTES =
+  /^(?:견적|최근|지난번|저번|예전|마지막|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
 
 /** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is a job. */
 function quotes(reading: Reading): ParsedIntent | undefined {
@@ -110,6 +111,11 @@ export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIn
     '🧾 원장의 증빙상태에서 계산서를 발행했거나 아직 받지 못한 거래만 골라 보실 수 있고, 거래의 [계산서 미발행]이나 [계산서 미수취]를 누르시면 표시가 바뀝니다. 현금영수증은 일정의 [🧾 결제수단 · 증빙]에서 고르시면 됩니다.',
   );
 }
+
+/** 잔금 보내달라고 말해줘, 돈 달라고 문자 써줘: the share centre has such texts ready. */
+export const ASKS_FOR_MONEY = new RegExp(
+  String.raw`(?:${wordsFor('transfer', 'rest', 'owed')}|정산|대금|돈).*(?:달라|주시?라|하라|내라|갚으라)고\s?(?:좀\s?)?(?:(?:써|적|작성|보내|전해|말|얘기|연락|문자|카톡|독촉)|해(?:\s?[줘라봐])?[.!~]*$)`,
+);
 
 export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
   intent('kakao_center', { vendorName: party.name });
