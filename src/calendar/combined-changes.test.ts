@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { bookDocument, saveWithSettlement } from '../books/rules/settlement/booking';
+import { withReceived } from '../books/rules/settlement/payment';
 import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
@@ -91,6 +92,15 @@ test('a deposit that one notes on the job, and the other in the ledger, is named
   expect(said).toEqual([
     expect.stringContaining(`[${PARTY}] 수금 300,000원을 두 기기에서 각각 기록했습니다.`),
   ]);
+});
+
+test('different payments that two people note on one job are both counted, and what they come to is said', () => {
+  const [job] = booksOf(anEvent({ client_name: PARTY, amount: 1_000_000, payment_status: 'unpaid' }));
+  const [own, theirs] = [300_000, 500_000].map((sum) => withReceived(job!, true, sum));
+  const merged = combineVersions('cal_events', { ...own!, _base: job! }, theirs!, true);
+  applyRows([merged]);
+  changesCombined.emit({ table: 'cal_events', own: { ...own!, _base: job! }, theirs: theirs!, merged });
+  expect(said).toEqual([expect.stringContaining('각각 적어, 모두 800,000원입니다')]);
 });
 
 test('a job marked as paid on site, and the transfer that was booked meanwhile and has paid another job, are named', () => {

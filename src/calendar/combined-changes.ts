@@ -5,6 +5,7 @@ import { ledgerSideOf, partyOf } from '../books/rules/classify';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { repeatsOf } from '../books/rules/repeats';
 import {
+  addedUp,
   mayBePaidTwice,
   type Overwritten,
   overwrittenIn,
@@ -186,11 +187,13 @@ export function tellOfCombinedChanges(): void {
     }
     tellOfOverwritten(versions);
     const { id } = event;
+    const received = addedUp(versions.own, versions.theirs, versions.before, event);
+    if (received) warnOfMoney({ kind: 'addedUp', id, received });
     const former = versions.before.client_name?.trim();
     if (former && former !== event.client_name?.trim()) formerClients.set(id, former);
     if (ledgerSideOf(event) !== 'sales') return;
-    const received = surplusOfBoth(versions);
-    if (received) paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received });
+    const tooMuch = surplusOfBoth(versions);
+    if (tooMuch) paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received: tooMuch });
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
     if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
       paidByBoth.set(partyOf(event, true), { id, sum });

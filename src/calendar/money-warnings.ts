@@ -29,6 +29,8 @@ export interface Kinds {
   overwritten: { id: string; values: string };
   /** Both have noted money from this client: the sum that each noted, or 0. */
   paidByBoth: { id: string; client: string; sum: number };
+  /** Each has noted another payment on the event itself, which has received so much in all. */
+  addedUp: { id: string; received: number };
   enteredTwice: { entries: { id: string; otherId: string; isBill: boolean }[] };
   paymentsLeft: { id: string; former: string };
   surplus: { id: string; amountBefore: number; received: number };
@@ -72,6 +74,12 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
         ? `수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다.`
         : `수금 ${formatWon(sum)}을 두 기기에서 각각 기록했습니다.`;
     return `⚠️ [${client}] ${what} 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`;
+  },
+  addedUp({ id, received }) {
+    const event = visible(id);
+    if (!event || (ledgerRowOf(event)?.receivedAmount ?? 0) < received) return '';
+    const what = ledgerSideOf(event) === 'sales' ? '받은 돈' : '준 돈';
+    return `⚠️ '${readable(event).title}' 일정에 ${what}을 두 기기에서 각각 적어, 모두 ${formatWon(received)}입니다. 같은 돈을 다르게 적었다면 금액을 고쳐 주세요.`;
   },
   enteredTwice({ entries }) {
     const told = entries.flatMap(({ id, otherId, isBill }) => {

@@ -3,6 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { aBill } from '../../../test/giro';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { getEventQuoteData } from '../../core/data/quote-data';
+import { recordPaymentDays } from '../../core/data/rows';
 import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
@@ -15,6 +16,7 @@ import {
   saveWithSettlement,
 } from './settlement/booking';
 import { mayBePaidTwice, overwrittenIn } from './settlement/overwritten';
+import { withReceived } from './settlement/payment';
 
 test.each([
   ['sales', 'collection', true],
@@ -205,14 +207,36 @@ test.each([true, false])(
   },
 );
 
-test('of a day or sum that both devices have entered, the one that is lost is named', () => {
+test('of a sum that both devices have entered, the one that is lost is named', () => {
   const before = anEvent({ id: 'job', amount: 500, start_date: '2026-03-10', end_date: '2026-03-10' });
-  const [mine] = saveWithSettlement({ ...before, paid_amount: 300, start_date: '2026-03-11' });
+  const [mine] = saveWithSettlement({ ...before, paid_amount: 500, start_date: '2026-03-11' });
   const [theirs] = saveWithSettlement({ ...before, paid_amount: 200, amount: 600 });
   const merged = combineVersions('cal_events', { ...mine!, _base: before }, theirs!, false);
   expect(overwrittenIn(mine!, theirs!, before, merged)).toEqual([
-    { label: '받은 금액', kept: '200원', lost: '300원', isMoney: true },
+    { label: '받은 금액', kept: '200원', lost: '500원', isMoney: true },
   ]);
+});
+
+test.each([
+  ['different payments, which all count', [100], [100, 300], [100, 200], 600],
+  ['the same payment', [100], [100, 300], [100, 300], 400],
+  ['two of which they share one', [], [300, 200], [300], 500],
+  ['the first payments', [], [300], [200], 500],
+  ['more than it costs: the later one holds', [100], [100, 900], [100, 200], 300],
+  ['a payment, which one corrects and the other adds to', [100], [50], [100, 200], 300],
+] as const)('of one job both devices note %s', (_, known, mine, theirs, received) => {
+  const noted = (sums: readonly number[]) => {
+    let job = anEvent({ id: 'job', amount: 1000 });
+    for (const sum of sums) {
+      job = recordPaymentDays(withReceived(job, true, Number(job.paid_amount ?? 0) + sum), job)!;
+    }
+    return job;
+  };
+  const [before, own, other] = [known, mine, theirs].map(noted);
+  for (const sent of [[], [own!]]) {
+    const merged = combineVersions('cal_events', { ...own!, _base: before!, _sent: sent }, other!, false);
+    expect(merged.paid_amount).toBe(received);
+  }
 });
 
 test('whatever both have typed differently is named, and a day that goes with the other’s hours', () => {

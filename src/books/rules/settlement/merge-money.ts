@@ -10,8 +10,9 @@ import { withAddedRows } from '../../documents/added-rows';
 import { getQuoteVatBreakdown, sumOfItems } from '../../documents/totals';
 import { sumOf, toWon, vatModeOf } from '../amounts';
 import { getLedgerData, isOffer, ledgerSideOf, marksGiroBill, marksSavedQuote } from '../classify';
+import { dayOfUndated, fitted } from '../ledger/dated-payments';
 import { getStatementDetails, withTotalInMemo } from '../ledger/details';
-import type { CostReceipt, SettlementAllocation, VoucherPayment } from '../types';
+import type { CostReceipt, DatedSum, SettlementAllocation, VoucherPayment } from '../types';
 import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
 import { withReceived } from './payment';
 
@@ -222,6 +223,57 @@ function costOf(merged: Facts, [own, other]: readonly Fields[]): number | undefi
   return added ? toWon(toWon(merged.money_cost) + added) : merged.money_cost;
 }
 
+/** What was received by hand, payment by payment. */
+function paymentsIn(fields: Fields, { money_received = 0, money_payments }: Facts): readonly DatedSum[] {
+  const event = asEvent(fields);
+  // Beside a voucher, the event's day is that of the voucher.
+  const day = (!money_payments.length && event.paid_at?.slice(0, 10)) || dayOfUndated(event);
+  return fitted(getLedgerData(event).partPayments ?? [], money_received, day);
+}
+
+/** What the second list has besides the first; nothing when it has corrected one of the first's payments. */
+function addedPayments(before: readonly DatedSum[], after: readonly DatedSum[]): readonly DatedSum[] {
+  return before.every(({ sum }, index) => after[index]?.sum === sum) ? after.slice(before.length) : [];
+}
+
+/** Of one payment that both have noted, the second is left out. */
+function withoutShared(payments: readonly DatedSum[], others: readonly DatedSum[]): readonly DatedSum[] {
+  const sums = others.map(({ sum }) => sum);
+  return payments.filter(({ sum }) => {
+    const at = sums.indexOf(sum);
+    if (at >= 0) sums.splice(at, 1);
+    return at < 0;
+  });
+}
+
+/**
+ * All payments, where each device has added its own to the same event. Nothing where one of them has corrected what was
+ * there, or where the price has no room for both: then they may be one payment.
+ */
+function paymentsOfBoth(
+  price: Fields,
+  [own, other, base]: readonly Fields[],
+): readonly DatedSum[] | undefined {
+  if (!base) return undefined;
+  const versions = [own!, other!, base];
+  // A voucher has one sum, and money that went back belongs to one of the payments.
+  const isPlain = versions.every(
+    (fields) =>
+      !getStatementDetails(asEvent(fields), !isPurchase(fields)).isSettlementHistory &&
+      !getLedgerData(asEvent(fields)).refunds?.length,
+  );
+  if (!isPlain) return undefined;
+  const facts = versions.map(factsOf);
+  const [mine, theirs, before] = versions.map((fields, index) => paymentsIn(fields, facts[index]!));
+  const [added, others] = [addedPayments(before!, mine!), addedPayments(before!, theirs!)];
+  const all = [...before!, ...added, ...withoutShared(others, added)];
+  const byVouchers = Math.max(
+    ...facts.map((each) => sumOf(each.money_payments, ({ amount }) => toWon(amount))),
+  );
+  const room = (quoteOf(price).amount || toWon(price['expense_amount'])) - byVouchers;
+  return added.length && others.length && sumOf(all, ({ sum }) => sum) <= room ? all : undefined;
+}
+
 function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   const bills = versions.filter(isBill).length;
   if (bills) {
@@ -234,6 +286,11 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   const money_cost = costOf(found, versions);
   const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price, money_cost };
   const { columns, quote } = quoteTogether(Object.fromEntries(without(merged, FACTS)));
+  const payments = paymentsOfBoth(money_price, versions);
+  if (payments) {
+    facts.money_received = sumOf(payments, ({ sum }) => sum);
+    quote['partPayments'] = payments;
+  }
   // An earlier version that was brought back lacks the mark, and the other side's allocations would lose their money.
   if (versions.slice(0, 2).some((version) => getLedgerData(asEvent(version)).hasMirroredAllocations))
     quote['hasMirroredAllocations'] = true;

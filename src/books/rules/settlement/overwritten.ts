@@ -26,10 +26,14 @@ function scheduleOf({ start_date, end_date, start_time, end_time, all_day }: Cal
 
 const MONEY = new Set(['금액', '받은 금액', '지출', '품목', '견적 메모']);
 
+function receivedByHand(event: CalendarEvent): number {
+  const row = getStatementDetails(event, !isPurchaseStatementEvent(event));
+  return row.receivedAmount - sumOf(recordedPayments(row), ({ amount }) => toWon(amount));
+}
+
 function entriesOf(event: CalendarEvent): Record<string, string> {
   const buys = isPurchaseStatementEvent(event);
   const row = getStatementDetails(event, !buys);
-  const byVouchers = sumOf(recordedPayments(row), ({ amount }) => toWon(amount));
   return {
     // That of a voucher follows from its sum and party.
     제목: isBookEntry(event) ? '' : event.title,
@@ -40,7 +44,7 @@ function entriesOf(event: CalendarEvent): Record<string, string> {
     적요: row.projectMemo ?? '',
     '결제 예정일': row.dueDate ?? '',
     금액: formatWon(row.totalAmount),
-    '받은 금액': formatWon(row.receivedAmount - byVouchers),
+    '받은 금액': formatWon(receivedByHand(event)),
     지출: formatWon(buys ? 0 : toWon(event.expense_amount)),
   };
 }
@@ -128,4 +132,11 @@ export function paidByEach(...versions: Versions<CalendarEvent>): number {
   );
   const sum = mine! - base!;
   return sum > 0 && other! - base! === sum && result! - base! === 2 * sum ? sum : 0;
+}
+
+/** What came in for the event in all, where each of them has noted another payment by hand and all of them count. */
+export function addedUp(...versions: Versions<CalendarEvent>): number {
+  const [mine, other, base, result] = versions.map(receivedByHand);
+  const isSum = Math.min(mine!, other!) > base! && result! > Math.max(mine!, other!);
+  return isSum ? getStatementDetails(versions[3], !isPurchaseStatementEvent(versions[3])).receivedAmount : 0;
 }
