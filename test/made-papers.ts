@@ -288,12 +288,13 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
         ? 'side by side'
         : pick([
             'side by side',
-            'side by side',
+            'headed boxes',
             'addressee left',
             'addressee left',
             'lines',
             'signature',
             'stacked',
+            'box below',
           ]),
     );
     const honoured = `${addressee.name}${pick([' 귀하', ' 귀중', '귀하', '  귀하'])}`;
@@ -305,6 +306,35 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       top = Math.max(...ends) + LINE / 2;
       put(40, pick(['작성일자', '거래일자', '일자']));
       put(180, printedDate);
+      next();
+    } else if (style === 'headed boxes') {
+      const [left, right] = chance(60) ? [seller, buyer] : [buyer, seller];
+      for (const [at, party] of [left, right].entries()) put(220 + at * 600, labelOf(party));
+      next();
+      for (const field of ['상호', '사업자번호', '대표자', '주소'] as const) {
+        for (const [at, { name, bizNo, owner, address }] of [left, right].entries()) {
+          put(40 + at * 600, field);
+          put(200 + at * 600, { 상호: name, 사업자번호: bizNo, 대표자: owner, 주소: address }[field]);
+        }
+        next();
+      }
+      put(40, printedDate);
+      next();
+    } else if (style === 'box below') {
+      put(40, honoured, 28);
+      next(1.3);
+      put(400, labelOf(issuer));
+      next();
+      for (const [field, value] of [
+        ['상호', issuer.name],
+        ['사업자번호', issuer.bizNo],
+        ['주소', issuer.address],
+      ] as const) {
+        put(40, field);
+        put(300, value);
+        next();
+      }
+      put(40, printedDate);
       next();
     } else if (style === 'addressee left') {
       const begin = top;
@@ -764,6 +794,18 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
           { ...each, text: second, left: middle + 8 },
         ].filter(({ text }) => text.trim());
       });
+    }
+    if (chance(15)) {
+      tags.push('marks lost');
+      const marks: [RegExp, string][] = [
+        [/\(주\)(?=[가-힣]+$)/, '(주'],
+        [/^\[(?=.*\]$)/, ''],
+        [/(?<=\d),(?=\d{3}$)/, ' ,'],
+        [/귀하$/, '귀히'],
+        [/(?<=\d{4}-\d{2}-\d{2}) (?=\d{2}:)/, ''],
+      ];
+      const [mark, read] = pick(marks);
+      boxes = boxes.map((each) => ({ ...each, text: each.text.replace(mark, read) }));
     }
     const slope = (random(21) - 10) / 1500;
     boxes = boxes.map((each) => ({

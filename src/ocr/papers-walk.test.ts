@@ -98,7 +98,8 @@ function wrongInSilence({ boxes, truth }: MadePaper): { wrong: string[]; asked: 
   let asked = false;
   const check = (what: string, isRight: boolean, ...doubts: string[]) => {
     if (isRight) return;
-    if (doubts.some((doubt) => html.includes(`"${doubt}`))) asked = true;
+    // Nothing can be saved without its sum.
+    if (!form.total || doubts.some((doubt) => html.includes(`"${doubt}`))) asked = true;
     else wrong.push(what);
   };
   if (truth.kind === '가격표') {

@@ -5,7 +5,7 @@
  */
 import { withoutSpaces } from '../../core/values/text';
 import { isHeadCell } from '../tables/headings';
-import { sideLabelIn, titleIn } from './printed-words';
+import { sideLabelIn, titleIn, withHonorific } from './printed-words';
 
 /** A text and where it stands: in pixels, or in the columns and rows of a workbook, each some 100 wide and 20 high. */
 export interface PlacedText {
@@ -30,7 +30,7 @@ interface Block {
 type Blocks = [Block, Block];
 type Side = 'supplier' | 'buyer';
 
-const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서)(?:\(.*\))?$/;
+const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)(?:\(.*\))?$/;
 /** Who is addressed has to sell. Its title may not have been read. */
 const ORDER = /(?:발주서|주문서)(?:\(.*\))?$/;
 const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
@@ -79,7 +79,7 @@ const wholeWords = (texts: readonly PlacedText[]): PlacedText[] =>
         isSameCell(last, text) &&
         ![last, text].some((word) => fieldOf(word) || SYLLABLE.test(wordOf(word)));
       if (isOne) words[words.length - 1] = { ...last, text: `${last.text} ${text.text}`, right: text.right };
-      else words.push({ ...text, text: sideLabelIn(text.text) ?? text.text });
+      else words.push({ ...text, text: sideLabelIn(text.text) ?? withHonorific(text.text) });
     }
     return words;
   });
@@ -119,6 +119,8 @@ function endOfGap(texts: readonly PlacedText[]): number | undefined {
   return rowsOf(texts).some(isBeside) ? edge : undefined;
 }
 
+const isLabel = (text: PlacedText) => SYLLABLE.test(wordOf(text)) || LABEL.test(wordOf(text));
+
 /** Where the right one of two blocks begins. */
 function edgeOf(texts: readonly PlacedText[]): number | undefined {
   const again = rowsOf(texts).flatMap((row) => {
@@ -131,8 +133,9 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
   if (!addressee) return undefined;
   if (!fields.length) return /^수신/.test(wordOf(addressee)) ? undefined : endOfGap(texts);
-  const behind = fields.filter(({ left }) => left > addressee.right);
-  if (behind.length) return Math.min(...behind.map(({ left }) => left));
+  const named = fields.filter((field) => !isLabel(field));
+  const behind = named.filter(({ left }) => left > addressee.right);
+  if (behind.length > named.length / 2) return Math.min(...behind.map(({ left }) => left));
   const edge = addressee.left;
   const isFree =
     fields.every(({ right }) => right < edge) && !texts.some((text) => text.left < edge && text.right > edge);
@@ -178,8 +181,10 @@ function findBlocks(texts: readonly PlacedText[]): Blocks | undefined {
     return lowerTop === undefined ? undefined : blocksOf(texts, (text) => middleOf(text) > lowerTop);
   }
   const fields = texts.filter(fieldOf);
-  const top = Math.min(...texts.filter((text) => text.left >= edge || fieldOf(text)).map((text) => text.top));
-  const isLabel = (text: PlacedText) => SYLLABLE.test(wordOf(text)) || LABEL.test(wordOf(text));
+  // A label may be read from where the first field stands; what stands above that is the head of its own block.
+  const top = Math.min(
+    ...texts.filter((text) => !isLabel(text) && (text.left >= edge || fieldOf(text))).map((text) => text.top),
+  );
   const isBeforeLeft = (text: PlacedText) =>
     fields.some((field) => !isLabel(field) && field.left < edge && text.left <= field.left);
   return blocksOf(

@@ -7,7 +7,17 @@ const TITLES = (
   '입금확인증 이체확인증 송금확인증 단가표 가격표 요금표'
 ).split(' ');
 const SIDES = ['공급자', '공급받는자', '발주처', '발주자', '수주처', '수주자'];
-const SUMS = ['부가세', '부가가치세', '공급가액', '합계금액', '총합계'];
+const SUMS = [
+  '부가세',
+  '부가가치세',
+  '공급가액',
+  '합계금액',
+  '총합계',
+  '결제금액',
+  '승인금액',
+  '판매금액',
+  '청구금액',
+];
 /** One letter off from one of these, and a word of its own. */
 const OTHERS = ['주문처', '납품처', '청구처', '견적처', '주문자'];
 const WORDS = new Set([...TITLES, ...SIDES, ...SUMS, ...OTHERS]);
@@ -40,3 +50,10 @@ export const titleIn = (text: string) => printed(text, TITLES);
 export const sideLabelIn = (text: string) => printed(text, SIDES);
 /** The label of a sum that a whole cell is. */
 export const sumLabelIn = (text: string) => printed(text, SUMS);
+
+/** "한빛광고기획 귀히" */
+export const withHonorific = (text: string) =>
+  text.replace(/(?<=[가-힣)]{2} *)귀([가-힣])(?= *(?:\t|$))/gm, (read, last: string) => {
+    const letter = [...'하중'].find((each) => each === last || looksLike(last, each));
+    return letter ? `귀${letter}` : read;
+  });

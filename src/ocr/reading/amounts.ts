@@ -9,9 +9,9 @@ import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { namesItem, readItems } from './items';
+import { isGoods, readItems } from './items';
 import { capturesOf } from './names';
-import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
+import { findPrintedSums, isNear, isTenth, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
 const toNumber = (text: string) => Number(text.replaceAll(',', ''));
@@ -53,8 +53,19 @@ function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrPar
 }
 
 const isSum = ({ role, value }: PrintedSum) => value > 0 && /supply|total|sum/.test(role);
-const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
-  printed.some((sum) => isSum(sum) && isNear(sum.value, sumOf(items)));
+/** A till's rows come to supply + VAT, whether their sum was read or not. */
+function comesToSum(items: readonly ScannedItem[], printed: readonly PrintedSum[]): boolean {
+  const rows = sumOf(items);
+  const free = printed.flatMap(({ role, value }) => (role === 'free' ? value : []));
+  const isGross = (supply: number) =>
+    printed.some(
+      ({ role, value }) =>
+        role === 'vat' &&
+        isTenth(value, supply) &&
+        [0, ...free].some((more) => isNear(supply + value + more, rows)),
+    );
+  return printed.some((sum) => isSum(sum) && (isNear(sum.value, rows) || isGross(sum.value)));
+}
 
 const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem => ({
   name,
@@ -73,7 +84,7 @@ function readFittingItems(
 ): ScannedItem[] {
   // Cells under headings say more than the lines of a recognised page, where their sums agree.
   const hasCells = text.includes('\t');
-  const proven = hasCells ? readProvenItems(text).map(asScanned).filter(namesItem) : [];
+  const proven = hasCells ? readProvenItems(text).map(asScanned).filter(isGoods) : [];
   // Where a heading wasn't recognised, the cells stand under the wrong ones: 620,000 pieces at 1 won.
   const areAligned = (rows: readonly ScannedItem[]) =>
     rows.every(({ unitPrice }) => Math.abs(unitPrice) >= LEAST_PRICE);
@@ -81,7 +92,7 @@ function readFittingItems(
     return proven;
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
-  const table = hasCells ? readPastedItems(text).map(asScanned).filter(namesItem) : [];
+  const table = hasCells ? readPastedItems(text).map(asScanned).filter(isGoods) : [];
   const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
   const aligned = areAligned(table) ? table : [];
   return [...others, aligned].find((each) => comesToSum(each, printed)) ?? (items.length ? items : aligned);

@@ -11,7 +11,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\s)귀[가-힣]\s*$|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -33,7 +33,7 @@ const NAME_LABELS =
   '상호명|매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
 /** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
 const IS_FIELD = new RegExp(
-  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
+  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|(?:발주|주문|청구|견적|작성|거래|납품|발행)일|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
 );
 
 const badCeoWords = new Set(
@@ -55,6 +55,7 @@ export function cleanVendorCand(raw: string): string {
   )
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(/,]+$/, '')
+    .replace(/^([^[]*)\]$/, '$1')
     .trim();
   const { length } = withoutSpaces(name);
   return length >= 2 &&

@@ -1,3 +1,4 @@
+import { titleIn } from '../../books/party/printed-words';
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
@@ -50,6 +51,10 @@ const CARD_STATEMENT =
 
 /** What things cost, of which nothing was bought yet. */
 const PRICE_LIST = /^.{0,16}(?:(?:단가|가격|요금|시세)(?:표|안내|리스트)|pricelist)[^\w가-힣]*$/i;
+const isPriceList = (line: string) => {
+  const words = withoutSpaces(line);
+  return PRICE_LIST.test(words) || /^(?:단가|가격|요금)표$/.test(titleIn(words.slice(-3)) ?? '');
+};
 
 /** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
 const ACCOUNT =
@@ -61,7 +66,7 @@ const CARD_OFFER =
 
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
-  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?금액)[\s\S]*(?:보[내낸][는신]*\s?분|받는\s?분|예금주)/m;
+  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?(?:금액|일시|결과))[\s\S]*(?:보[내낸][는신]*\s?분|받는\s?분|예금주)/m;
 /** The bank says so, or the customer who has paid. */
 const MONEY_IN =
   /(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?![\s\S]*(?:(?<!입)출금|이체|송금|보냈))[\s\S]*입금(?!\s*(?:은행|계좌|인|금액|통장))/;
@@ -209,7 +214,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const goods = lines.length === 1 ? [readPastedLine(doc, lines[0]!, context)] : lines;
   const priced = goods.map(withoutLimits).map((line) => (isMessage && withDiscount(line)?.title) || line);
   readLabelledAmounts(doc, text, priced);
-  if (doc.isTransfer) doc.items = doc.items.filter(({ name }) => !/수수료$/.test(name));
+  if (doc.isTransfer) doc.items = doc.items.filter(({ name }) => !/^수수|수수료$/.test(name));
   const earned = readEarned(text);
   if (earned) doc.vatModeHint = 'none';
   if (earned?.gross) {
@@ -218,7 +223,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     doc.items = doc.items.filter(({ name }) => !isWithheldRow(name));
   }
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
-  if (!hasNamedAmount && lines.some((line) => PRICE_LIST.test(withoutSpaces(line))))
+  if (!hasNamedAmount && lines.some(isPriceList))
     return resolveKnownPurchaseVendorForOcr({ ...doc, items: [], isPriceList: true }, context);
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   // Who writes "아크릴 2장 30,000원", a receipt or a bill of one sum means just that, where the rows of a paper are mostly without VAT.

@@ -63,6 +63,18 @@ test.each([
     '[공급자] 상호\t가나자재\n[공급받는자] 상호\t누브라 사인',
   ],
   [
+    'their labels are the heads of their boxes',
+    [
+      at('공급받는자', 200, 100),
+      at('공급자', 800, 100),
+      at('상호', 50, 140),
+      at('누브라 사인', 150, 140),
+      at('상호', 650, 140),
+      at('가나자재', 750, 140),
+    ],
+    '[공급자] 공급자\n[공급자] 상호\t가나자재\n[공급받는자] 공급받는자\n[공급받는자] 상호\t누브라 사인',
+  ],
+  [
     'the engine has joined the syllables to the fields, and lost some',
     [
       at('급상호', 20, 130),

@@ -1,6 +1,6 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 
-import { titleIn } from '../../books/party/printed-words';
+import { sumLabelIn, titleIn, withHonorific } from '../../books/party/printed-words';
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
@@ -41,16 +41,28 @@ const DIGITS_APART = /(?<=등록번호[ \t:：|]*)\d(?:[ \t]+-?[ \t]*\d){9}(?!\d
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
+/** "(주세종유통": in a narrow bracket nothing was seen. */
+const CUT_FORM = /(?<![가-힣])\(주(?=[가-힣A-Za-z0-9]+[ \t]*(?:[\t\n]|$))/g;
+/** "50 ,000" */
+const SPACE_IN_SUM = /(?<=\d) +,(?=\d{3}(?!\d))/g;
+/** "2026-12-2807:55" */
+const DAY_AND_TIME = /20\d{2}([-./])\d{2}\1\d{2}(?=\d{2}:\d{2})/g;
+
 export function collapseHangulSpaces(text: string): string {
   let clean = text
     .replace(DEMO_KEY_NOTE, '')
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
-  clean = clean
+  clean = withHonorific(clean)
     .replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''))
     .replace(DIGITS_APART, (digits) => digitsOf(digits).replace(/^(\d{3})(\d{2})/, '$1-$2-'));
-  clean = clean.replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line);
+  clean = clean
+    .replace(CUT_FORM, '(주)')
+    .replace(SPACE_IN_SUM, ',')
+    .replace(DAY_AND_TIME, '$& ')
+    .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
+    .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
   return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 
