@@ -19,6 +19,7 @@ import {
   saveMobileQuickEvent,
 } from './quick-add';
 import { describeVoucher } from './quick-collection';
+import { describeExpense } from './quick-expense';
 
 test.each([
   [-70, 30, 1],
@@ -359,6 +360,15 @@ test.each([
   announceAllRows();
   const party = '미소치과';
   expect(describeVoucher({ direction: 'collection', party, sum: amount, date: '' })).toContain(`→ ${left}`);
+});
+
+test.each([
+  [0, ' (아직 안 준 돈)'],
+  [967_000, ' (줄 돈 33,000원 남음)'],
+  [1_000_000, ''],
+])('of wages of a million with %i paid, the line says "%s"', (paid_amount, owed) => {
+  const wages = { client_name: '박반장', payment_status: 'expense', expense_amount: 1_000_000, paid_amount };
+  expect(describeExpense(anEvent(wages))).toBe(`박반장 지출 1,000,000원${owed}`);
 });
 
 test('money that is noted on the sheet of a day to come counts today, and the line says so', () => {

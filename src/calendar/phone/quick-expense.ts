@@ -11,13 +11,15 @@ import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { askAboutCost } from '../actions/double-costs';
 
-const isOwed = ({ payment_status, expense_amount, paid_amount }: CalendarEvent) =>
-  payment_status === 'expense' && Number(paid_amount) < Number(expense_amount);
+/** What is still to be paid of it. */
+const owedOf = ({ payment_status, expense_amount, paid_amount }: CalendarEvent) =>
+  payment_status === 'expense' ? Math.max(0, Number(expense_amount) - Number(paid_amount)) : 0;
 
 export function describeExpense(expense: CalendarEvent): string {
   const party = expense.client_name ? `${expense.client_name} ` : '';
-  const sum = formatWon(Number(expense.expense_amount));
-  return `${party}지출 ${sum}${isOwed(expense) ? ' (아직 안 준 돈)' : ''}`;
+  const [sum, owed] = [Number(expense.expense_amount), owedOf(expense)];
+  const rest = owed === sum ? ' (아직 안 준 돈)' : ` (줄 돈 ${formatWon(owed)} 남음)`;
+  return `${party}지출 ${formatWon(sum)}${owed ? rest : ''}`;
 }
 
 /** False when nothing was booked. */
@@ -30,10 +32,12 @@ export function bookExpense(expense: CalendarEvent): boolean {
     },
     { audit: expense.title },
   );
-  const kind = isOwed(expense) ? '줄 돈으로' : '지출로';
+  const [sum, owed] = [Number(expense.expense_amount), owedOf(expense)];
+  const kind = owed === sum ? '줄 돈으로' : '지출로';
+  const rest = owed && owed < sum ? ` 줄 돈 ${formatWon(owed)}이 남아 있습니다.` : '';
   void toastWhenSaved(
     outcome,
-    `✓ '${expense.title}' ${formatWon(Number(expense.expense_amount))}을 ${kind} 장부에 적었습니다.${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
+    `✓ '${expense.title}' ${formatWon(sum)}을 ${kind} 장부에 적었습니다.${rest}${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
   ).then(() => askAboutCost(expense));
   return true;
 }
