@@ -177,11 +177,12 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
-  const found = chosen.filter((row) => !isOwnCost(row) && !isNoDelivery(row));
+  const isListed = (row: EnrichedStatement) => !isOwnCost(row) && !isNoDelivery(row);
+  const found = chosen.filter(isListed);
   // An opening balance inside the period was no sale in it: it is carried over like what lies before.
   const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));
   const isCarried = (row: EnrichedStatement) => row.date < cutoff || openings.has(row);
-  const earlier = history.filter((row) => row.date && row.date < cutoff);
+  const earlier = history.filter((row) => row.date && row.date < cutoff && isListed(row));
   const carry = sumCarriedRows(includeCarry ? [...earlier, ...openings] : []);
   const showsOwnBalance = vendor !== '' && (scope === 'selected' || !request.unpaidOnly);
   let balance = carry.rawUnpaid;

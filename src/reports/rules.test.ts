@@ -304,6 +304,14 @@ test('an advance of an earlier period stands on the paper, whose figures then ad
   expect(html).toContain('전기이월 선금');
 });
 
+test('what is carried over counts the rows that the client was shown, without the firm’s own costs', () => {
+  booksOf(
+    aDocument('sales', 110_000, { date: '2026-02-10' }),
+    anEvent({ client_name: PARTY, title: '박씨 일당', start_date: '2026-02-11', expense_amount: 50_000 }),
+  );
+  expect(contextOf().carry).toMatchObject({ count: 1, unpaid: 110_000 });
+});
+
 test('a bill over earlier work alone shows the supply and the VAT that make up its total', () => {
   booksOf(aDocument('sales', 110_000, { date: '2026-02-10' }));
   const context = contextOf();
