@@ -2,7 +2,7 @@
 import { command } from '../command';
 import { showNews, showToast } from '../toast';
 import { initSupabaseConnection } from './connect';
-import { cloud, connectedSession } from './transfer/client';
+import { cloud, connectedSession, renewClientAfterFailedRefresh } from './transfer/client';
 import { refreshFromCloud } from './transfer/pull';
 import { connectionStatus, showSyncingByHand } from './transfer/status';
 
@@ -13,7 +13,8 @@ const MIN_INTERVAL = 1500;
 const PERIOD = 95_000;
 
 /** Sends and reads, over a new connection when there is none. */
-function syncNow(): Promise<boolean> {
+async function syncNow(): Promise<boolean> {
+  await renewClientAfterFailedRefresh();
   if (!connectedSession() || !cloud.channel) return initSupabaseConnection();
   // The client doesn't reopen a line that it closed itself, as it may after a sleep. An open one stays as it is.
   cloud.raw!.realtime.connect();

@@ -138,6 +138,19 @@ export function buildClient(): SupabaseClient | null {
   return cloud.raw;
 }
 
+/**
+ * For a device that was asleep or offline for longer than its access token lasts: the client answers for another minute with
+ * the refresh that has failed, whether the network is back or not. A new one tries again.
+ */
+export async function renewClientAfterFailedRefresh(): Promise<void> {
+  const { raw } = cloud;
+  const { error } = (await raw?.auth.getSession()) ?? {};
+  if (!raw || raw !== cloud.raw || !isAuthRetryableFetchError(error)) return;
+  await raw.auth.dispose();
+  builtFor = '';
+  buildClient();
+}
+
 /** Each device signs in anonymously, once, and keeps that identity. */
 export async function signIn(client: SupabaseClient): Promise<void> {
   const { data, error } = await client.auth.getSession();
