@@ -307,7 +307,10 @@ test('an advance of an earlier period stands on the paper, whose figures then ad
 test('what is carried over counts the rows that the client was shown, without the firm’s own costs', () => {
   booksOf(
     aDocument('sales', 110_000, { date: '2026-02-10' }),
-    anEvent({ client_name: PARTY, title: '박씨 일당', start_date: '2026-02-11', expense_amount: 50_000 }),
+    withJobMoney(
+      anEvent({ client_name: PARTY, title: '박씨 일당', start_date: '2026-02-11', expense_amount: 50_000 }),
+      { total: 0, status: 'none' },
+    ),
   );
   expect(contextOf().carry).toMatchObject({ count: 1, unpaid: 110_000 });
 });
