@@ -181,6 +181,26 @@ test('who pays to the won what a finished job has open is not asked for it again
   expect(instalmentsDue(claimOn(PARTY)).later).toBe(33_000_000);
 });
 
+test('who pays to the won all that is asked for now is not asked for it again while an older contract goes on', () => {
+  const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
+  const contract = { ...JOB, start_date: '2026-03-02', end_date: '2026-03-20', amount: 33_000_000 };
+  for (const [job, sum] of [
+    [{ ...contract, title: '인테리어' }, 0],
+    [{ ...contract, title }, 10_000_000],
+  ] as const) {
+    booksOf(
+      anEvent(job),
+      aDocument('sales', 1_100_000, { date: '2026-03-06' }),
+      aDocument('sales', 660_000, { date: '2026-03-08' }),
+    );
+    const { total } = claimOn(PARTY);
+    expect(total - instalmentsDue(claimOn(PARTY)).later).toBe(sum + 1_760_000);
+    applyRows(bookDocument(aDocument('collection', sum + 1_760_000, { date: '2026-03-09' })).rows);
+    const open = getDatedLedger(PARTY, true).flatMap(({ unpaidAmount }) => unpaidAmount || []);
+    expect(open).toEqual([33_000_000 - sum]);
+  }
+});
+
 test('the deposit of a contract pays no older debt, and is not asked for again', () => {
   const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
   booksOf(

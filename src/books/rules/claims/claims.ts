@@ -8,7 +8,7 @@ import { lastDayOfWork } from '../../recurrence';
 import { sumOf } from '../amounts';
 import { withDatedPayments } from '../ledger/dated-payments';
 import { asMoneyOnly, isPayable, isVoucherRow } from '../ledger/details';
-import type { EnrichedStatement } from '../types';
+import type { EnrichedStatement, StatementDetails } from '../types';
 
 type Ledger = readonly EnrichedStatement[];
 
@@ -38,11 +38,11 @@ export interface Claim {
 }
 
 /** The day from which its money is awaited: the agreed one, or the last day of the work. */
-export const payableFrom = ({ date, dueDate, rawEvent }: EnrichedStatement) =>
+export const payableFrom = ({ date, dueDate, rawEvent }: StatementDetails) =>
   dueDate || (date && lastDayOfWork(rawEvent));
 
 /** Whether its client may be asked for it by then: work that is ticked off is done, whatever day was planned. */
-export const isAwaited = (row: EnrichedStatement, day: string): boolean =>
+export const isAwaited = (row: StatementDetails, day: string): boolean =>
   payableFrom(row) <= day || (!row.dueDate && Boolean(row.rawEvent.is_done));
 
 /** Since when something of these is awaited; empty when none has a day. */

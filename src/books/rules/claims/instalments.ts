@@ -14,7 +14,7 @@ import { applyVatMode, sumOf, toWon } from '../amounts';
 import { getLedgerData } from '../classify';
 import { fitted } from '../ledger/dated-payments';
 import type { EnrichedStatement, StatementDetails } from '../types';
-import { type Claim, isAwaited, openAfterCredit, payableFrom, type Share } from './claims';
+import { type Claim, isAwaited, openAfterCredit, payableFrom } from './claims';
 
 interface Instalment {
   name: string;
@@ -131,7 +131,7 @@ interface ShareTurn {
 
 const ALL_NOW: ShareTurn = { names: [], later: 0, day: '' };
 
-function turnOf({ row, amount }: Share, day: string): ShareTurn {
+function turnOf({ row, amount }: { row: StatementDetails; amount: number }, day: string): ShareTurn {
   const received = row.totalAmount - amount;
   const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received, day);
   if (!parts.length)
@@ -154,6 +154,10 @@ function turnOf({ row, amount }: Share, day: string): ShareTurn {
   }
   return ALL_NOW;
 }
+
+/** What its client is asked for by that day of what is open. */
+export const askedForBy = (row: StatementDetails, day: string): number =>
+  toWon(row.unpaidAmount) - turnOf({ row, amount: toWon(row.unpaidAmount) }, day).later;
 
 /** Whether an invoice for all of it would be too early: its work goes on, or parts of the contract are still to come. */
 export const isUnfinished = (row: EnrichedStatement, day: string): boolean =>

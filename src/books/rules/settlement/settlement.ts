@@ -5,7 +5,7 @@
  */
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
-import { isNextPart } from '../claims/instalments';
+import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
 import { isPayable, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
@@ -20,17 +20,26 @@ export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 
 const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
+interface Payable {
+  row: StatementDetails;
+  amount: number;
+}
+
 /**
- * Who pays to the won what one of the statements has open, or the next part of a contract, means that one: else it would be
- * asked for again.
+ * Who pays to the won what one of the statements has open, or the next part of a contract, or all that is asked for by then,
+ * means just that: else it would be asked for again.
  */
-function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
-  const sorted = open.sort(comparePsmStatementChrono);
-  const there = sorted.filter((row) => row.date <= date);
+function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails): Payable[] {
+  const all = open
+    .sort(comparePsmStatementChrono)
+    .map((row): Payable => ({ row, amount: toWon(row.unpaidAmount) }));
+  const there = all.filter(({ row }) => row.date <= date);
+  const paid = toWon(paidAmount);
   const meant =
-    there.find((row) => toWon(row.unpaidAmount) === toWon(paidAmount)) ??
-    there.find((row) => isNextPart(row, toWon(paidAmount), date));
-  return meant ? [meant] : sorted;
+    there.find(({ amount }) => amount === paid) ?? there.find(({ row }) => isNextPart(row, paid, date));
+  if (meant) return [meant];
+  const asked = there.map(({ row }): Payable => ({ row, amount: askedForBy(row, date) }));
+  return sumOf(asked, ({ amount }) => amount) === paid ? asked : all;
 }
 
 /** A collection or payment pays the party's open statements, and keeps the rest as credit. */
@@ -42,8 +51,8 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
   const open = voucher.isPrepaid ? [] : [...account.rows.values()].filter((row) => row.unpaidAmount > 0);
   const settledAllocations: SettlementAllocation[] = [];
   let pool = toWon(voucher.paidAmount);
-  for (const row of inOrderOfPayment(open, voucher)) {
-    const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
+  for (const { row, amount } of inOrderOfPayment(open, voucher)) {
+    const appliedAmt = Math.min(pool, amount);
     if (!appliedAmt) continue;
     pool -= appliedAmt;
     settledAllocations.push({ id: row.id, date: row.date, appliedAmt });
