@@ -41,12 +41,15 @@ export type ScreenKey =
   | 'backups'
   | 'settings'
   | 'new_client'
+  | 'invite'
+  | 'ai_key'
+  | 'chat'
   | MenuScreen;
 
 /** Opened as from the program's menu. */
 export const MENU_SCREENS = [
   ...(['mesuro', 'design_proof', 'sign_calc', 'designer_hub', 'clients'] as const),
-  ...(['trash', 'manual', 'calendar_pdf'] as const),
+  ...(['manual', 'calendar_pdf', 'route', 'audit', 'email'] as const),
 ] as const;
 type MenuScreen = (typeof MENU_SCREENS)[number];
 

@@ -276,7 +276,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['rest', 'office'], '잔금=잔여금 유보금=하자유보금 잔액'],
   [['owed', 'office'], '미수금=미수 외상값=외상대금'],
   [['credit', 'office'], '외상'],
-  [['unpaid'], '미입금=미결제=미납=미불 미정산 후불'],
+  [['unpaid'], '미입금=미결제=미납=미불 미정산 후불(?!하이패스|교통|카드)'],
   [['owedByUs', 'office'], '미지급금 미지급'],
   [['unsettled'], '미확정 미정 미결정 (?:협의|조율|논의|검토|상의)(?:\\s?중)?'],
   [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액 절사'],

@@ -1,22 +1,26 @@
 /** Opens the program's screens by the short names that sentences and models use. */
+import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { backUpNow } from '../../backups/save';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
+import { callCommand } from '../../core/command';
 import { state } from '../../core/state';
 import { canManageUsers } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { openGiroBillManagerModal } from '../../giro/centre';
-import { openErpPartyModal } from '../../ledger/party/editor-commands';
+import { openErpPartyModal, partyDraft } from '../../ledger/party/editor-commands';
+import { formForParty } from '../../ledger/party/party-form';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { MENU_ENTRIES } from '../../shell/menu';
-import { menuActionOf, studioSidebarNav, switchTab } from '../../shell/navigation';
+import { menuActionOf, studioSidebarNav, switchTab, tabOf } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { MANAGER_ID } from '../../statements/state';
 import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
 import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { isModalOpen } from '../../ui';
+import { openWorkspaceShareCenter } from '../../workspaces/workspace-modal';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
@@ -39,16 +43,21 @@ const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   quote: (party) => openQuoteStatementManagerModal(party),
   giro: () => openGiroBillManagerModal(''),
   photo_report: () => menuActionOf('photo_report')?.(),
-  new_client: (party) => openErpPartyModal(party),
+  new_client(party) {
+    openErpPartyModal(party);
+    partyDraft.set(formForParty(party, 'sales'));
+  },
+  invite: () => openWorkspaceShareCenter(),
+  ai_key: () => openAiApiKeyWizard(true),
+  chat: () => callCommand('toggleOfficeChatPanel', true),
   new_event: () => openEventModal(null, state.selectedDate || today()),
   ocr: () => studioSidebarNav('ocr'),
   users: () => switchTab('users'),
   backups: () => switchTab('audit'),
   settings: () => switchTab('settings'),
-  ...(Object.fromEntries(MENU_SCREENS.map((key) => [key, () => menuActionOf(key)?.()])) as Record<
-    (typeof MENU_SCREENS)[number],
-    () => void
-  >),
+  ...(Object.fromEntries(
+    MENU_SCREENS.map((key) => [key, () => (tabOf(key) ? switchTab(key) : menuActionOf(key)?.())]),
+  ) as Record<(typeof MENU_SCREENS)[number], () => void>),
 };
 
 const FINANCE_SCREENS = new Set<ScreenKey>([
@@ -97,7 +106,10 @@ const OPENED: Partial<Record<ScreenKey, string>> = {
   backups: '🛡️ 백업과 변경 이력 화면을 열어드립니다.',
   settings: '⚙️ 설정 화면을 열어드립니다.',
   new_client: '🏢 새 거래처를 적는 창을 열어드립니다. 확인하고 저장해 주세요.',
-  trash: '🗑️ 휴지통을 열어드립니다.',
+  invite: '📱 직원 초대와 휴대폰 연결 창을 열어드립니다.',
+  ai_key: '🔑 AI 키를 넣는 곳을 열어드립니다.',
+  chat: '💬 채팅창을 열어드립니다.',
+  route: '🚗 오늘 현장 동선을 열어드립니다.',
   manual: '📖 설명서를 열어드립니다.',
 };
 

@@ -175,8 +175,11 @@ export function clientOfVisit(typed: string): TitleClient {
   }
   const open = openNameIn(title);
   // "서초빌라 302호 잔금 300만": money makes nobody new, but may be of somebody who is known.
-  if (open || hasSum(title))
-    return { name: '', exists: false, open: open ?? newClient(guessNewClient(titleWithoutTag(title))).open };
+  if (open || hasSum(title)) {
+    const plain = titleWithoutTag(title);
+    const name = guessNewClient(collapseSpaces(wordsLeft(plain, appointmentIn(plain).days)));
+    return { name: '', exists: false, open: open ?? newClient(name).open };
+  }
   const { days, times } = appointmentIn(title);
   // 101동 502호 may be who lives there.
   const numbers = readText(title).filter((span) => span.kind !== 'code' || span.code !== 'address');

@@ -76,7 +76,7 @@ const paper =
 
 /** Words that say which quotes are meant, but stand in none. */
 const OF_QUOTES =
-  /^(?:견적|최근|지난번|저번|예전|마지막|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
+  /^(?:견적|최근|지난번|저번|예전|마지막|(?:이?메일|카톡|문자)로|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
 
 /** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is a job. */
 function quotes(reading: Reading): ParsedIntent | undefined {
