@@ -12,9 +12,10 @@ import { provesPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { branchOf } from '../../korean/names/parties';
 import type { ErpPrintContext } from '../context';
-import { andOthers, cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
+import { cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
 
 export interface ItemLine {
   date: string;
@@ -49,8 +50,13 @@ function hasGrossPrices(row: StatementDetails): boolean {
   return sumWith(() => 0) !== row.supplyAmount && eventVatMode(row.rawEvent) === 'inclusive';
 }
 
+interface Amounts {
+  supply: number;
+  tax: number;
+}
+
 /** What each item of a statement comes to. */
-export function amountsOf(row: StatementDetails): { supply: number; tax: number }[] {
+export function amountsOf(row: StatementDetails): Amounts[] {
   const isGross = hasGrossPrices(row);
   const amounts = row.items.map((item) => {
     const price = priceOf(item);
@@ -61,13 +67,20 @@ export function amountsOf(row: StatementDetails): { supply: number; tax: number 
     const supply = toNumber(item.supply ?? price);
     return { supply, tax: row.isNoVat ? 0 : taxOf({ ...item, supply }) };
   });
-  // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.
+  // The lines must lead to the statement's figures. One that comes to whole won stays as it is: 2 × 3,500,000 is 7,000,000.
   if (isGross && sumOf(amounts, ({ supply, tax }) => supply + tax) === row.totalAmount) {
-    const open = amounts.filter((_, index) => !isBooked(row.items[index]!));
-    const dearest = open.reduce((best, line) => (line.supply > best.supply ? line : best));
     const rest = row.supplyAmount - sumOf(amounts, ({ supply }) => supply);
-    dearest.supply += rest;
-    dearest.tax -= rest;
+    const lostIn = ({ supply, tax }: Amounts) => ((supply + tax) / 1.1 - supply) * Math.sign(rest);
+    const open = amounts
+      .filter((_, index) => !isBooked(row.items[index]!))
+      .sort((a, b) => lostIn(b) - lostIn(a));
+    const share = Math.trunc(rest / open.length);
+    const others = Math.abs(rest - share * open.length);
+    for (const [index, line] of open.entries()) {
+      const change = share + (index < others ? Math.sign(rest) : 0);
+      line.supply += change;
+      line.tax -= change;
+    }
   }
   return amounts;
 }
@@ -118,7 +131,7 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
 const withoutVouchers = (rows: readonly EnrichedStatement[]) => rows.filter((row) => !isVoucherRow(row));
 
 export const summaryName = (row: EnrichedStatement, fallback = '') =>
-  andOthers(
+  withOthers(
     nameOnPaper(row, row.items[0]?.name || row.projectMemo || row.title || fallback),
     row.items.length,
   );

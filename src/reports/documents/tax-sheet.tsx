@@ -3,11 +3,11 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { sumOf } from '../../books/rules/amounts';
 import { lastDayOf, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
 import { partyPrefix, taxedSales } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps } from './report';
 import { amountCells } from './statement-sheet';
-import { andOthers } from './texts';
 
 const COLUMNS: ColumnHead[] = [
   ['No.', 36],
@@ -43,7 +43,7 @@ export function taxInvoiceOf({ context, profile, company, partyTitle, recipient 
     buyer: context.isSales ? party : firm,
     lines,
     date: invoiceDate(lines.at(-1)?.date, context.issueDate),
-    itemTitle: andOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
+    itemTitle: withOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
   };
 }
 

@@ -19,4 +19,3 @@ export const fmtErpPrintQty = command('fmtErpPrintQty', (quantity?: unknown): st
 
 export const won = (amount: number) => `₩ ${formatAmount(amount)}`;
 export const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
-export const andOthers = (first: string, count: number) => (count > 1 ? `${first} 외 ${count - 1}건` : first);
