@@ -359,8 +359,9 @@ function furtherWays(others: readonly Column[], counts: readonly Column[]): Way[
 
 function productAs(price: Column, amount: Column, figures: readonly Column[], isFar: boolean): Product[] {
   const others = figures.filter((other) => other !== price && other !== amount && other.at < amount.at);
-  const isLess = ({ values }: Column) => values.every((value, row) => !(value > amount.values[row]!));
-  const counts = others.filter(isLess);
+  const isCount = (column: Column) =>
+    isBelow(column, 10_001) && column.values.every((value, row) => !(value > amount.values[row]!));
+  const counts = others.filter(isCount);
   const way = explain(amount, price, isFar ? furtherWays(others, counts) : waysOfCounts(counts));
   if (!way) return [];
   // The quantity stands in front of the price, unless that would be 12 won, or that of 30,000 pieces.

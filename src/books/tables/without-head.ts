@@ -4,6 +4,8 @@ import { findCodes, phoneIn } from '../../korean/codes';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { findSizes } from '../../korean/sizes';
 import {
+  FAMILY,
+  FIRM_KIND,
   isProductOrSpecWord,
   isSupply,
   isSupplyShop,
@@ -11,6 +13,7 @@ import {
   mayNameMaker,
   PERSON,
 } from '../../korean/trade-words';
+import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { type Column, findProduct } from './arithmetic';
 import { countIn, IS_UNIT, isDay, isRowNumber, isSumRow, readCell } from './cells';
@@ -18,12 +21,15 @@ import { type Heading, type Role, readHeading, UNNAMED_RANK } from './headings';
 import type { Cell, Row } from './heads';
 
 /** 대성철강, 한국금속(주), 박과장: whoever makes the goods, and not what they are. */
-const isSomebody = (text: string) =>
+const FIRM = new RegExp(`[가-힣]{2}${FIRM_KIND}$`);
+const CLERK = new RegExp(`^${FAMILY}[가-힣]{0,2}(?:대리|주임|사원)$`);
+export const isSomebody = (text: string) =>
   phoneIn(text) !== '' ||
   withoutLegalForm(text) !== text ||
-  PERSON.test(text) ||
+  [PERSON, CLERK, FIRM].some((name) => name.test(text)) ||
   isSupplyShop(text) ||
-  mayNameMaker(text);
+  mayNameMaker(text) ||
+  partyNames().includes(text);
 
 const isGoods = (text: string) =>
   text
