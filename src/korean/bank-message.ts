@@ -20,6 +20,7 @@ const IS_MESSAGE = new RegExp(
     String.raw`\d[\d-]*\*{2}|\*{2}[\d-]*\d`,
     `${WHEN}.*${BALANCE}|${BALANCE}.*${WHEN}`,
     MY_ACCOUNT,
+    `^\\s*\\[?(?:MG)?${BANK}\\]?[\\s,]*[입출]금\\s?[\\d,]+원`,
     `^\\s*\\[?${ISSUER}카드\\S*\\s?승인`,
     String.raw`^\s*\[?[입출]금\]?\s?[\d,]+원?\s\S+$`,
   ].join('|'),

@@ -58,7 +58,11 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, ''));
   if (deal) {
     const { senders, said } = deal;
-    const client = senders.find((name) => customers.includes(name)) ?? senders.find(isClient);
+    // "미소치과 최은정" is saved so in the phone.
+    const known = senders.flatMap(
+      (sender) => customers.find((name) => `${sender} `.startsWith(`${name} `)) ?? [],
+    );
+    const client = known[0] ?? senders.find(isClient);
     return client && !said.includes(client) ? `${client} ${said}` : said;
   }
   const copied = readChatMessage(text);

@@ -2,7 +2,7 @@
 import { readChatMessage } from './chat-message';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat } from './money/vat';
-import { collapseSpaces } from './text';
+import { collapseSpaces, wordsLeft } from './text';
 import { wordsFor } from './vocabulary';
 
 interface Turn {
@@ -45,17 +45,19 @@ function turnsIn(text: string): Turn[] {
 }
 
 const MOVES_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|보[냈내]|부[쳤칠]|받[은았]|들어[왔온]`);
+const HAS_ACCOUNT = /\d{2,6}-\d{2,6}-\d{2,}/;
 const HAS_PAID = new RegExp(
   `${wordsFor('receive', 'transfer')}\\s?(?:했|해\\s?드렸|완료|하였)|보냈|보내\\s?드렸|부쳤`,
 );
 /** 150에 해주세요, 130까지: so a sum is named once the first one had its 만원. */
-const SHORT_SUM = /(?<![\d.,])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?![가-힣]*원))/;
+const SHORT_SUM = /(?<![\d.,/:-])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?![가-힣]*원))/;
+const BARGAINS = /해\s?(?:드|주)|할게|안\s?(?:되|돼|될)/;
 /** Before a price it says nothing of the goods. */
 const FILLER =
-  /^(?:(?:네+|넵|예|아|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)[\s,.~!]+)+/;
+  /^(?:(?:네+|넵|예|아|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
-  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문).*$/;
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸|\d{2,4}(?![가-힣\d*x×])).*$/;
 /** What stands behind the sum belongs to the sentence. */
 const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이에요|예요|은|는)+$/;
 
@@ -71,12 +73,11 @@ interface Offer {
 }
 
 const goodsIn = (text: string, prices: readonly Amount[]) =>
-  text
-    .slice(0, prices[0]?.start)
+  collapseSpaces(wordsLeft(text, findVat(text)).slice(0, prices[0]?.start))
     .replace(FILLER, '')
     .replace(ASKS_PRICE, '')
     .replace(/\S+게요(?=\s|$)/g, '')
-    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요)(?=\s|$)/g, '')
+    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)/g, '')
     .trim();
 
 const vatIn = (text: string) =>
@@ -85,7 +86,7 @@ const vatIn = (text: string) =>
     .join(' ');
 
 function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
-  const plain = last ? text.replace(SHORT_SUM, '$1만원') : text;
+  const plain = last || BARGAINS.test(text) ? text.replace(SHORT_SUM, '$1만원') : text;
   const prices = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
   const price = prices.at(-1);
   if (!price) return undefined;
@@ -121,11 +122,17 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   let due = '';
   const paid: string[] = [];
   for (const [at, turn] of turns.entries()) {
-    if (MOVES_MONEY.test(turn.text)) {
+    if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) {
       const [sum] = findAmounts(turn.text);
+      const hasPaid = HAS_PAID.test(turn.text);
       // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
-      if (HAS_PAID.test(turn.text) && (sum ?? due)) paid.push(sum ? turn.text : `${due} 입금`);
+      if (hasPaid && (sum ?? due)) paid.push(sum ? turn.text : `${due} 입금`);
       else if (sum) due = turn.text.slice(sum.start, sum.end).replace(PARTICLES, '');
+      // "배너 5만원입니다" – "방금 입금했습니다"
+      else if (hasPaid && offer && offer.by !== turn.sender) {
+        agreed = offer;
+        paid.push('입금완료');
+      }
       continue;
     }
     const named = offerIn(turn, turns.slice(0, at), offer);

@@ -33,7 +33,7 @@ import {
 import { findVerbs } from '../../korean/verbs';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
-export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
+export const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
 
 /** How a client was found is said before the name: "새 손님 김영수", "새로 생긴 하나약국", "네이버 예약 정수진님", "김대리 소개 망원동 카페". */
 const INTRODUCTION = new RegExp(

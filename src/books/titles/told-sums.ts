@@ -38,7 +38,16 @@ const AFTER_SUM = new RegExp(
 );
 /** "145만원 입금 하자로 5만원 차감" tells of a payment, and of a bill that gets smaller by the second sum. */
 export function withoutDeduction(text: string): { text: string; deduction: number } {
-  const [one, other, more] = findAmounts(text);
+  const amounts = findAmounts(text);
+  const [price, off, come] = amounts;
+  // "잔금 150만원 중 10만원 깎아주고 140만원 받음"
+  if (price && off?.role === 'discount' && come && !amounts[3] && price.value - off.value === come.value) {
+    // The label stays.
+    const figure = price.start + text.slice(price.start).search(/\d/);
+    const rest = `${text.slice(0, figure)} ${text.slice(come.start)}`;
+    return { text: collapseSpaces(rest), deduction: off.value };
+  }
+  const [one, other, more] = amounts;
   const [taken, paid] = one?.role === 'discount' ? [one, other] : [other, one];
   const isDeduction = taken?.role === 'discount' && !more && !MAY_BE_SET_OFF.test(text.slice(taken.end));
   if (!isDeduction || !paid || !COMES.test(text.slice(paid.end))) return { text, deduction: 0 };
