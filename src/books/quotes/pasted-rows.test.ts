@@ -259,10 +259,17 @@ test.each([
     ['각파이프 · 50x50 · 10×28000', '갈바 · 1.2T · 4×45000'],
   ],
   [
-    'without a head, a price that nothing proves is no cost in the spec',
+    'without a head, a price that nothing proves is no cost, and has none in its spec',
     `명판|35,000|5|60,000
-    배너|12,000|2|30,000`,
-    ['명판 · 1식 · 5×60000', '배너 · 1식 · 2×30000'],
+    배너|12,000|2|30,000
+    LED 바|120|850|1,500`,
+    ['명판 · 1식 · 5×60000', '배너 · 1식 · 2×30000', 'LED 바 · 1식 · 120×1500'],
+  ],
+  [
+    'what was offered counts, and not the buyer’s budget',
+    `품목|예산|견적|차이
+    간판|3,000,000|2,700,000|300,000`,
+    ['간판 · 1식 · 1×2700000'],
   ],
   [
     'delivery in the amount of a row is a row of its own',

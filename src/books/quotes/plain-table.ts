@@ -54,7 +54,7 @@ const SHARE = /^\d+(?:\.\d+)?%$/;
 
 function readLine(typed: string): Line {
   const line = typed.replace(BULLET, '').replace(/(\d[십백천만억]*)\s+원/g, '$1원');
-  const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:]$/.test(word));
+  const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:/|]$/.test(word));
   const figures = words.flatMap(figureIn);
   const cells = words.flatMap((word, at) =>
     SHARE.test(word) ? { at, value: Number.parseFloat(word) / 100, isMoney: false } : figureIn(word, at),

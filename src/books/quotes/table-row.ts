@@ -151,7 +151,10 @@ export function readRow(typed: readonly string[], headings: readonly Heading[] =
   if (!texts[0] || !numbers.length) return undefined;
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isSumRow(texts[0]) && sums.every((sum) => sum >= 0)) return undefined;
-  const { qty, unitPrice, sizes: before = [], counted } = priceOf(cells, values, numbers);
+  const { qty, unitPrice: first, sizes: before = [], counted } = priceOf(cells, values, numbers);
+  // What the firm pays for one stands in front of what it asks: 120 | 850 | 1,500.
+  const isAsked = (sum: number) => sum > first && sum < first * 10 && sum * 2 < first * qty;
+  const unitPrice = Math.max(first, ...sums.slice(sums.indexOf(first)).filter(isAsked));
   const [name, ...rest] = texts.filter((text) => text !== counted);
   const sizes = before.filter((size) => isSize(size, unitPrice, cells));
   const known = [qty, unitPrice, ...sizes];
