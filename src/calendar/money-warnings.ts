@@ -77,7 +77,8 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
   },
   addedUp({ id, received }) {
     const event = visible(id);
-    if (!event || (ledgerRowOf(event)?.receivedAmount ?? 0) < received) return '';
+    // Somebody has changed it since.
+    if (!event || ledgerRowOf(event)?.receivedAmount !== received) return '';
     const what = ledgerSideOf(event) === 'sales' ? '받은 돈' : '준 돈';
     return `⚠️ '${readable(event).title}' 일정에 ${what}을 두 기기에서 각각 적어, 모두 ${formatWon(received)}입니다. 같은 돈을 다르게 적었다면 금액을 고쳐 주세요.`;
   },
