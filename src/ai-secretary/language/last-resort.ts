@@ -34,8 +34,8 @@ const compareMonths = ({ text, party }: Reading) =>
 /** What the words themselves allow, where a model would find out more. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   compareMonths(reading) ??
-  readMoney(reading) ??
   readVat(reading) ??
+  readMoney(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
   invoiceTold(reading) ??
