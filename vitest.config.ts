@@ -1,24 +1,27 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
-import { kindOf, sharesProcess, testFiles } from './scripts/test-kinds.mjs';
+import { isTour, kindOf, sharesProcess, testFiles } from './scripts/test-kinds.mjs';
 import { PATIENCE } from './test/patience.ts';
 
 const here = import.meta.dirname;
-const tests = testFiles().map((file) => ({ file, kind: kindOf(file), isShared: sharesProcess(file) }));
+const ORDER = ['machines', 'tours', 'pages', 'node'];
+const tests = testFiles().map((file) => {
+  const kind = kindOf(file);
+  const rank = ORDER.indexOf(kind !== 'machines' && isTour(file) ? 'tours' : kind);
+  return { file, rank, isShared: sharesProcess(file) };
+});
 const filesThat = (areShared: boolean) =>
   tests.filter(({ isShared }) => isShared === areShared).map(({ file }) => file);
 
-const ORDER = ['machines', 'tours', 'pages', 'node'];
-
 /**
- * A clean checkout doesn't know how long a file takes. So what starts a browser comes first, and the many short files
- * fill up the workers at the end.
+ * A clean checkout doesn't know how long a file takes. So what starts a browser or is a tour comes first, and the many
+ * short files fill up the workers at the end.
  */
-class BrowsersFirst extends BaseSequencer {
+class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const sorted = await super.sort(files);
-    const ranks = new Map(tests.map(({ file, kind }) => [path.resolve(here, file), ORDER.indexOf(kind)]));
+    const ranks = new Map(tests.map(({ file, rank }) => [path.resolve(here, file), rank]));
     const rankOf = ({ moduleId }: TestSpecification) => ranks.get(path.resolve(moduleId)) ?? 0;
     return sorted.sort((a, b) => rankOf(a) - rankOf(b));
   }
@@ -33,7 +36,7 @@ export default defineConfig({
     },
   },
   test: {
-    sequence: { sequencer: BrowsersFirst },
+    sequence: { sequencer: LongestFirst },
     setupFiles: ['test/failure-report.ts'],
     // A test file runs up to three browsers and a database beside itself, and mostly waits for them.
     maxWorkers: '75%',

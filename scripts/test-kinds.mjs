@@ -6,8 +6,8 @@ import { importsOf } from './layers.mjs';
 const root = path.resolve(import.meta.dirname, '..');
 
 const PAGES = 'test/browser.ts';
-/** Leads a page through every screen, in a few lines. */
-const TOUR = 'test/screens.ts';
+/** They lead a test through every screen, or every text of the tables, in a few lines. */
+const TOURS = ['test/screens.ts', 'test/table-texts.ts'];
 /** What starts programs, devices and clouds. */
 const MACHINES = ['test/program.ts', 'test/devices.ts', 'cloud/server/index.ts'];
 
@@ -38,15 +38,19 @@ function reachedFrom(test) {
 
 /**
  * `node` needs no browser, no program and no cloud: these files are for every moment, and for the end of a run.
- * `pages` needs a browser with pages and nothing else, and `tours` are those of them that take long however short they
- * are. `machines` is all that remains.
+ * `pages` needs a browser with pages and nothing else. `machines` is all that remains.
  * Takes the file's path from the project's folder on.
  */
 export function kindOf(test) {
   const reached = reachedFrom(test);
   if (MACHINES.some((file) => reached.has(file))) return 'machines';
-  if (reached.has(TOUR)) return 'tours';
   return reached.has(PAGES) ? 'pages' : 'node';
+}
+
+/** Whether it takes long, however short it is. */
+export function isTour(test) {
+  const reached = reachedFrom(test);
+  return TOURS.some((file) => reached.has(file));
 }
 
 /** Whether it can follow another file in one process: it starts nothing that goes on, and replaces nothing. */

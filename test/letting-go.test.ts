@@ -12,6 +12,7 @@ import {
   userOn,
 } from './firm-devices';
 import { USERS } from './fixtures';
+import { reload } from './loading';
 import { rowsOn, run, says } from './page';
 
 beforeAll(startFirmCloud);
@@ -120,6 +121,8 @@ test('after a new password a manager’s changes arrive, and an employee’s own
 
 test('the operator of the cloud lets in an owner who has lost his device, his password and his PIN', async () => {
   const lost = await foundFirm('go-4');
+  await lost.clock.install();
+  await reload(lost);
   await setPasscode(lost, 'forgotten');
   const operator = operatorsKey();
   const reset = (new_passcode: string, forget_pins = false) =>
@@ -133,10 +136,13 @@ test('the operator of the cloud lets in an owner who has lost his device, his pa
   await shows(owner, USERS.admin.name, 'ADMIN');
 
   await reset('star2027', true);
+  await reload(owner);
   await enterPasscode(owner, 'star2027');
   await lockOf(owner).waitFor({ state: 'hidden' });
   await logIn(owner, USERS.admin.id, '');
   await setPin(owner, USERS.admin.name, '7777');
+  // Each device asks once a minute whether it may stay.
+  await lost.clock.fastForward(60_000);
   await lockOf(lost).waitFor();
   await logIn(owner, USERS.admin.id, '7777');
   await shows(owner, USERS.admin.name, 'ADMIN');

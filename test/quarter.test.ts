@@ -70,6 +70,11 @@ async function enterPayment(
 
 const amountIn = (text: string) => Number(text.replace(/[^\d-]/g, '')) * (/선입|선지급/.test(text) ? -1 : 1);
 
+const partiesOn = (page: Page) =>
+  page
+    .locator('.psm-party-pick')
+    .evaluateAll((nodes) => nodes.map((node) => node.getAttribute('title')).sort());
+
 /** Each party's balance as the party list shows it, and as the last row of its ledger does. */
 async function balancesOn(page: Page, side: LedgerSide) {
   await openBooks(page, side);
@@ -85,7 +90,12 @@ async function balancesOn(page: Page, side: LedgerSide) {
 
 async function expectOnBoth(side: LedgerSide, ...onPaper: [party: string, balance: number][]) {
   const expected = onPaper.map(([party, balance]) => [party, balance, balance]).sort();
-  for (const page of pages()) await expect.poll(() => balancesOn(page, side)).toEqual(expected);
+  for (const page of pages()) {
+    await openBooks(page, side);
+    // A name that changes while the list is walked through is waited for in vain.
+    await expect.poll(() => partiesOn(page)).toEqual(expected.map(([party]) => party));
+    await expect.poll(() => balancesOn(page, side)).toEqual(expected);
+  }
 }
 
 async function offline(work: () => Promise<void>): Promise<void> {

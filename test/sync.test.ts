@@ -690,9 +690,13 @@ test('a cloud that has lost the firm gets everything back from a device', async 
   });
   await first.stop();
   await growOld(device);
-  // A first meeting that the line breaks off is made up for. The device may be trying again by itself at any moment.
-  await device.runWhenAnswered('differing_versions', () => Promise.reject(new TypeError('reset')));
-  const hasMet = await device.run(
+  // A first meeting that the line breaks off is made up for. The device may be trying again by itself at any moment, and
+  // then that attempt is broken off.
+  await device.runWhenAnswered('differing_versions', () => {
+    Object.assign(globalThis, { isBrokenOff: true });
+    return Promise.reject(new TypeError('reset'));
+  });
+  await device.run(
     ({ state, sync }, url, key) => {
       Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
       return sync.initSupabaseConnection();
@@ -700,7 +704,7 @@ test('a cloud that has lost the firm gets everything back from a device', async 
     cloud.url,
     cloud.anonKey,
   );
-  expect(hasMet).toBe(false);
+  expect(await device.run(() => 'isBrokenOff' in globalThis)).toBe(true);
   expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   expect(await titles(device)).toContain('known to the old cloud');
   expect((await inCloud('firm-moved', 'tq_events', 'title')).count).toBe(2);

@@ -19,9 +19,15 @@ export const MOST_OTHERS = Math.max(...GROUPS.map(({ length }) => length)) - 1;
 
 /** The text with the synonyms that stand so many places behind its own words. */
 export function reworded(text: string, places: number): string {
-  const found = WORDS.flatMap(({ said, others }) =>
-    Array.from(text.matchAll(said), ({ 0: word, index }) => ({ word, index, other: others[places] ?? word })),
-  ).sort((a, b) => b.index - a.index);
+  const found = WORDS.filter(({ said }) => text.search(said) >= 0)
+    .flatMap(({ said, others }) =>
+      Array.from(text.matchAll(said), ({ 0: word, index }) => ({
+        word,
+        index,
+        other: others[places] ?? word,
+      })),
+    )
+    .sort((a, b) => b.index - a.index);
   return found.reduce(
     (rest, { word, index, other }) => rest.slice(0, index) + other + rest.slice(index + word.length),
     text,

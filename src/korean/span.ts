@@ -36,12 +36,14 @@ export const findForms = <S extends Span, Form extends { pattern: RegExp }>(
   ) => (Omit<S, keyof Span> & Partial<Span> & Pick<S, 'kind'>) | undefined,
 ): S[] =>
   withoutOverlaps(
-    forms.flatMap((form) =>
-      Array.from(text.matchAll(form.pattern)).flatMap((match) => {
+    forms.flatMap((form) => {
+      // `matchAll` copies the pattern, which takes longer than to see that it isn't there.
+      if (text.search(form.pattern) < 0) return [];
+      return Array.from(text.matchAll(form.pattern)).flatMap((match) => {
         const found = read(match, form);
         return found
           ? [{ start: match.index, end: match.index + match[0].length, ...found } as unknown as S]
           : [];
-      }),
-    ),
+      });
+    }),
   );
