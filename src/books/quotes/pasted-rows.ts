@@ -299,7 +299,7 @@ function findTables(rows: readonly string[][]): {
   headings: readonly Heading[];
 } {
   const tables = withoutCovers(readTables(rows));
-  if (tables.length) return { tables, headings: [] };
+  if (tables.length || rows.every((row) => row.length < 3)) return { tables, headings: [] };
   const { table, headings } = readWithoutHead(rows);
   return { tables: table ? [table] : [], headings };
 }

@@ -176,9 +176,11 @@ export function withCells(text: string): string {
     const parts = line.split(/(?<=\d[십백천만억]*원?)\s*[,+]\s+/);
     return parts.every(hasSum) ? parts : line;
   });
+  if (!lines.some(hasSum)) return text;
   const read = lines.map((line) => (/\d/.test(line) && !REMARK.test(line) ? readLine(line) : undefined));
   const layout = layoutOf(read.flatMap((line) => line ?? []));
-  const headLine = lines.find(isHead);
+  const heads = new Set(lines.filter(isHead));
+  const [headLine] = heads;
   // Without a head, so many figures in each row are the firm's own sheet.
   const head = headLine ? readHead(headLine) : { isNoted: false, hasOwn: layout !== undefined };
   const isPriced = (line: Line, at: number) =>
@@ -186,8 +188,8 @@ export function withCells(text: string): string {
   const priced = read.map((line, at) =>
     line && isPriced(line, at) ? cellsIn(line, layout, head) : undefined,
   );
-  if (priced.filter(Boolean).length < (lines.some(isHead) ? 1 : 2)) return text;
-  const rows = lines.flatMap((line, at) => (isHead(line) ? [] : (priced[at]?.join('\t') ?? line)));
+  if (priced.filter(Boolean).length < (headLine ? 1 : 2)) return text;
+  const rows = lines.flatMap((line, at) => (heads.has(line) ? [] : (priced[at]?.join('\t') ?? line)));
   const first = rows.findIndex((row) => row.includes('\t'));
   return rows.toSpliced(first, 0, COLUMNS.join('\t')).join('\n');
 }

@@ -357,17 +357,19 @@ function furtherWays(others: readonly Column[], counts: readonly Column[]): Way[
   ];
 }
 
+/** A larger number is money. */
+const MOST_PIECES = 10_001;
+
 function productAs(price: Column, amount: Column, figures: readonly Column[], isFar: boolean): Product[] {
   const others = figures.filter((other) => other !== price && other !== amount && other.at < amount.at);
   const isCount = (column: Column) =>
-    isBelow(column, 10_001) && column.values.every((value, row) => !(value > amount.values[row]!));
+    isBelow(column, MOST_PIECES) && column.values.every((value, row) => !(value > amount.values[row]!));
   const counts = others.filter(isCount);
   const way = explain(amount, price, isFar ? furtherWays(others, counts) : waysOfCounts(counts));
   if (!way) return [];
-  // The quantity stands in front of the price, unless that would be 12 won, or that of 30,000 pieces.
+  // The quantity stands in front of the price, unless that would be 12 won.
   const isBehind = way.counts.some(({ at }) => at > price.at);
-  const isMany = way.counts.some((count) => !isBelow(count, 10_001));
-  const isOdd = way.counts.length > 0 && (isBelow(price, 20) || isMany);
+  const isOdd = way.counts.length > 0 && isBelow(price, 20);
   return [{ ...way, price, amount, score: way.score - (isBehind ? 0.02 : 0) - (isOdd ? 0.03 : 0) }];
 }
 
