@@ -13,17 +13,16 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   const program = await startWithoutScreen();
   const first = await openPhone(program.address);
   await pageIsReady(first);
+  // A slow line: the job is still on its way to the PC when another browser opens the calendar.
+  const isTaken = () => first.getByText('다른 브라우저에서 열었습니다').waitFor();
+  await first.route('**/host/appendLocalDb*', (route) => isTaken().then(() => route.continue()));
   await first.evaluate('openEventModal()');
   await first.fill('#evt-title', TITLE);
   await first.getByRole('button', { name: /저장/ }).last().click();
-  await first.getByText(TITLE).first().waitFor();
-  // Its last save is on the way to the PC.
-  await first.evaluate('saveChangesNow()');
-
   const second = await openPhone(program.address);
   await pageIsReady(second);
   await second.getByText(TITLE).first().waitFor();
-  await first.getByText('다른 브라우저에서 열었습니다').waitFor();
+  await isTaken();
 
   const stranger = await openPhone(new URL('/', program.address).href);
   await stranger.getByText('프로그램을 켤 때 나온 주소').waitFor();

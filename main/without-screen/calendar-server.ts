@@ -7,11 +7,12 @@ import fs from 'node:fs';
 import type http from 'node:http';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { StoredSnapshot } from '../channels';
 import { loadConfig, saveConfig } from '../config';
 import { answerRequest, type Handlers } from '../handlers';
 import { APP_DIR } from '../host';
-import { OFFERED, RESTARTED, TAKEN, TURN } from './offered';
+import { LEFT, OFFERED, RESTARTED, TAKEN, TURN } from './offered';
 import script from './page-bridge.ts?inline';
 
 const SCRIPT = '/pc-bridge.js';
@@ -45,6 +46,9 @@ export function forgetAddress(): void {
   if (access.address) saveConfig({ withoutScreen: { ...access, address: '' } });
 }
 
+/** A browser that has lost its line says nothing more. */
+const LONGEST_FAREWELL = 5000;
+
 /** Saves are numbered, and the browser that had the calendar before may have counted on: this copy has to be the later one. */
 const COUNT_AHEAD = 1000;
 function countedAhead(answer: unknown): unknown {
@@ -53,22 +57,38 @@ function countedAhead(answer: unknown): unknown {
   return { ...store, saveCount: ((store as StoredSnapshot).saveCount ?? 0) + COUNT_AHEAD };
 }
 
+function fail(pathname: string, error: unknown, response: http.ServerResponse): void {
+  console.error(`[${pathname}]`, error);
+  response.writeHead(500).end();
+}
+
 export function serveCalendar(handlers: Handlers, others: http.RequestListener): http.RequestListener {
   const waiting = new Set<http.ServerResponse>();
   /** It has read this PC's store, and hasn't saved it yet. */
   let isNewHere = false;
 
-  function handOver(browser: string): void {
-    const access = accessOf();
-    if (access.browser === browser) return;
+  let hasLeft = () => {};
+
+  /** The browser that has the calendar first saves what was typed there within the last moments. */
+  async function handOver(browser: string): Promise<void> {
+    if (accessOf().browser === browser) return;
+    if (waiting.size) {
+      const farewell = new Promise<void>((resolve) => {
+        hasLeft = resolve;
+      });
+      for (const response of waiting) response.writeHead(TAKEN).end();
+      waiting.clear();
+      await Promise.race([farewell, pause(LONGEST_FAREWELL, undefined, { ref: false })]);
+    }
     isNewHere = true;
-    saveConfig({ withoutScreen: { ...access, browser } });
-    for (const response of waiting) response.writeHead(TAKEN).end();
-    waiting.clear();
+    saveConfig({ withoutScreen: { ...accessOf(), browser } });
   }
 
-  function sendPage(browser: string, response: http.ServerResponse): void {
-    handOver(browser);
+  let handingOver = Promise.resolve();
+
+  async function sendPage(browser: string, response: http.ServerResponse): Promise<void> {
+    handingOver = handingOver.then(() => handOver(browser));
+    await handingOver;
     const page = fs.readFileSync(path.join(APP_DIR, 'src/index.html'), 'utf8');
     const cookie = `${KEY}=${accessOf().key}.${browser}; Path=/; Max-Age=${YEAR}; HttpOnly; SameSite=Strict`;
     response
@@ -87,6 +107,10 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
       waiting.add(response);
       return response.on('close', () => waiting.delete(response));
     }
+    if (method === LEFT) {
+      hasLeft();
+      return response.writeHead(204).end();
+    }
     const offered = OFFERED.find((name) => name === method);
     if (!offered) return response.writeHead(404).end();
     const { argument } = JSON.parse(await text(request));
@@ -103,17 +127,18 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
     if (pathname.startsWith('/host/')) {
       if (!isKnown) return response.writeHead(403).end();
       if (search !== `?${RUN}`) return response.writeHead(RESTARTED).end();
-      return answer(pathname.slice('/host/'.length), browser, request, response).catch((error) => {
-        console.error(`[${pathname}]`, error);
-        response.writeHead(500).end();
-      });
+      return answer(pathname.slice('/host/'.length), browser, request, response).catch((error) =>
+        fail(pathname, error, response),
+      );
     }
     if (pathname === SCRIPT)
       return response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8' }).end(script);
     const isInvited = searchParams.size > 0 && !searchParams.has(KEY);
     if (pathname !== '/' || isInvited) return others(request, response);
     if (isKnown || searchParams.get(KEY) === accessOf().key)
-      return sendPage(isKnown ? browser : randomUUID(), response);
+      return sendPage(isKnown ? browser : randomUUID(), response).catch((error) =>
+        fail(pathname, error, response),
+      );
     return response.writeHead(200, HTML).end(NO_KEY);
   };
 }

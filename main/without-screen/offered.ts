@@ -14,8 +14,10 @@ export const OFFERED = [
   ...(['moveQuoteLearnDb', 'resetQuoteLearnDb'] as const),
 ] satisfies readonly RequestMethod[];
 
-/** Answered when another browser has opened the calendar. */
+/** Answered when another browser opens the calendar. */
 export const TURN = 'turn';
+/** Said by the browser that had it, once the PC has all that was typed there. */
+export const LEFT = 'left';
 export const TAKEN = 409;
 /** The program has started again since the page was loaded, perhaps with another PC's data. */
 export const RESTARTED = 410;

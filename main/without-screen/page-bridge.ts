@@ -1,5 +1,5 @@
 /** `calendarApp` in the browser that shows the calendar of a PC without a screen. */
-import { OFFERED, RESTARTED, TAKEN, TURN } from './offered';
+import { LEFT, OFFERED, RESTARTED, TAKEN, TURN } from './offered';
 
 const RETRY_MS = 1000;
 /** The run of the program from which this page came. */
@@ -62,6 +62,9 @@ async function followTurn(): Promise<void> {
   button.style.cssText = 'margin: var(--space-4) auto 0';
   button.onclick = () => location.reload();
   block('이 달력을 다른 브라우저에서 열었습니다.', button);
+  const { saveChangesNow } = globalThis as unknown as { saveChangesNow(): Promise<void> };
+  await saveChangesNow().catch((error) => console.error('[store]', error));
+  await fetch(`/host/${LEFT}${run}`, { method: 'POST' }).catch(() => undefined);
 }
 
 const methods = OFFERED.map((method) => [method, (argument?: unknown) => ask(method, argument)]);
