@@ -103,7 +103,10 @@ function isInProgress(job: CalendarEvent): boolean {
 function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   const { status } = getEventLedgerNums(job);
   const { totalAmount, versionHistory } = vaultDataOf(quote);
-  const offered = [totalAmount, ...versionHistory.map((version) => version.totalAmount)];
+  const offered = [
+    readStudio().priced.grandTotal,
+    ...[totalAmount, ...versionHistory.map((version) => version.totalAmount)],
+  ];
   const amount = Number(job.amount) || 0;
   return [
     status === 'paid' ? '수금이 끝난 일정입니다.' : '',
