@@ -181,24 +181,21 @@ test('who pays to the won what a finished job has open is not asked for it again
   expect(instalmentsDue(claimOn(PARTY)).later).toBe(33_000_000);
 });
 
-test('who pays to the won all that is asked for now is not asked for it again while an older contract goes on', () => {
-  const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
+const PARTS = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
+test.each([
+  ['all that is asked for', '인테리어', 1_760_000, [33_000_000]],
+  ['a part of it', '인테리어', 1_500_000, [33_000_000, 260_000]],
+  ['more than that', '인테리어', 2_000_000, [32_760_000]],
+  ['the first part of the contract and the rest', PARTS, 11_760_000, [23_000_000]],
+])('who pays %s isn’t asked for it again while an older contract goes on', (_, title, paid, open) => {
   const contract = { ...JOB, start_date: '2026-03-02', end_date: '2026-03-20', amount: 33_000_000 };
-  for (const [job, sum] of [
-    [{ ...contract, title: '인테리어' }, 0],
-    [{ ...contract, title }, 10_000_000],
-  ] as const) {
-    booksOf(
-      anEvent(job),
-      aDocument('sales', 1_100_000, { date: '2026-03-06' }),
-      aDocument('sales', 660_000, { date: '2026-03-08' }),
-    );
-    const { total } = claimOn(PARTY);
-    expect(total - instalmentsDue(claimOn(PARTY)).later).toBe(sum + 1_760_000);
-    applyRows(bookDocument(aDocument('collection', sum + 1_760_000, { date: '2026-03-09' })).rows);
-    const open = getDatedLedger(PARTY, true).flatMap(({ unpaidAmount }) => unpaidAmount || []);
-    expect(open).toEqual([33_000_000 - sum]);
-  }
+  booksOf(
+    anEvent({ ...contract, title }),
+    aDocument('sales', 1_100_000, { date: '2026-03-06' }),
+    aDocument('sales', 660_000, { date: '2026-03-08' }),
+  );
+  applyRows(bookDocument(aDocument('collection', paid, { date: '2026-03-09' })).rows);
+  expect(getDatedLedger(PARTY, true).flatMap(({ unpaidAmount }) => unpaidAmount || [])).toEqual(open);
 });
 
 test('the deposit of a contract pays no older debt, and is not asked for again', () => {

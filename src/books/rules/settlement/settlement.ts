@@ -20,26 +20,28 @@ export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 
 const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
-interface Payable {
-  row: StatementDetails;
-  amount: number;
-}
-
 /**
- * Who pays to the won what one of the statements has open, or the next part of a contract, or all that is asked for by then,
- * means just that: else it would be asked for again.
+ * What a payment pays of each statement. Who pays to the won what one of them has open, or the next part of a contract, means
+ * that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client who
+ * has paid the bill must not get it again because an older contract still goes on.
  */
-function inOrderOfPayment(open: StatementDetails[], { date, paidAmount }: StatementDetails): Payable[] {
-  const all = open
-    .sort(comparePsmStatementChrono)
-    .map((row): Payable => ({ row, amount: toWon(row.unpaidAmount) }));
-  const there = all.filter(({ row }) => row.date <= date);
-  const paid = toWon(paidAmount);
+function sharesOf(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
+  const sorted = open.sort(comparePsmStatementChrono);
+  const there = sorted.filter((row) => row.date <= date);
+  let left = toWon(paidAmount);
   const meant =
-    there.find(({ amount }) => amount === paid) ?? there.find(({ row }) => isNextPart(row, paid, date));
-  if (meant) return [meant];
-  const asked = there.map(({ row }): Payable => ({ row, amount: askedForBy(row, date) }));
-  return sumOf(asked, ({ amount }) => amount) === paid ? asked : all;
+    there.find((row) => toWon(row.unpaidAmount) === left) ?? there.find((row) => isNextPart(row, left, date));
+  const shares = (meant ? [meant] : sorted).map((row) => ({ row, amount: 0 }));
+  const pay = (upTo: (row: StatementDetails) => number) => {
+    for (const share of shares) {
+      const part = Math.max(0, Math.min(left, upTo(share.row) - share.amount));
+      share.amount += part;
+      left -= part;
+    }
+  };
+  pay((row) => (row.date <= date ? askedForBy(row, date) : 0));
+  pay((row) => toWon(row.unpaidAmount));
+  return shares.filter(({ amount }) => amount > 0);
 }
 
 /** A collection or payment pays the party's open statements, and keeps the rest as credit. */
@@ -51,9 +53,7 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
   const open = voucher.isPrepaid ? [] : [...account.rows.values()].filter((row) => row.unpaidAmount > 0);
   const settledAllocations: SettlementAllocation[] = [];
   let pool = toWon(voucher.paidAmount);
-  for (const { row, amount } of inOrderOfPayment(open, voucher)) {
-    const appliedAmt = Math.min(pool, amount);
-    if (!appliedAmt) continue;
+  for (const { row, amount: appliedAmt } of sharesOf(open, voucher)) {
     pool -= appliedAmt;
     settledAllocations.push({ id: row.id, date: row.date, appliedAmt });
     writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, voucher.date || today()));
