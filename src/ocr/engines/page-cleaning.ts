@@ -108,10 +108,12 @@ function evenOutLight(image: RgbaImage): GreyImage {
 const SOLID = 12;
 /**
  * Paints over the desk that is seen beside the page: where paper and desk meet, the light is evened out to a dark frame,
- * which the engine takes for a picture and skips with all that is in it. No heading is dark along half of the height.
+ * which the engine takes for a picture and skips with all that is in it. No heading is dark that far down.
  */
 function eraseSurroundings({ width, height, data }: GreyImage): void {
   const isKnown = new Uint8Array(data.length);
+  // A short receipt is photographed upright all the same.
+  const leastHeight = Math.min(height / 2, width / 7);
   const isSolidAt = (left: number, top: number) => {
     for (let y = top; y < top + SOLID; y++) {
       for (let x = left; x < left + SOLID; x++) if (data[y * width + x]! >= INK) return false;
@@ -143,7 +145,7 @@ function eraseSurroundings({ width, height, data }: GreyImage): void {
           area.push(pixel);
         }
       }
-      if (solidRows.size * SOLID >= height / 2) for (const at of area) data[at] = 255;
+      if (solidRows.size * SOLID >= leastHeight) for (const at of area) data[at] = 255;
     }
   }
 }

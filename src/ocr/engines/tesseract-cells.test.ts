@@ -19,3 +19,8 @@ test('a ruled line stands between two cells, however close they are', () => {
   const words = ['대명아크릴', '_', 'ㅣ', '성명', 'ㅣ', '정미란'].map((text): [string, number] => [text, 90]);
   expect(cellsWith(words)).toEqual(['대명아크릴', '성명', '정미란']);
 });
+
+test('an amount behind a won sign is read, however unsure the engine is of the sign', () => {
+  expect(cellsWith([['\\6,364', 4]])).toEqual(['6,364']);
+  expect(cellsWith([['\\/,000', 0]])).toEqual([]);
+});

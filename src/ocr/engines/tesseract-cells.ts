@@ -67,8 +67,17 @@ const isInWord = ({ text, box }: Word, beside: readonly (Word | undefined)[]) =>
 /** A gap to the next cell, as a part of the line's height. */
 const NEXT_CELL = 1.4;
 
+/** The Korean model has no won sign. It takes it for a backslash, and is as unsure of the whole amount as of that. */
+const WON_SIGN = /^[\\₩](?=\d{1,3}(?:,\d{3})*$)/;
+const READABLE = 60;
+const withoutWonSign = (word: Word): Word =>
+  WON_SIGN.test(word.text)
+    ? { ...word, text: word.text.replace(WON_SIGN, ''), confidence: Math.max(READABLE, word.confidence) }
+    : word;
+
 export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
-  return lines.flatMap(({ height, words }) => {
+  return lines.flatMap(({ height, words: found }) => {
+    const words = found.map(withoutWonSign);
     const cells: { text: string; confidences: number[]; box: Box }[] = [];
     let isNextCell = true;
     for (const [at, word] of words.entries()) {
@@ -76,7 +85,7 @@ export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
       const cell = cells.at(-1);
       const isRule = RULE.test(text);
       isNextCell ||= isRule;
-      const isNoise = STROKES.test(text) && (!cell || confidence < 60);
+      const isNoise = STROKES.test(text) && (!cell || confidence < READABLE);
       const isDoubtful = confidence < LEAST_CONFIDENCE && !isInWord(word, [words[at - 1], words[at + 1]]);
       if (isRule || isNoise || isDoubtful) continue;
       if (!cell || isNextCell || (box.x0 - cell.box.x1) / height >= NEXT_CELL) {

@@ -98,6 +98,22 @@ function readFittingItems(
   return [...others, aligned].find((each) => comesToSum(each, printed)) ?? (items.length ? items : aligned);
 }
 
+const IN_CELL = /(?<!\S)\d[\d,]*(?!\S)/g;
+
+/** "양면테이프 20mm 3,300 39,600", whose quantity wasn't read: the price before the amount tells it. */
+function withPrintedPrice(item: ScannedItem, lines: readonly string[]): ScannedItem {
+  const amount = amountOf(item);
+  for (const line of lines.filter((line) => line.includes(item.name))) {
+    const figures = (line.match(IN_CELL) ?? []).map(parseMoney);
+    const before = figures.slice(0, Math.max(0, figures.indexOf(amount)));
+    const unitPrice = before.at(-1) ?? 0;
+    const qty = amount / unitPrice;
+    if (unitPrice >= 500 && !before.includes(item.unitPrice) && Number.isInteger(qty) && qty > 1)
+      return { ...item, qty, unitPrice };
+  }
+  return item;
+}
+
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
 
 /** A row of a paper in thousands with its amounts in won: those from the price on, before which the quantity stands. */
@@ -120,6 +136,9 @@ function inWon(line: string, unit: number): string {
 const WAGES_SHEET =
   /^[^\w가-힣\d]*(?:(?:\d{4}년\s?)?\d{1,2}월분?\s?)?(?:일용[가-힣]*\s?)?(?:노\s?무\s?비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서|영수증)?\s*$/m;
 
+/** "내역 : 타일공사 노무비", on a receipt. */
+const PAID_FOR_WORK = /^내\s?역[ \t:：].*(?:노무비|인건비|노임|일당)/m;
+
 /** "금액(만원)": a unit that only a column's heading names. */
 const UNIT_IN_HEAD = new RegExp(`\\t.*[([]\\s*${MONEY_UNIT}\\s*[)\\]]`);
 
@@ -132,7 +151,8 @@ export function readLabelledAmounts(
   const isUnitInHead = unit === 1 && UNIT_IN_HEAD.test(text);
   const lines = isUnitInHead ? readCopiedTable(printedLines.join('\n')).text.split('\n') : printedLines;
   const printed = findPrintedSums(lines, unit);
-  doc.items = readFittingItems(unit > 1 ? lines.map((line) => inWon(line, unit)) : lines, printed, text);
+  const inFull = unit > 1 ? lines.map((line) => inWon(line, unit)) : lines;
+  doc.items = readFittingItems(inFull, printed, text).map((item) => withPrintedPrice(item, inFull));
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
   if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);
@@ -140,7 +160,7 @@ export function readLabelledAmounts(
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
     doc.vatModeHint = '';
   // Workers send no invoice. An agency that hires them out has a business number.
-  const isForWorkers = !doc.bizNumber && WAGES_SHEET.test(text);
+  const isForWorkers = !doc.bizNumber && (WAGES_SHEET.test(text) || PAID_FOR_WORK.test(text));
   const isUntaxed = doc.items.length > 0 && doc.items.every(({ name }) => isUntaxedCost(name));
   if (!doc.vatModeHint && (isForWorkers || isUntaxed) && !printed.some(({ role }) => role === 'vat'))
     doc.vatModeHint = 'none';

@@ -78,6 +78,8 @@ const REDUCED_AMOUNT = new RegExp(
   `(?:(?:사전|자진)\\s*납부|감경|경감)[^\\d\\n]{0,12}(?:\\(?\\d+\\s*%[^\\d\\n]{0,8})?${AMOUNT}`,
 );
 const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)${AMOUNT}`);
+/** Its day isn't the one until which the fine is to be paid. */
+const OFFENCE = /(?:위반|적발|통행)\s?일[시자]/;
 const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리번호|고지서번호)\s*[:：|\t]?\s*([\d-]{6,25})/;
 /** "182,600원 2026" is none. */
 const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(?!\w)/;
@@ -149,7 +151,7 @@ export function readGiroNotice(
     giroMatchRules.find(({ issuer }) => isMisread(doc.vendorName, issuer))?.issuer ?? doc.vendorName;
   doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
-  doc.dueDate = findDueDate(text, today) || doc.date;
+  doc.dueDate = findDueDate(text, today) || (OFFENCE.test(text) ? '' : doc.date);
   if (doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);
   // The only day on a bill is when it is due, not when it was written.
   if (doc.date > today) doc.date = '';

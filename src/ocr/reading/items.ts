@@ -23,7 +23,7 @@ const NO_ITEM_WORD = new RegExp(
 const MADE_THING =
   /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\))?$/;
 /** How a receipt was paid. */
-const PAYMENT = /^(?:신용|체크)?(?:카드|현금)(?:결제|승인|금액)?[\d,]+원?$/;
+const PAYMENT = /^(?:신용|[가-힣]크)?(?:카드|현금)(?:결제|승인|금액)?[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
@@ -33,7 +33,8 @@ const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure or a quantity: 1000W, 5000K, 1200개, 500매. */
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|(?!원)[가-힣])/g;
-const SUMS_IN_CELL = /^(?:\d[\d,]*\s+)+\d{1,3}(?:,\d{3})+$/;
+/** And not "245 000". */
+const SUMS_IN_CELL = /^(?!\d{1,3}(?: \d{3})+$)(?:\d[\d,]*\s+)+\d[\d,]*$/;
 const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
 /** A return or discount, whose row takes away from the sum. */

@@ -51,7 +51,10 @@ const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
 export function cleanVendorCand(raw: string): string {
   const name = withoutStaff(
-    withoutRowNumber(raw.replace(/^[:：|\s-]+|^(?:수신|임대인|청구인)\s+/, '')).replace(BEHIND_NAME, ''),
+    withoutRowNumber(raw.replace(/^[:：|\s-]+|^\S\s+상호\s+|^(?:수신|임대인|청구인)\s+/, '')).replace(
+      BEHIND_NAME,
+      '',
+    ),
   )
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(/,]+$/, '')

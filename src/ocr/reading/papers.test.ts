@@ -738,6 +738,13 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'wages, on a receipt',
+    '영수증\n누브라 사인 귀하\n금액 : 760,000원\n내역 : 타일공사 노무비\n영수인 : 박상철 (서명)',
+    'purchase',
+    '박상철',
+    760000,
+  ],
+  [
     'prices of which nothing was bought',
     '제품 단가표\n태양상사\nTEL 042-111-2222\n시트지 8,500원\n아크릴 86,000원',
     'purchase',
@@ -795,6 +802,21 @@ test.each(['대림창호', '대한아크릴'])("%s holds over a known number, wh
   const text = `거래명세표\n공급자 ${name}\n공급받는자 누브라 사인\n등록번호 123-45-67890\n창호 2 450,000 900,000\n합계 990,000`;
   const firm = { ...context.firm, bizNo: '' };
   expect(parseKoreanReceiptText(text, { ...context, firm, vendors }).vendorName).toBe(name);
+});
+
+test('the day of an offence is not the one until which its fine is to be paid', () => {
+  const text =
+    '주정차위반 과태료 사전통지서\n성동구청\n위반일시 2026-12-09 14:11\n과태료 금액 40,000원\n전자납부번호 11200-3-26-12';
+  expect(parseKoreanReceiptText(text, context).dueDate).toBe('');
+});
+
+test('where a quantity was not read, the printed price and amount of its row tell it', () => {
+  const text =
+    '거래명세표\n상호\t태양상사\n품명\t규격\t수량\t단가\t금액\n포맥스\t3T\t13,200\t132,000\n양면테이프\t20mm\t3,300\t39,600\n합계\t171,600';
+  expect(parseKoreanReceiptText(text, context).items).toMatchObject([
+    { qty: 10, unitPrice: 13_200 },
+    { qty: 12, unitPrice: 3_300 },
+  ]);
 });
 
 test('a customer whose name was misread is known by the number beside it', () => {

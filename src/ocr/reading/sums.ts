@@ -104,7 +104,7 @@ export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[
   return lines.flatMap((raw, at) => {
     const heading = lines[at - 1] ?? '';
     const cells = raw.replace(DAY, ' ');
-    if (!/\d/.test(heading) && !namesGoods(heading) && !/[가-힣]{2}/.test(cells)) {
+    if (!/\d|별도|포함/.test(heading) && !namesGoods(heading) && !/[가-힣]{2}/.test(cells)) {
       const labels = labelsIn(heading);
       const numbers = numbersIn(cells);
       if (labels.length && numbers.length >= labels.length)

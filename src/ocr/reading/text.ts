@@ -45,6 +45,10 @@ const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백
 const CUT_FORM = /(?<![가-힣])\(주(?=[가-힣A-Za-z0-9]+[ \t]*(?:[\t\n]|$))/g;
 /** "50 ,000" */
 const SPACE_IN_SUM = /(?<=\d) +,(?=\d{3}(?!\d))/g;
+/** "2226-12-16": the engine sees a 2 in a small 0. */
+const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
+/** "2_16,000" */
+const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
 /** "2026-12-2807:55" */
 const DAY_AND_TIME = /20\d{2}([-./])\d{2}\1\d{2}(?=\d{2}:\d{2})/g;
 
@@ -61,6 +65,8 @@ export function collapseHangulSpaces(text: string): string {
     .replace(CUT_FORM, '(주)')
     .replace(SPACE_IN_SUM, ',')
     .replace(DAY_AND_TIME, '$& ')
+    .replace(YEAR_22, '20')
+    .replace(BEFORE_SUM, ' ')
     .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
     .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
   return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));

@@ -129,7 +129,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
           vehicleNo: doc.vehicleNo,
         }),
         giroCategory: toGiroCategory(doc.giroCategory),
-        dueDate: doc.dueDate || doc.date || date,
+        dueDate: doc.dueDate || date,
         showsDueDate: true,
       }),
       vatModeHint: doc.vatModeHint,
