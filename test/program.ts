@@ -9,7 +9,6 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium, LETTERS_AS_ON_SCREEN } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
-import { HOST_ID } from '../main/host';
 import { pageIsReady } from './loading';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
@@ -97,7 +96,7 @@ function remoteControl(child: ChildProcess): Remote {
 }
 
 /** A folder for a device, which may start the program several times. */
-function newDevice(): string {
+export function newDevice(): string {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'program-'));
   leftovers.add(() => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }));
   return folder;
@@ -159,19 +158,8 @@ async function launch(appDir: string, userDataDir: string, { args = [], env = {}
   return { child, log: () => log };
 }
 
-/** It had this port the last time. Other programs take the first that is free, also between two starts of this one. */
-function deviceWithPort(): string {
-  const userDataDir = newDevice();
-  const data = path.join(userDataDir, 'nv_data');
-  const address = `http://127.0.0.1:${Math.floor(20_000 + 10_000 * Math.random())}/`;
-  fs.mkdirSync(data);
-  const config = path.join(data, `zodaz_config_${HOST_ID}.json`);
-  fs.writeFileSync(config, JSON.stringify({ withoutScreen: { key: '', browser: '', address } }));
-  return userDataDir;
-}
-
 /** As on a server: no window, and an address for browsers. */
-export async function startWithoutScreen(userDataDir = deviceWithPort()) {
+export async function startWithoutScreen(userDataDir = newDevice()) {
   const appDir = path.resolve(root, process.env['PROGRAM_DIR'] ?? 'build');
   const letOthersStart = await waitForManual(appDir);
   const { child, log } = await launch(appDir, userDataDir, { args: ['--headless'] });

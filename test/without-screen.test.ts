@@ -4,13 +4,25 @@ import fs from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { HOST_ID } from '../main/host';
 import { pageIsReady } from './loading';
-import { openPhone, startWithoutScreen } from './program';
+import { newDevice, openPhone, startWithoutScreen } from './program';
+
+/** It had this port the last time. Other programs take the first that is free, also between two starts of this one. */
+function deviceWithPort(): string {
+  const userDataDir = newDevice();
+  const data = path.join(userDataDir, 'nv_data');
+  const address = `http://127.0.0.1:${Math.floor(20_000 + 10_000 * Math.random())}/`;
+  fs.mkdirSync(data);
+  const config = path.join(data, `zodaz_config_${HOST_ID}.json`);
+  fs.writeFileSync(config, JSON.stringify({ withoutScreen: { key: '', browser: '', address } }));
+  return userDataDir;
+}
 
 const TITLE = '하늘카페 간판 시공';
 
 test('the printed address opens the calendar of the PC, in one browser at a time', async () => {
-  const program = await startWithoutScreen();
+  const program = await startWithoutScreen(deviceWithPort());
   const first = await openPhone(program.address);
   await pageIsReady(first);
   // A slow line: the job is still on its way to the PC when another browser opens the calendar.
@@ -60,7 +72,7 @@ test('the printed address opens the calendar of the PC, in one browser at a time
 });
 
 test('a new PC that goes on with the data of the former one is shown by the same browser', async () => {
-  const program = await startWithoutScreen();
+  const program = await startWithoutScreen(deviceWithPort());
   const page = await openPhone(program.address);
   await pageIsReady(page);
   await page.evaluate('openEventModal()');
