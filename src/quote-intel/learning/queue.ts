@@ -3,6 +3,7 @@ import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { observable } from '../../core/observable';
 import { showNews, showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
+import { nextTask } from '../../core/values/slices';
 import {
   isReadyToLearn,
   learnedDb,
@@ -94,7 +95,11 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
       count('addedSubs', addedSubs);
       if (isUndecided) count('undecided', 1);
       if (isCut) count('cut', 1);
-      if (addedQuotes + addedSubs) rebuildMergedGlobalsAndRefreshUI();
+      if (addedQuotes + addedSubs) {
+        // Reading the file has kept the page long enough.
+        await nextTask();
+        rebuildMergedGlobalsAndRefreshUI();
+      }
       return way;
     } catch (error) {
       const { message } = error as Error;

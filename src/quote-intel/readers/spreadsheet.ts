@@ -5,6 +5,7 @@ import { findHeads } from '../../books/tables/heads';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
 import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
+import { nextTask } from '../../core/values/slices';
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
@@ -280,6 +281,7 @@ export function quotesInSheets(
 /** Takes a workbook in base64 or the text of a CSV file. Rejects when it can't be opened. */
 export async function readQuotesInWorkbook(content: string, fileName: string, isCsv: boolean) {
   const workbook = await openWorkbook(content, isCsv);
+  await nextTask();
   return { quotes: quotesInSheets(workbook, fileName, isCsv), isCut: workbook.isCut };
 }
 
