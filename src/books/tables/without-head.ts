@@ -43,6 +43,9 @@ const isMeasured = (text: string) =>
   findSizes(text).length > 0 ||
   (/^[^가-힣%₩]*\d[^가-힣%₩]*$/.test(text) && !findCodes(text).some(({ code }) => code !== 'other'));
 
+/** LS-220 */
+const IS_CODE = /^[^가-힣\s]*\d[^가-힣\s]*$/;
+
 const isMostly = (texts: readonly string[], is: (text: string) => boolean) =>
   texts.length > 0 && texts.filter(is).length * 2 > texts.length;
 
@@ -78,7 +81,11 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
   );
   const isText = (at: number) => textsAt[at]!.length * 2 > cellsAt(at).length;
   const isWordy = (text: string, at: number) =>
-    /\p{L}{2}/u.test(text) && !IS_UNIT.test(text) && !isDay(text, at) && !isRowNumber(text);
+    /\p{L}{2}/u.test(text) &&
+    !IS_CODE.test(text) &&
+    !IS_UNIT.test(text) &&
+    !isDay(text, at) &&
+    !isRowNumber(text);
   // A supplier may stand in front of the goods, and a place.
   const goodsIn = (at: number) =>
     sumOf(textsAt[at]!, (text) => (isSomebody(text) ? -1 : Number(isWordy(text, at) && isGoods(text))));
