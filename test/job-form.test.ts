@@ -576,7 +576,8 @@ test('a deposit that is typed while a colleague collects another part of the pri
 test.each([
   ['한진기계 창고바닥 에폭시 1천7백만원', 'billed', '한진기계', [17_000_000, 0, 0]],
   ['신월동 변기막힘 9만', 'paid', '', [90_000, 90_000, 0]],
-  ['하늘카페 현장 합판 36만원', 'spent', '하늘카페', [0, 0, 360_000]],
+  // What was bought for them is no money of theirs: their site is known by the title.
+  ['하늘카페 현장 합판 36만원', 'spent', '', [0, 360_000, 360_000]],
   ['하늘카페 정리 5만원쯤', undefined, '하늘카페', [0, 0, 0]],
 ])('what the money of "%s" is, one tap says: %s', async (title, kind, client, sums) => {
   openJob();

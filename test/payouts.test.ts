@@ -23,6 +23,7 @@ import { aClient, anEvent, TODAY } from './fixtures';
 import { openJob } from './job-form';
 import { aDocument, booksOf } from './ledger';
 import { withoutPage } from './no-page';
+import { DEALERS, incomesOf, NOBODY, payoutsOf, SITES, WORKERS } from './payout-sentences';
 
 // There is no disk in this process.
 vi.mock('../src/core/store', async (original) => ({
@@ -33,10 +34,11 @@ vi.mock('../src/core/store', async (original) => ({
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
+  askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) => choices[0]!.value,
 }));
 
 const [FLAT, SHOP, DEALER, WORKER] = ['푸르지오 204동 1103호', '하늘카페', '대림도기', '김반장'] as const;
-const NOBODY = '미지정 매입처';
+const CUSTOMERS = Object.keys(SITES);
 
 beforeAll(() => {
   const nothing = () => null;
@@ -45,18 +47,19 @@ beforeAll(() => {
   bindEventAutomatics();
 });
 
-/** Two customers with a job each, who still owe for it, a dealer and a worker whom the firm owes something. */
+/** Customers with a job each, who still owe for it, dealers and a worker whom the firm owes something. */
 function openBooks(): Set<string> {
   clearConversation();
   state.selectedDate = TODAY;
-  state.clients = [FLAT, SHOP, DEALER, WORKER].map((client_name) => aClient({ client_name }));
+  state.clients = [...CUSTOMERS, ...DEALERS, ...WORKERS].map((client_name) => aClient({ client_name }));
   announceRows('cal_clients', 'remote');
   const job = { payment_status: 'unpaid', start_date: TODAY } as const;
   const rows = booksOf(
-    anEvent({ ...job, id: FLAT, client_name: FLAT, title: `${FLAT} 욕실 리모델링`, amount: 12_000_000 }),
-    anEvent({ ...job, id: SHOP, client_name: SHOP, title: `${SHOP} 인테리어`, amount: 20_000_000 }),
-    aDocument('purchase', 500_000, { party: DEALER }),
-    aDocument('purchase', 400_000, { party: WORKER }),
+    ...CUSTOMERS.map((name, at) =>
+      anEvent({ ...job, id: name, client_name: name, title: `${name} 인테리어`, amount: 12_000_000 + at }),
+    ),
+    ...DEALERS.map((party) => aDocument('purchase', 500_000, { party })),
+    ...WORKERS.map((party) => aDocument('purchase', 400_000, { party })),
   );
   return new Set(rows.map(({ id }) => id));
 }
@@ -112,23 +115,61 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`${SHOP} 크레인 기사님 35만원 아직 못 드림`, [NOBODY, 35, 0], SHOP],
 ];
 
+/** What one way has added to the purchase ledger, and what each job has cost by it. */
+async function bookedBy(way: (words: string) => Promise<unknown>, words: string) {
+  const before = openBooks();
+  await way(words);
+  const rows = state.events.flatMap(({ id }) => (before.has(id) ? [] : (findLedgerRow(id) ?? [])));
+  const entries = rows.map((row) => [
+    row.vendorName,
+    row.voucherType === 'payment' ? 0 : row.totalAmount / 10_000,
+    row.receivedAmount / 10_000,
+  ]);
+  const costs = CUSTOMERS.map((id) => [id, costOfJob(findRow('cal_events', id)!) / 10_000] as const);
+  return { entries, costs: Object.fromEntries(costs.filter(([, cost]) => cost)) };
+}
+
 test.each(CASES)('"%s" is %j in the purchase ledger, wherever it is said', async (words, entry, site) => {
-  const [payee, billed, paid] = entry;
-  for (const [name, way] of Object.entries(WAYS)) {
-    const before = openBooks();
-    await way(words);
-    const rows = state.events.flatMap(({ id }) => (before.has(id) ? [] : (findLedgerRow(id) ?? [])));
-    const booked = rows.map((row) => [
-      row.vendorName,
-      row.voucherType === 'payment' ? 0 : row.totalAmount / 10_000,
-      row.receivedAmount / 10_000,
-    ]);
-    expect(booked, name).toEqual([[payee, billed, paid]]);
-    const costs = [FLAT, SHOP].map((id) => costOfJob(findRow('cal_events', id)!) / 10_000);
-    expect(costs, `${name}: what the jobs have cost`).toEqual(
-      [FLAT, SHOP].map((id) => (id === site ? billed : 0)),
-    );
+  const [, billed] = entry;
+  for (const [name, way] of Object.entries(WAYS))
+    expect(await bookedBy(way, words), name).toEqual({
+      entries: [entry],
+      costs: site && billed ? { [site]: billed } : {},
+    });
+});
+
+/** `PAYOUTS_SEED=7 PAYOUTS=1000` tries as many others. */
+const [SEED, COUNT] = [Number(process.env['PAYOUTS_SEED'] ?? 1), Number(process.env['PAYOUTS'] ?? 60)];
+
+test('whatever the words for a payment, it is the same entry wherever it is said', async () => {
+  const next = payoutsOf(SEED);
+  const wrong: string[] = [];
+  for (let count = 0; count < COUNT; count++) {
+    const { said, payee, billed, paid, site } = next();
+    const truth = { entries: [[payee, billed, paid]], costs: site && billed ? { [site]: billed } : {} };
+    for (const [name, way] of Object.entries(WAYS)) {
+      const booked = await bookedBy(way, said);
+      if (JSON.stringify(booked) !== JSON.stringify(truth))
+        wrong.push(`${said} | ${name}: ${JSON.stringify(booked)}`);
+    }
   }
+  expect(wrong).toEqual([]);
+});
+
+test('money that has come in costs nothing', async () => {
+  const next = incomesOf(SEED);
+  const wrong: string[] = [];
+  for (let count = 0; count < COUNT / 2; count++) {
+    const { said, party } = next();
+    for (const [name, way] of Object.entries(WAYS)) {
+      const { entries, costs } = await bookedBy(way, said);
+      const isSpent = state.events.some(
+        ({ expense_amount, title = '' }) => expense_amount && title.includes(party),
+      );
+      if (isSpent || Object.keys(costs)[0]) wrong.push(`${said} | ${name}: ${JSON.stringify(entries)}`);
+    }
+  }
+  expect(wrong).toEqual([]);
 });
 
 test.each([

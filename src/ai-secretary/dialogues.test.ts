@@ -572,7 +572,7 @@ test.each([
   [`${PARTY} 10만원 들어왔다가 다시 빼갔어`, undefined, undefined, undefined],
   [`${PARTY} 메뉴판 10만원인데 우리 실수라 안받기로 했어`, undefined, undefined, undefined],
   [`${PARTY}에 10만원 빌려준거 받았어`, undefined, undefined, undefined],
-  ['최반장 75만원 중에 10만원만 줬어', undefined, undefined, undefined],
+  ['최반장 75만원 중에 10만원만 줬어', 'purchase', '최반장', 'unpaid'],
   // Nothing has changed hands.
   [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
   [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],

@@ -111,12 +111,14 @@ export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|�
 
 /** How long, how many or when: 2일, 이틀간, 3명, 1/6~7 */
 const EFFORT = /^(?:\d.*|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
-const withoutEffort = (words: string) => words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
+export const withoutEffort = (words: string) =>
+  words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
 
 /** 이씨, 최군: who is called by his family's name alone. */
 const BY_FAMILY = new RegExp(`^(?:[가-힣]씨|${FAMILY}군)$`);
+export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
-const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
+export const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
 const isLabour = isWordFor('labour', 'wage');
 /**
  * "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장", "박씨 노임": who is named behind his trade, or beside what his work costs.

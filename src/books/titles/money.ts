@@ -25,6 +25,7 @@ import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
+import { IS_HANDED_OVER, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
   EARLIER,
   isBill,
@@ -43,7 +44,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, saysOwedByUs, saysPaidByUs, seemsSpent } from './spending';
+import { paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
 import { withoutUnitPrice, withSumsOfDeal } from './told-sums';
@@ -237,6 +238,11 @@ const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)
 const CREDIT_BEHIND_SUM = new RegExp(String.raw`[만천백\d]원?\s?${wordsFor('credit')}(?![값대금])`);
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
+  if (payoutIn(text)) return [...new Set<MoneyKind>(['spent', ...kindsByBooks(text, party)])];
+  return kindsByBooks(text, party);
+}
+
+function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
@@ -260,6 +266,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   // So is "대한아크릴 전선 12만원 외상 하늘카페", where the site stands last.
   const isOnCredit = ON_CREDIT.test(text) || (CREDIT_BEHIND_SUM.test(text) && saysOwedByUs(text));
   if (isSupplier(party) && isOnCredit) return ['spent', ...settled, ...sold];
+  // "김반장 밀린 노임 30만원 송금"
+  if (isSupplier(party) && /밀린|외상[값대]/.test(text) && claimOn(party, false).total > 0)
+    return [...settled, 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
   const isPaidBack = hasCome && isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text);
@@ -321,7 +330,11 @@ function pricePaidInPart(text: string): number[] {
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
   const isPart = !LOWERS.test(text) && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
-  return isPart || NAMES_PAID_PART.test(text) ? [price, paid] : [];
+  const [first, second] = amounts;
+  // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
+  const isPaidOut = () =>
+    second !== undefined && !namesGoods(text.slice(first!.end, second.start)) && payoutIn(text) !== undefined;
+  return isPart || NAMES_PAID_PART.test(text) || isPaidOut() ? [price, paid] : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
@@ -346,7 +359,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const told = withoutUnitPrice(text);
   const [price, paid = 0] = pricePaidInPart(told);
   const isOnePrice = NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
-  const typed = price && isOnePrice ? [] : sumsIn(told);
+  const typed = price && (isOnePrice || payoutIn(text)) ? [] : sumsIn(told);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);
@@ -367,7 +380,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const optionFor = (kind: MoneyKind, sum: number): MoneyOption => {
     const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
     if (kind === 'spent') {
-      const payee = paidFor(text, known);
+      // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
+      const payee = paidFor(text, known) || (IS_HANDED_OVER.test(text) && !known ? customer : '');
       // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
       const isPart = part > 0 && part < inAll && (payee !== known || isSupplier(known) || isSpent);
       return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };

@@ -5,14 +5,12 @@ import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
-import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
   isByTradesman,
   isGoodsWord,
   isMaterial,
-  isOfTrade,
   isPlace,
   isProductOrSpecWord,
   isRetailer,
@@ -22,7 +20,6 @@ import {
   isTrade,
   isWorker,
   isWorkWord,
-  mayNameMaker,
   PERSON,
   paysTradesman,
   tradesmanIn,
@@ -36,44 +33,27 @@ import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, PARTICLE, soundsLikeCustomer } from './new-client';
-import { paymentNotesIn } from './payment-note';
-import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods, PRESENT } from './priced-parts';
+import { isShop, soundsLikeCustomer } from './new-client';
+import {
+  IS_GIVEN,
+  IS_HANDED_OVER,
+  isBoughtAt,
+  isCost,
+  isDealer,
+  isSold,
+  MAY_BE_GOODS,
+  maySell,
+  namedPayee,
+  namesOnlyCosts,
+  namesSale,
+  payoutIn,
+  saysOwedByUs,
+  sellsGoods,
+  wordsIn,
+} from './payout';
+import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods } from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
-
-/** "외상값 30만원 갚음" pays what was owed. */
-const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)`);
-
-const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
-const paymentsIn = (title: string) =>
-  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
-
-/** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
-export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
-
-/** "일당 15만원 외상", "일당 15만원 아직 안 줌", but neither "외상 410 송금" nor "현금 주고 샀어" */
-export const saysOwedByUs = (title: string) => {
-  const all = paymentsIn(title);
-  // "지난주에 못 준 노임 32만원 오늘 보냄": 못 준 says which wage that is, and 보냄 what became of it.
-  const told = all.filter(({ mood }) => mood !== 'modifier');
-  const payments = told[0] ? told : all;
-  const isOpen = payments.some(
-    ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
-  );
-  return isOpen || (!payments[0] && OWED.test(title));
-};
-
-/** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
-const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
-/** "타일공 최씨 3일 75만원 송금": so long he has worked. */
-const withoutLength = (title: string) =>
-  isWages(title) || tradesmanIn(title) ? title.replace(/\d{1,2}일(?!당)(?=.*\d)/g, ' ') : title;
-/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
-export const saysPaidByUs = (title: string) =>
-  !saysOwedByUs(title) &&
-  !LEAVES_UNPAID.test(withoutLength(title)) &&
-  paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
 export function noteOnCost(event: CalendarEvent): string | undefined {
@@ -90,27 +70,6 @@ export function noteOnCost(event: CalendarEvent): string | undefined {
     : `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
 }
 
-const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
-
-/** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
-const isTakenByJob = isWordFor(
-  ...(['material', 'stock', 'materialCost', 'hired', 'rent'] as const),
-  ...(['labour', 'wage', 'worker', 'outsourced'] as const),
-);
-const isCost = (word: string) => isTakenByJob(word) || isGoodsWord(word);
-/** What is made or done for a customer. */
-const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
-const namesSale = (words: string) => wordsIn(words).some(isSold);
-/** "아크릴 5장", "크레인 2일" */
-const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
-
-/** Unlike an 상사 or an 유통, it sells nothing but goods. */
-const IS_DEALER = /[가-힣A-Z]{2,}(?:대리점|총판|도매상?)$/;
-const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test(shop);
-/** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
-export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
-/** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
-const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
 const shopOf = (word: string) => word.replace(/에서$/, '');
 /** Where something was bought, for a client or not: "대성건재 하늘카페 석고보드", "하늘카페 각재 한솔목재에서". */
 export function shopIn(text: string, client: string): string {
@@ -167,12 +126,6 @@ const isUnderContract = (client: string) =>
 
 const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)함|보[냄냈]\S*)(?![가-힣])/;
 const isOwedOrSent = (text: string) => /외상|송금|이체/.test(text);
-/** 대한아크릴, 대한출력: behind such a name, what is owed or sent is theirs. */
-const maySell = (first: string) =>
-  isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
-
-const DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
-const isDealer = (word: string) => DEALER.test(word);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
@@ -216,7 +169,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 
 /** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])${wordsFor('worker', 'craft')}\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
+  String.raw`(?<![가-힣])(?:알바생?|${wordsFor('worker', 'craft')})\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
 );
 export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
@@ -229,9 +182,12 @@ export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): 
   return isForHands(title) || findAmounts(title).some(isSum);
 }
 
-/** "바다횟집 사다리차 12만 지출" only notes what was paid for a customer. With a price or work, it is a job that has costs. */
+/** "바다횟집 사다리차 12만 지출" tells of no work that was done for a customer, but only of what it took. */
+export const namesOnlyCost = (title: string): boolean =>
+  isForHands(title) || !withoutNames(title).split(' ').some(isWorkWord);
+/** It only notes what was paid for a customer. With a price or work, it is a job that has costs. */
 export const isCostNote = (event: CalendarEvent): boolean =>
-  namesItsCost(event) && (isForHands(event.title) || !withoutNames(event.title).split(' ').some(isWorkWord));
+  namesItsCost(event) && namesOnlyCost(event.title);
 
 const BY_DAY = /(?<![가-힣])일당/;
 
@@ -251,6 +207,7 @@ const LEFT_ACCOUNT = /(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
+  if (payoutIn(text)) return true;
   // "하늘카페에 도어락 2개 18만원 청구"
   if (client && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text)) return false;
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
@@ -292,41 +249,12 @@ export function seemsSpent(text: string, client: string): boolean {
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
-/** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
-const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
-
-/** "전기 외주 삼성전설 180만원" */
-const isOutsourced = isWordFor('outsourced');
-/** What is owed, sent or given to somebody, so that a name in the title is no goods. */
-const IS_HANDED_OVER = new RegExp(
-  String.raw`${wordsFor('outsourced')}|외상|송금|이체|지급|맡[기긴겼김]|(?<![가-힣])(?:못\s?)?(?:[줬줌]|보[냈냄])|선금|계약금`,
-);
-
-/** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
-function namedPayee(title: string): string {
-  if (IS_GIVEN.test(title)) return '';
-  const parties = clientsIn(title);
-  const supplier = parties.find(({ name }) => isSupplier(name));
-  if (supplier) return supplier.name;
-  const rest = wordsLeft(title, [...parties, ...findAmounts(title)]);
-  const words = wordsIn(rest).map((word) => word.replace(PARTICLE, ''));
-  // "목수 이씨 김씨 28만원씩": one of them didn't get it all.
-  if (words.filter((word) => /^[가-힣]씨$/.test(word)).length > 1) return '';
-  const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word) || sellsGoods(word));
-  if (worker) return worker;
-  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && !isOfTrade(word));
-  if (hired) return hired;
-  // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
-  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
-  return (IS_HANDED_OVER.test(title) && words.find(isSeller)) || '';
-}
-
 /**
  * Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. Of "점심
  * 24000 카드" that isn't known.
  */
 export function payeeIn(title: string): string {
-  const named = namedPayee(title);
+  const named = payoutIn(title)?.payee || namedPayee(title);
   if (named || IS_GIVEN.test(title)) return named;
   const rest = collapseSpaces(wordsLeft(title, clientsIn(title)));
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
@@ -351,6 +279,8 @@ const isAnyCrew = (name: string) =>
 /** Who was paid for what the firm has spent, or is owed for it; else the client for whose job it was. */
 export function paidFor(text: string, client: string): string {
   const isOwed = saysOwedByUs(text);
+  const payout = payoutIn(text);
+  if (payout && !isMeal(text)) return payout.payee;
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
   const payee = client && !isOwed && !IS_HANDED_OVER.test(text) ? namedPayee(text) : payeeIn(text);
   // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { moneyOptions, readMoney } from '../../books/titles/money';
+import { saysPaidByUs } from '../../books/titles/payout';
 import { openClientIn, parseScheduleSmartTitle, receivedOf } from '../../books/titles/smart-title';
-import { noteOnCost, payeeIn, saysPaidByUs } from '../../books/titles/spending';
+import { noteOnCost, payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
@@ -170,7 +171,7 @@ test.each([
   ['한샘대리점 외상 410 송금', true],
 ])('"%s" is paid: %s', (title, isPaid) => expect(saysPaidByUs(title)).toBe(isPaid));
 
-test('what a shop is owed for material of a job is a purchase, and no cost that is typed on the job', () => {
+test('what a job takes is a purchase, whether the shop is owed it, named or neither; what work takes is its own cost', () => {
   const title = '새한건재 방수액 30만원 외상 하늘카페 현장';
   const form = { title, client: '하늘카페', amount: 0 };
   const owed = { kind: 'spent', sum: 300_000, party: '새한건재' } as const;
@@ -180,7 +181,12 @@ test('what a shop is owed for material of a job is a purchase, and no cost that 
     paymentStatus: 'expense',
   });
   const paid = { ...form, title: '하늘카페 방수액 30만원' };
-  expect(fieldsOf({ ...owed, party: '하늘카페' }, paid)).toEqual({ expenseAmount: 300_000 });
+  expect(fieldsOf({ ...owed, party: '하늘카페' }, paid)).toMatchObject({
+    client: '',
+    paymentStatus: 'expense',
+  });
+  const work = { ...form, title: '하늘카페 방수 30만원 들었음' };
+  expect(fieldsOf({ ...owed, party: '하늘카페' }, work)).toEqual({ expenseAmount: 300_000 });
 });
 
 test.each([

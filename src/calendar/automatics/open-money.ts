@@ -10,8 +10,9 @@ import {
   moneyOptions,
   readMoney,
 } from '../../books/titles/money';
+import { payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
-import { payeeIn, saysOwedByUs } from '../../books/titles/spending';
+import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
@@ -83,13 +84,14 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  // What the firm spends for a customer is a cost of his job, unless somebody else got the money, or is owed it.
+  // What work for a customer takes is the cost of that job. What was only paid for him is a purchase, named or not.
   const isOwed = received !== undefined || saysOwedByUs(title);
   const isForClient = client !== '' && !isSupplier(client) && payeeIn(title) !== client;
-  if (amount || (isForClient && !isOwed && [client, ''].includes(party))) return { expenseAmount: sum };
+  const isCostOfWork = isForClient && !isOwed && [client, ''].includes(party) && !namesOnlyCost(title);
+  if (amount || isCostOfWork) return { expenseAmount: sum };
   const payee = party === client && isForClient ? '' : party;
-  // Nobody is named to whom it could be owed.
-  const paid = received ?? (!payee && !isOwed ? sum : 0);
+  // Where nobody is named, it can't be owed to anybody.
+  const paid = received ?? (!isOwed && (!payee || payoutIn(title)) ? sum : 0);
   const site = isForClient && client !== payee && knownClientIn(title) !== client ? client : '';
   return {
     expenseAmount: sum,

@@ -14,8 +14,8 @@ import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../b
 import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { CALLED } from '../../books/titles/new-client';
 import { isByCard, saysInvoiceReceived } from '../../books/titles/payment-method';
+import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/payout';
 import { isBill } from '../../books/titles/priced-parts';
-import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/spending';
 import { isPutOff } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { serializeEventImages } from '../../core/device/images';

@@ -14,7 +14,7 @@ import { QUICK_ENTRY } from '../../books/rules/classify';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { bookDocument } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
-import { saysOwedByUs } from '../../books/titles/spending';
+import { saysOwedByUs } from '../../books/titles/payout';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';

@@ -103,7 +103,7 @@ function showCard(ways: readonly Choice[], reply: string): string {
 }
 
 const COST_OF_NOBODY =
-  '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
+  '💸 쓴 돈으로 적습니다. 어디에 쓰셨나요? 가게나 받는 분의 이름을 말씀하시거나 거래처 칸에 적어 주세요. 없으면 그대로 등록하셔도 됩니다.';
 const tellNewParty = (name: string) =>
   `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`;
 

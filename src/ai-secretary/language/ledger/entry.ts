@@ -1,7 +1,7 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
-import { saysNothingOfPayment, saysOwedByUs } from '../../../books/titles/spending';
+import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
 import { PRICE_PART } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -95,7 +95,10 @@ const isOrderToBook = (span: Span) =>
   (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
 
 /** The sentence as a title of the job form, whose reader tells what the money may be. */
-function asTitle({ text, facts, parties }: Reading, vendorName: string): [title: string, client: string] {
+export function asTitle(
+  { text, facts, parties }: Reading,
+  vendorName: string,
+): [title: string, client: string] {
   const days = facts.days.filter(({ from, to }) => from === to);
   // 하늘카페 선반 추가 35만원 is more work for them, where 현수막 5만원 추가 orders an entry.
   const isMoreWork = (span: Span) =>
@@ -120,12 +123,7 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const party = isForClient(reading, option.party) ? '' : option.party;
   // 미지급금 20만원 지급 처리해줘: whoever orders that to be booked has paid.
   const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
-  // 동해방수 방수 하청 200만원: until somebody says that it is paid, they are owed it.
-  const isBillToCome =
-    party !== '' &&
-    new RegExp(wordsFor('outsourced')).test(reading.text) &&
-    saysNothingOfPayment(reading.text);
-  const isOwed = !isOrdered && (isBillToCome || saysOwedByUs(reading.text));
+  const isOwed = !isOrdered && saysOwedByUs(reading.text);
   return { ...(isOwed && { received: 0 }), ...option, party };
 }
 
@@ -290,7 +288,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     entry: {
       entryType,
       vendorName: payee || vendorName,
-      date,
+      // 나사못 15만원 월말 결제: it was bought before that day.
+      date: paid === 0 && date > today ? today : date,
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName:
         itemName || (entryType === 'collection' && PART_OF_PRICE.exec(text)?.[0]) || DEFAULT_ITEMS[entryType],

@@ -1,9 +1,10 @@
 /** What the words of a sentence tell of money: whether it came or went, or that something was sold or bought. */
 
 import type { MoneyKind } from '../../../books/titles/money';
+import { isBoughtAt } from '../../../books/titles/payout';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { isBoughtAt, isForHands, seemsSpent } from '../../../books/titles/spending';
+import { isForHands, seemsSpent } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';

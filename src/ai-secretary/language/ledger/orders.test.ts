@@ -226,10 +226,16 @@ test.each([
   ['대한아크릴에서 아크릴판 매입 44만원', { entryType: 'purchase', amount: 440_000, itemName: '아크릴판' }],
   ['대한아크릴 아크릴 10장 들어왔어 33만원', { entryType: 'purchase', amount: 330_000 }],
   ['한빛상사 강남점 매출 5만원', { itemName: '출고·납품' }],
-  ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T' }],
 ])('%s shows its card first', (text, entry) => {
   const more = { lastVendor: '하늘카페', isVendor: (party: string) => party === '대한아크릴' };
   expect(cardsOf(text, more)).toContainEqual(expect.objectContaining({ ...entry, autoExecute: false }));
+});
+
+test('what a supplier is owed anew is booked at once, and is no payment of what he is owed already', () => {
+  const more = { isVendor: (party: string) => party === '대한아크릴' };
+  expect(read('대한아크릴 5T 10장 외상 50만원 추가', more)?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '대한아크릴', paymentStatus: 'unpaid', autoExecute: true },
+  });
 });
 
 test.each([

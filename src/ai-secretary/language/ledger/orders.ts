@@ -5,6 +5,7 @@ import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween, whoseName } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
+import { payoutIn } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
@@ -12,10 +13,21 @@ import { formatWon } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
+import type { AiLedgerSpec } from '../../types';
 import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
+import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
-import { boughtElsewhere, isForClient, methodOf, optionsFor, readEntry, siteOf, withSite } from './entry';
+import {
+  asTitle,
+  boughtElsewhere,
+  isForClient,
+  methodOf,
+  optionsFor,
+  readEntry,
+  siteOf,
+  withSite,
+} from './entry';
 import { goodsOf, isTradeWord } from './goods';
 import { DEFAULT_ITEMS, isOurCost } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
@@ -212,8 +224,51 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   );
 }
 
+/** Whether the card books just this payment, whatever else it offers. */
+function booksPayout(found: ParsedIntent | undefined, { party, sum, received }: MoneyOption, said: Reading) {
+  if (found?.action !== 'create_ledger_entry' || found.params.missing) return false;
+  const { ledgerEntry, options } = found.params;
+  const entry = ledgerEntry as Partial<AiLedgerSpec>;
+  const { entryType, vendorName = party, amount, paymentStatus, paid = 0 } = entry;
+  const [first] = options ?? [];
+  if (first) return first.kind === 'spent' && first.party === party && vendorName === party;
+  const isPayee = vendorName === (party || NO_SUPPLIER) || said.isVendor?.(vendorName);
+  const isSameState = (paymentStatus === 'unpaid') === (received !== undefined) && paid === (received ?? 0);
+  // 이목수 선금 10만원 줌
+  if (entryType === 'prepaid_out') return isPayee && amount === sum;
+  return entryType === 'purchase' && isPayee && amount === sum && isSameState;
+}
+
+/** 타일공 최씨 75만원 말일 지급, 시트지 두 롤 13만원 카드로 긁었어: who is paid, and how much of it, is read as in a title. */
+function withPayout(
+  said: Reading,
+  found: ParsedIntent | undefined,
+  isNamed = false,
+): ParsedIntent | undefined {
+  const { facts, party, seesMoney } = said;
+  const isOther =
+    seesMoney === false ||
+    !facts.amounts[0] ||
+    found === ONE_BY_ONE ||
+    isAsking(said) ||
+    hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
+  const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
+  // A model may know more of 갈바 12만원 샀어 than that nobody is named.
+  if (payee === undefined || (isNamed && !payee && !found)) return found;
+  const options = optionsFor(said, party.name);
+  const [payout, other] = options;
+  // 목수 2명 일당 50만원 줬어: for each of them, or for both?
+  if (payout?.kind !== 'spent' || other?.kind === 'spent' || booksPayout(found, payout, said)) return found;
+  const paymentStatus = payout.received === undefined ? 'paid' : 'unpaid';
+  const isOpen = found?.action === 'create_ledger_entry' && found.params.options !== undefined;
+  return openCard(said, isOpen ? options : [payout], { paymentStatus, vendorName: payee });
+}
+
+export const readLedgerOrder = (said: Reading): ParsedIntent | undefined =>
+  withPayout(said, readOrder(said), true);
+
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
-export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
+function readOrder(said: Reading): ParsedIntent | undefined {
   const ordered = readCustomersOrder(said);
   if (ordered) return ordered;
   const reading = withNewPayee(said);
@@ -251,7 +306,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
  * What a model would find out: who the party is, or what the sum is. Without one, somebody new is taken by his name, and
  * what is open is asked for.
  */
-export function readMoney(said: Reading): ParsedIntent | undefined {
+export const readMoney = (said: Reading): ParsedIntent | undefined => withPayout(said, readOpenMoney(said));
+
+function readOpenMoney(said: Reading): ParsedIntent | undefined {
   const reading = withNewParty(withNewPayee(said));
   const { text, facts, party, seesMoney, today } = reading;
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;

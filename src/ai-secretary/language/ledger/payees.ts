@@ -2,6 +2,7 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { isShop } from '../../../books/titles/new-client';
+import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
@@ -61,7 +62,7 @@ const workerIn = ({ text, facts }: Reading): string => {
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee(reading: Reading): string {
   const { facts, party, text, isVendor } = reading;
-  if (!facts.amounts.length || isVendor?.(party.name) || ARRIVES.test(text)) return '';
+  if (!facts.amounts.length || isVendor?.(party.name) || ARRIVES.test(text) || isByClient(text)) return '';
   const shop = party.name && shopIn(wordsLeft(text, facts.amounts), party.name);
   if (shop) return shop;
   // 김씨 일당 18만원 is no money of the 김씨네 whom the books know.

@@ -193,8 +193,10 @@ export const ONE_BY_ONE = sayOnly(
   '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
 );
 /** 하늘카페랑 미소치과, 하늘카페 미소치과 5만원씩: one card can't hold what is told of several parties. */
-export function isOfSeveral({ text, facts }: Reading): boolean {
+export function isOfSeveral({ text, facts, isVendor }: Reading): boolean {
   const [one, other] = facts.parties;
+  // 하늘카페 박씨 일당 22만원씩: one of them has worked for the other.
+  const isForOther = one && other && isVendor?.(one.name) !== isVendor?.(other.name);
   const between = one && other ? text.slice(one.end, other.start) : undefined;
   return (
     FOR_SEVERAL.test(text) ||
@@ -202,7 +204,7 @@ export function isOfSeveral({ text, facts }: Reading): boolean {
     (facts.verbs.some(({ mood }) => mood === 'link') && facts.verbs.at(-1)!.verb === 'show') ||
     (between !== undefined &&
       (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other!.start)) ||
-        (!between.trim() && /씩(?![가-힣])/.test(text))))
+        (!between.trim() && !isForOther && /씩(?![가-힣])/.test(text))))
   );
 }
 

@@ -24,7 +24,7 @@ test.each([
   ['하늘카페 간판 33만원 작업 완료 미수', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['하늘카페 간판 미수금 33만원 처리 완료', { entryType: 'collection' }],
   // The first word is what for, and no name.
-  ['하도급 정전기공사 200만원 보냈어', { vendorName: '' }],
+  ['하도급 정전기공사 200만원 보냈어', { vendorName: '미지정 매입처' }],
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['한빛상사에서 현수막을 5만원에 주문했어', { entryType: 'sales' }],
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],

@@ -1,0 +1,265 @@
+/** Money that the firm pays: who gets it, and whether it is paid already. Every way into the books asks here. */
+
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
+import { findAmounts } from '../../korean/money/amounts';
+import { findQuantities } from '../../korean/quantities';
+import { readText } from '../../korean/read';
+import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
+import {
+  HIRED_PERSON,
+  isAct,
+  isBookWord,
+  isCalledByFamily,
+  isGoodsWord,
+  isOfTrade,
+  isPlace,
+  isProductOrSpecWord,
+  isStock,
+  isSupplyShop,
+  mayNameMaker,
+  tradesmanIn,
+  withoutEffort,
+} from '../../korean/trade-words';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
+import { isWages } from '../documents/carry-over';
+import { isSupplier } from '../party/directory';
+import { appointmentIn } from './appointment';
+import { PARTICLE } from './new-client';
+import { paymentNotesIn } from './payment-note';
+import { isOldDebt, PRESENT } from './priced-parts';
+import { clientsIn, proposedClientsIn } from './title-client';
+import { withoutUnitPrice } from './told-sums';
+
+// ---- whether it is paid
+
+/** "외상값 30만원 갚음" pays what was owed. */
+const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)|달아\\s?[놨놓둠뒀]`);
+const OUTSOURCED = new RegExp(wordsFor('outsourced'));
+
+const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
+const paymentsIn = (title: string) =>
+  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
+
+/** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
+export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
+
+/**
+ * "일당 15만원 외상", "일당 15만원 아직 안 줌", "일당 15만원 말일 지급", but neither "외상 410 송금" nor "현금 주고 샀어". Who was given
+ * work is owed its price until somebody says that it is paid: "방수 하청 200만원".
+ */
+export const saysOwedByUs = (title: string) => {
+  const all = paymentsIn(title);
+  // "지난주에 못 준 노임 32만원 오늘 보냄": 못 준 says which wage that is, and 보냄 what became of it.
+  const told = all.filter(({ mood }) => mood !== 'modifier');
+  const payments = told[0] ? told : all;
+  const isOpen = payments.some(
+    ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
+  );
+  const isToCome = () => paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
+  return isOpen || (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title));
+};
+
+/** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
+const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
+/** "타일공 최씨 3일 75만원 송금": so long he has worked. */
+const withoutLength = (title: string) =>
+  isWages(title) || tradesmanIn(title) ? title.replace(/\d{1,2}일(?!당)(?=.*\d)/g, ' ') : title;
+/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
+export const saysPaidByUs = (title: string) =>
+  !saysOwedByUs(title) &&
+  !LEAVES_UNPAID.test(withoutLength(title)) &&
+  paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
+
+// ---- what it is for
+
+export const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
+
+/** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
+const isTakenByJob = isWordFor(
+  ...(['material', 'stock', 'materialCost', 'hired', 'rent'] as const),
+  ...(['labour', 'wage', 'worker', 'outsourced'] as const),
+);
+export const isCost = (word: string) => isTakenByJob(word) || isGoodsWord(word);
+/** What is made or done for a customer. */
+export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
+export const namesSale = (words: string) => wordsIn(words).some(isSold);
+/** "아크릴 5장", "크레인 2일" */
+export const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
+
+// ---- who gets it
+
+/** Unlike an 상사 or an 유통, it sells nothing but goods. */
+const IS_DEALER = /[가-힣A-Z]{2,}(?:대리점|총판|도매상?)$/;
+export const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test(shop);
+/** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
+export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
+
+/** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
+export const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
+/** 대한아크릴, 대한출력: behind such a name, what is owed or sent is theirs. */
+export const maySell = (first: string) =>
+  isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
+
+const DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${wordsFor('trader')})$`);
+export const isDealer = (word: string) => DEALER.test(word);
+
+/** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
+export const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
+
+/** "전기 외주 삼성전설 180만원" */
+const isOutsourced = isWordFor('outsourced');
+/** What is owed, sent or given to somebody, so that a name in the title is no goods. */
+export const IS_HANDED_OVER = new RegExp(
+  String.raw`${wordsFor('outsourced', 'advanceOut')}|외상|달아\s?[놨놓둠뒀]|송금|이체|지급|입금해\s?[줌줬]|맡[기긴겼김]|(?<![가-힣])(?:못\s?)?(?:[줬줌]|보[냈냄])|[챙쏴]\S*\s?[줬줌]|선금|계약금`,
+);
+const isHandedOver = (title: string) =>
+  IS_HANDED_OVER.test(title) || findVerbs(title).some(({ verb }) => verb === 'pay');
+/** 법카로 긁음, 주유 5만원 썼음 */
+const IS_SPENT = /(?<![가-힣])(?:썼|씀|긁|법카)/;
+
+/** 입금해줌, 보내줬어: done for somebody else, where 입금해주심 was done for us. Nor does a customer get 선지급. */
+const BY_US = new RegExp(`(?:해|보내|쏴)\\s?[줌줬]|${wordsFor('advanceOut')}|맡[기긴겼김]`);
+
+const RECEIVER = /^([가-힣A-Za-z&][가-힣A-Za-z\d&]+?)님?(한테|에게|께|에)$/;
+const NO_RECEIVER =
+  /^(?:현장|오늘|내일|이번|다음|지난|나중|월말|말일|주말|아침|점심|저녁|밤|거기|여기|중|장부|통장|계좌|직원)/;
+/** 최군한테, 한일금속에: but neither 현장에 nor 하늘카페에, whose job it was for. */
+function receiverIn(words: readonly string[]): string {
+  for (const word of words) {
+    const [, name = '', particle] = RECEIVER.exec(word) ?? [];
+    const isSomebody = name && !NO_RECEIVER.test(name) && !isPlace(name) && !isBookWord(name);
+    if (isSomebody && (particle !== '에' || !isOfTrade(name))) return name;
+  }
+  return '';
+}
+
+/** 래미안 1204호, for 연수동 래미안 103동 1204호 */
+const DOOR = /[가-힣A-Za-z\d]+ (?:\d+동 ?)?B?\d+호(?![가-힣])/g;
+interface Named extends Span {
+  name: string;
+}
+/** Also those who are called by a part of their name, or by their door. */
+const partiesIn = (title: string): Named[] => [
+  ...clientsIn(title),
+  ...proposedClientsIn(title),
+  ...Array.from(title.matchAll(DOOR), ({ 0: name, index: start }) => ({
+    kind: 'party',
+    start,
+    end: start + name.length,
+    name,
+  })),
+];
+
+/** What may be a name: neither the customers, nor how much, when and what was done. */
+function wordsBeside(title: string, parties: readonly Span[]): string[] {
+  const others = readText(title).filter(({ kind }) => kind !== 'code');
+  const { days, times } = appointmentIn(title);
+  const past = findDays(title, { today: today(), looking: 'back' });
+  return wordsIn(wordsLeft(title, [...parties, ...others, ...days, ...times, ...past, ...findVerbs(title)]));
+}
+
+/** "하늘카페 한일금속 난간 270만원", "성우창호 욕실 설비": who is called by what he works with, and stands before what he did. */
+const CALLED_BY_GOODS = new RegExp(`^[가-힣A-Z]{2,}(?:유리|${wordsFor('craft', 'laid', 'thing')})$`);
+const isBeforeWork = (word: string, next = '') =>
+  CALLED_BY_GOODS.test(word) && !isOfTrade(word) && next !== '' && isOfTrade(next) && !isAct(next);
+
+/** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
+export function namedPayee(title: string): string {
+  if (IS_GIVEN.test(title)) return '';
+  const parties = partiesIn(title);
+  const supplier = parties.find(({ name }) => isSupplier(name));
+  if (supplier) return supplier.name;
+  const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
+  const rest = typed.join(' ');
+  const words = typed.map((word) => word.replace(PARTICLE, ''));
+  // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
+  if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
+  const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word));
+  if (worker) return worker;
+  const isPaidOut = isHandedOver(title);
+  const receiver = isPaidOut && receiverIn(typed);
+  if (receiver) return receiver;
+  const shop = words.find(sellsGoods);
+  if (shop) return shop;
+  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && !isOfTrade(word));
+  if (hired) return hired;
+  if (!isPaidOut) return '';
+  // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
+  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
+  const isBeside = (word: string, at: number) =>
+    (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
+  return words.find(isSeller) ?? words.find(isCalledByFamily) ?? words.find(isBeside) ?? '';
+}
+
+// ---- whether it is surely such a payment
+
+/** 고객이, 사모님께서, 보내주심, 결제하셨어: of himself nobody speaks like that. */
+const IS_BY_CLIENT =
+  /(?:님|고객|손님|주인|세입자|건물주|사장|대표|원장|사모)(?:이|가|께서)(?![가-힣])|(?<=[가-힣])(?:심|셨[가-힣]*|시고|시네요?)(?![가-힣])/;
+export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
+/** 받음, 들어옴, 입금됨; but 입금해줌 is said of both directions. */
+const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
+  verb === 'receive' && !isNegated && !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end));
+
+/** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */
+const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|남[은음았아]|부탁|바랍`);
+
+const isPaymentMeans = isWordFor('means');
+const isMeans = (word: string) => word === '법카' || isPaymentMeans(word);
+/** Material comes so from the dealer. */
+const LOTS =
+  /(?:\d|(?<![가-힣])[한두세네])\s?(?:롤|박스|통|포대?|단|말|톤|파레트|팔레트|묶음)(?![가-힣])|^(?:[한두세네]|롤|박스|통|포대?|단|말|톤)$/;
+
+export interface Payout {
+  /** Empty when nobody is named. */
+  payee: string;
+}
+
+/**
+ * What a text surely tells to be paid by the firm, or owed by it. Whoever only ever gets money is paid, unless it is said to have
+ * come. In doubt there is nothing, and the user is asked.
+ */
+export function payoutIn(text: string): Payout | undefined {
+  const verbs = findVerbs(text);
+  if (isByClient(text) || isOldDebt(text) || verbs.some((verb) => hasCome(text, verb))) return undefined;
+  const payee = namedPayee(text);
+  const isPaidOut = isHandedOver(text);
+  const parties = partiesIn(text);
+  if (payee && isSupplier(payee)) {
+    // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
+    const isForSite = isPaidOut && parties.some(({ name }) => !isSupplier(name));
+    const isPart = findAmounts(withoutUnitPrice(text)).length > 1;
+    const isNew = saysOwedByUs(text) || isWages(text) || isForSite || isPart;
+    return isNew && !OF_DEBT.test(text) ? { payee } : undefined;
+  }
+  const typed = wordsBeside(text, parties);
+  const words = typed.map((word) => word.replace(PARTICLE, '')).filter((word) => word !== payee);
+  if (payee) {
+    const isTradesman = HIRED_PERSON.test(payee) || tradesmanIn(typed.join(' ')) === payee;
+    // "김씨 전등 5만원 보냄" may be a sale.
+    const isHired =
+      isTradesman || (isCalledByFamily(payee) && !words.some((word) => isSold(word) || isCost(word)));
+    if (isHired && isWages(text)) return { payee };
+    const isByUs = BY_US.test(text) && (maySell(payee) || isDealer(payee) || CALLED_BY_GOODS.test(payee));
+    const isReceiver = receiverIn(typed) === payee;
+    const isPaid = isHired || isReceiver || isByUs || parties[0] || namesOnlyCosts(words.join(' '));
+    return isPaidOut && isPaid ? { payee } : undefined;
+  }
+  const isBought =
+    IS_SPENT.test(text) || verbs.some(({ verb, mood }) => verb === 'pay' && mood !== 'modifier');
+  // "푸른환경 폐기물 35만원 결제" names somebody, whoever that is.
+  const isUnderstood = withoutEffort(words.join(' ')).every(
+    (word) =>
+      [isOfTrade, isCost, isMeans].some((isKind) => isKind(word.replace(/으?로$/, ''))) || LOTS.test(word),
+  );
+  if (!isBought || !isUnderstood || !namesOnlyCosts(words.join(' '))) return undefined;
+  // "하늘카페 시트지 5m 12만원 결제" may have been paid by them, but nobody sells "두 롤".
+  const isForFirm =
+    !parties[0] ||
+    LOTS.test(text) ||
+    (!words.some(isStock) && (IS_SPENT.test(text) || findQuantities(text)[0]));
+  return isForFirm ? { payee: '' } : undefined;
+}
