@@ -236,6 +236,8 @@ const saysCome = (text: string) =>
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
 const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
 const CREDIT_BEHIND_SUM = new RegExp(String.raw`[만천백\d]원?\s?${wordsFor('credit')}(?![값대금])`);
+/** Whatever it was for, it is in the books. */
+const NAMES_DEBT = /밀린|외상[값대]/;
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   if (payoutIn(text)) return [...new Set<MoneyKind>(['spent', ...kindsByBooks(text, party)])];
@@ -267,7 +269,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isOnCredit = ON_CREDIT.test(text) || (CREDIT_BEHIND_SUM.test(text) && saysOwedByUs(text));
   if (isSupplier(party) && isOnCredit) return ['spent', ...settled, ...sold];
   // "김반장 밀린 노임 30만원 송금"
-  if (isSupplier(party) && /밀린|외상[값대]/.test(text) && claimOn(party, false).total > 0)
+  if (isSupplier(party) && NAMES_DEBT.test(text) && claimOn(party, false).total > 0)
     return [...settled, 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
@@ -423,7 +425,7 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   const amounts = findAmounts(text);
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
   const isPart = amounts.some(({ role, value }) => role === 'balance' && value === sum) || IS_PART.test(text);
-  const isOfGoods = namesGoods(withoutNames(wordsLeft(text, amounts)));
+  const isOfGoods = !NAMES_DEBT.test(text) && namesGoods(withoutNames(wordsLeft(text, amounts)));
   return (isPart ? sum <= claim.total : !isOfGoods && isOwed(claim, sum)) ? likeliest : undefined;
 }
 
