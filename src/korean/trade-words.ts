@@ -118,7 +118,7 @@ export const withoutEffort = (words: string) =>
 const BY_FAMILY = new RegExp(`^(?:[가-힣]씨|${FAMILY}군)$`);
 export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
-export const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
+const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
 const isLabour = isWordFor('labour', 'wage');
 /**
  * "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장", "박씨 노임": who is named behind his trade, or beside what his work costs.
