@@ -165,6 +165,9 @@ export function readLabelledAmounts(
   if (!doc.vatModeHint && (isForWorkers || isUntaxed) && !printed.some(({ role }) => role === 'vat'))
     doc.vatModeHint = 'none';
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
+  // A VAT that is no tenth may be misread, and no printed total says that it isn't.
+  const isTotalPrinted = printed.some(({ value }) => isNear(value, doc.totalAmount));
+  if (doc.vatAmount && !isTenth(doc.vatAmount, doc.supplyAmount) && !isTotalPrinted) doc.isSumAssumed = true;
   Object.assign(doc, withoutOldBalance(doc, text));
   // The total holds the VAT, and a row that is changed doesn't.
   if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))
