@@ -49,6 +49,9 @@ function toAssistant(said: string) {
 
 const READERS = { 'job form': inForm, 'phone’s line': onPhone, assistant: toAssistant };
 
+/** An id is another one in each run. */
+const ID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
+
 /** Every Korean text of this checkout's tests, by reader. */
 export default function readAll(): Record<string, string> {
   const texts = textsOfTables(testFiles().flatMap((file) => /(.+)\.test\.ts$/.exec(file)?.[1] ?? []));
@@ -59,7 +62,7 @@ export default function readAll(): Record<string, string> {
   bindEventAutomatics();
   return Object.fromEntries(
     Object.entries(READERS).flatMap(([where, read]) =>
-      texts.map((text) => [`${where}: ${text}`, JSON.stringify(read(text))]),
+      texts.map((text) => [`${where}: ${text}`, JSON.stringify(read(text)).replace(ID, 'id')]),
     ),
   );
 }

@@ -15,7 +15,7 @@ export interface Quantity extends Span<'quantity'> {
 
 /** But 세종 and 두부 count nothing. */
 const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
+  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조|짝|폭|틀|묶음)${WORD_END}`,
   'g',
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');

@@ -36,16 +36,21 @@ export const UNIT = oneOf(Object.values(SPELLINGS).join(' '));
 export const COUNTER = oneOf(Object.values({ ...SPELLINGS, 일: '일간 일치', 층: '개층' }).join(' '));
 
 const IS_UNIT = new RegExp(`^${UNIT}$`);
-/** 칸당 5만원, 한 칸에 5만원 */
-const PRICED_BY = /(?<![가-힣\d])(?:(?:1\s?)?([가-힣]{1,2})당|(?:한|1)\s?([가-힣]{1,2})에)(?=\s*₩?\d)/;
+/** 칸당 5만원, 한 칸에 5만원, 한쪽 4만원 */
+const PRICED_BY =
+  /(?<![가-힣\d])(?:(?:1\s?)?([가-힣]{1,2})당|1\s?([가-힣]{1,2})에|한\s?([가-힣]{1,2}?)에?)(?=\s*₩?\d)/;
+/** 3칸, 두쪽 */
+const SEVERAL = '(?:\\d|(?<![가-힣])(?:두|세|네|다섯|여섯|일곱|여덟|아홉|열))';
 /**
  * "롤스크린 3칸 칸당 5만5천": what is counted and priced by the same word is sold by the piece, whatever that is called. The
  * length stays.
  */
 export function withKnownUnits(text: string): string {
-  const [, one, other] = PRICED_BY.exec(text) ?? [];
-  const unit = one ?? other;
-  if (!unit || IS_UNIT.test(unit) || !new RegExp(`\\d\\s?${unit}(?![가-힣])`).test(text)) return text;
-  const counted = new RegExp(`(?<=(?:\\d|한)\\s?)${unit}(?![가-힣]{2})|(?<![가-힣])${unit}(?=당)`, 'g');
+  const unit = PRICED_BY.exec(text)?.slice(1).find(Boolean);
+  if (!unit || IS_UNIT.test(unit) || !new RegExp(`${SEVERAL}\\s?${unit}(?![가-힣])`).test(text)) return text;
+  const counted = new RegExp(
+    `(?<=(?:${SEVERAL}|한)\\s?)${unit}(?![가-힣]{2})|(?<![가-힣])${unit}(?=당)`,
+    'g',
+  );
   return text.replace(counted, unit.length > 1 ? '묶음' : '개');
 }

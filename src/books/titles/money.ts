@@ -192,6 +192,9 @@ function sumsIn(text: string): number[] {
     sums.length > 2 &&
     first === sumOf(sums.slice(1), (sum) => sum) &&
     !namesGoods(text.slice(amounts[0]?.end));
+  // "현수막 3만원 배너 5만원 8만원 입금"
+  const whole = sums.at(-1) ?? 0;
+  if (sums.length > 2 && whole === sumOf(sums.slice(0, -1), (sum) => sum)) return [whole, ...sums];
   // "인부 3명 4일 18만씩 216만": both are one sum.
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
   const hasWhole =

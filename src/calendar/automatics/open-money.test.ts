@@ -400,6 +400,7 @@ test.each([
   ['배너 5만원 지역화폐', 5, 5],
   ['배너 5만원 남편분이 보내심', 5, 5],
   ['배너 7만원 부르고 5만원에 함', 0, 0],
+  ['유리 두쪽 한쪽 4만원', 8, 0],
 ])('of "%s" %i0,000 are billed and %i0,000 have come', (title, billed, come) => {
   const parse = parseScheduleSmartTitle(`새봄분식 ${title}`);
   const sum = parse.hasPrice ? parse.rawSupplySum : 0;
