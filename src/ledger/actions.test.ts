@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
-import { openPage, rowsOn, run, runAgreed, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../test/page';
 
 const showSide = (page: Page, psmActiveLedgerMode: string, ticks: string[] = []) =>
   page.evaluate(
@@ -186,9 +186,7 @@ test('renaming a party to an existing name asks, and merges the two with what li
     await question.getByRole('button', { name: answer }).click();
     await saving;
   }
-  expect(await lastToast(page)).toBe(
-    `✏️ [${PARTY}] → [__proto__] 거래처명 수정 완료! (기존 전표 2건 자동 이전)`,
-  );
+  await says(page, `✏️ [${PARTY}] → [__proto__] 거래처명 수정 완료! (기존 전표 2건 자동 이전)`);
   expect(await balance(page, '__proto__')).toBe(75_000);
   expect(await rowsOn(page, 'auditLogs')).toMatchObject([
     { target_title: `거래처 합치기: [${PARTY}] → [__proto__]` },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { aDocument } from '../../../test/ledger';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { uuid } from '../../core/values/ids';
@@ -24,14 +25,16 @@ test.each([
 });
 
 test('rows that were read before the firm named its account move into its book', () => {
+  nameAccount('');
   const job = anEvent({ amount: 110_000, payment_status: 'paid', payment_method: '계좌이체' });
-  state.events = [job];
+  const voucher = aDocument('collection', 50_000);
+  state.events = [job, voucher];
   for (const [account, book] of [
     ['', '보통예금'],
     ['기업은행 010-111111-01', '기업은행'],
   ] as const) {
     nameAccount(account);
-    expect(findLedgerRow(job.id)?.ledgerBook).toBe(book);
+    for (const { id } of [job, voucher]) expect(findLedgerRow(id)?.ledgerBook).toBe(book);
   }
 });
 

@@ -3,11 +3,17 @@ import { firmAccount } from '../profile';
 const BANK =
   /[가-힣A-Za-z]*(?:은행|뱅크|금고)|우체국|신협|(기업|국민|신한|우리|하나|농협|수협|부산|경남|광주|전북|제주|산업|SC제일)(?![가-힣])/;
 
-/** The book of the firm's own account: its bank, or the usual name for any account where the firm names none. */
+/** The usual name for any account. */
+const UNNAMED_ACCOUNT = '보통예금';
+
+/** The book of the firm's own account: its bank, where the firm names one. */
 export function bankBook(): string {
   const [name, short] = BANK.exec(firmAccount()) ?? [];
-  return (short ? `${short}은행` : name) ?? '보통예금';
+  return (short ? `${short}은행` : name) ?? UNNAMED_ACCOUNT;
 }
+
+/** What was booked before the firm named its account lies in it too. */
+export const asNamedNow = (book: string) => (book === UNNAMED_ACCOUNT ? bankBook() : book);
 
 export const CASH_BOOK = '현금출납부';
 export const CARD_BOOK = '신용카드';

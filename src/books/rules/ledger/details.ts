@@ -9,7 +9,15 @@ import { TITLE_TAG } from '../../../korean/chat-message';
 import { methodInTitle } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
-import { bankBook, bookForPayment, bookWithoutMoney, CARD_BOOK, CASH_BOOK, creditBook } from '../books';
+import {
+  asNamedNow,
+  bankBook,
+  bookForPayment,
+  bookWithoutMoney,
+  CARD_BOOK,
+  CASH_BOOK,
+  creditBook,
+} from '../books';
 import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
 import type { Closing, EnrichedStatement, LedgerData, StatementDetails } from '../types';
 
@@ -33,7 +41,7 @@ function bookByMethod(event: CalendarEvent, method: string): string | undefined 
 function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
   const stored = data.ledgerBook?.trim();
   const isOfMoney = stored === creditBook(isSales) && isPaidAtOnce(event, data, isSales);
-  if (stored && !isOfMoney) return stored;
+  if (stored && !isOfMoney) return asNamedNow(stored);
   const said = isOfMoney && methodInTitle(event.title ?? '');
   const method = data.paymentMethod || event.payment_method || said || '';
   return bookByMethod(event, method) ?? creditBook(isSales);
