@@ -76,6 +76,9 @@ test('work that is planned or still goes on has earned nothing yet, and its cost
   booksOf({ ...sign!, expense_amount: 1_000_000 }, hall!, next, bought('안양교회 본당 방송실'));
   const sums = { billed: 22_000_000, cost: 1_000_000, toCome: 44_000_000, spentAhead: 3_850_000 };
   expect(earnedFrom(CHURCH)).toEqual(sums);
+  // It sells to the firm as well.
+  applyRows([aDocument('purchase', 500_000, { party: CHURCH, date: '2026-03-11', memo: '사무실 비품' })]);
+  expect(earnedFrom(CHURCH)).toEqual(sums);
   close();
 });
 

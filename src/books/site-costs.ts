@@ -272,15 +272,20 @@ export const costOfJob = (job: CalendarEvent): number => getEventLedgerNums(job)
 export function earnedFrom(client: string) {
   const { totalRevenue = 0, totalExpense = 0 } = findDirectoryEntry(client) ?? {};
   const day = today();
-  const unfinished = eventsOfClient(client).filter((event) => {
+  // What was bought from a client who supplies the firm too was for others.
+  const [purchases, work] = [true, false].map((isPurchase) =>
+    eventsOfClient(client).filter((event) => (ledgerSideOf(event) === 'purchase') === isPurchase),
+  );
+  const unfinished = work!.filter((event) => {
     const row = ledgerSideOf(event) === 'sales' ? findLedgerRow(event.id) : undefined;
     return isPlanned(event) || (row !== undefined && isUnfinished(row, day));
   });
+  const spent = totalExpense - sumOf(purchases!, (event) => getEventLedgerNums(event).expense);
   const toCome = sumOf(unfinished, (event) => getEventLedgerNums(event).revenue);
   const spentAhead = sumOf(unfinished, costOfJob);
   return {
     billed: totalRevenue - toCome,
-    cost: totalExpense + boughtForClient(client) - spentAhead,
+    cost: spent + boughtForClient(client) - spentAhead,
     toCome,
     /** What the unfinished work has cost so far. */
     spentAhead,
