@@ -57,7 +57,7 @@ const FILLER =
   /^(?:(?:네+|넵|예|아|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
-  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸|\d{2,4}(?![가-힣\d*x×])).*$/;
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
 /** What stands behind the sum belongs to the sentence. */
 const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이에요|예요|은|는)+$/;
 
@@ -76,6 +76,8 @@ const goodsIn = (text: string, prices: readonly Amount[]) =>
   collapseSpaces(wordsLeft(text, findVat(text)).slice(0, prices[0]?.start))
     .replace(FILLER, '')
     .replace(ASKS_PRICE, '')
+    // 간판 200, but not 600 x 900
+    .replace(/(?<![*x×])\s\d{2,4}$/, '')
     .replace(/\S+게요(?=\s|$)/g, '')
     .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)/g, '')
     .trim();

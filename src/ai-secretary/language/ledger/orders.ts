@@ -7,7 +7,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { payoutIn } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
-import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
+import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
@@ -117,7 +117,7 @@ function openCard(
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
     date: facts.days.find((day) => day.to <= today)?.to ?? today,
-    itemName: workOr(withoutSum(name || unread.join(' '), sums), ''),
+    itemName: workOr(withoutSum(withoutClient(name || unread.join(' '), payee ?? ''), sums), ''),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,

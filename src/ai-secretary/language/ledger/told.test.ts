@@ -16,6 +16,7 @@ test.each([
   ['대한아크릴 자재비 40만원 입금', { entryType: 'payment' }],
   ['대한아크릴 타일 85만원 들어옴', { entryType: 'purchase', itemName: '타일' }],
   ['대한아크릴 25만원어치 주문', { entryType: 'purchase' }],
+  ['대한목재에 합판값 87만원 보냈어', { vendorName: '대한목재', itemName: '합판값' }],
   ['용달비 4만원', { entryType: 'purchase', vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
   ['한빛상사에서 아크릴 33만원 외상으로 샀어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
