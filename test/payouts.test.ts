@@ -97,6 +97,7 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`타일공 최씨 3일 일당 30만원씩 90만원인데 50만원 먼저 줌 ${FLAT}`, ['최씨', 90, 50], FLAT],
   [`${WORKER} 일당 25만원 ${SHOP}`, [WORKER, 25, 25], SHOP],
   ['목수 2명 28만원씩 56만원 지급', [NOBODY, 56, 56]],
+  ['알바 둘 하루 12만원씩 줬음', [NOBODY, 24, 24]],
   [`${WORKER} 밀린 일당 40만원 송금`, [WORKER, 0, 40]],
   ['지난주에 못 준 박씨 노임 32만원 오늘 보냄', ['박씨', 32, 32]],
   // Work that is given to others
@@ -104,6 +105,7 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`${SHOP} 동해방수 옥상 방수 외주 380만원 아직 안 줌`, ['동해방수', 380, 0], SHOP],
   [`동해방수 방수 하청 200만원 ${SHOP}`, ['동해방수', 200, 0], SHOP],
   [`${WORKER} 미장 하청 120만원 중 30만원 줌`, [WORKER, 120, 30]],
+  ['대한전기 한테 하청 300만원 줬고 나머지 100만원은 담달', ['대한전기', 400, 300]],
   // Material
   [`${DEALER} 양변기 세면대 186만원 외상 ${FLAT}`, [DEALER, 186, 0], FLAT],
   [`페인트 삼화대리점 31만 5천원 카드결제 ${FLAT}`, ['삼화대리점', 31.5, 31.5], FLAT],

@@ -4,6 +4,7 @@ import { codesAndSizes } from './sizes';
 import { findForms, type Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf, withKnownUnits } from './units';
+import { wordsFor } from './vocabulary';
 
 /** How many pieces, metres, people: 3장, 12.5헤베, 두 개. */
 export interface Quantity extends Span<'quantity'> {
@@ -16,6 +17,11 @@ export interface Quantity extends Span<'quantity'> {
 /** But 세종 and 두부 count nothing. */
 const NATIVE_COUNT = new RegExp(
   String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조|짝|폭|틀|묶음)${WORD_END}`,
+  'g',
+);
+/** 알바 둘, 목수 셋이서 */
+const MEN = new RegExp(
+  `(?<=(?<![가-힣])(?:알바생?|${wordsFor('worker')})\\s?)([둘셋넷])(?:이서?)?(?![가-힣])`,
   'g',
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
@@ -65,5 +71,9 @@ export function findQuantities(
     const [, number = '', unit = ''] = match;
     return { kind: 'quantity', value: readNumeral(number), unit, measure: measureOf(unit) };
   });
-  return [...counted, ...spelled].sort((a, b) => a.start - b.start);
+  const men = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: MEN }], ([, number = '']) => ({
+    ...{ kind: 'quantity', unit: '명', measure: '명' },
+    value: '둘셋넷'.indexOf(number) + 2,
+  }));
+  return [...counted, ...spelled, ...men].sort((a, b) => a.start - b.start);
 }

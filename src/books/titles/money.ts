@@ -25,7 +25,7 @@ import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
-import { IS_HANDED_OVER, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
+import { IS_HANDED_OVER, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
   EARLIER,
   isBill,
@@ -336,10 +336,12 @@ function pricePaidInPart(text: string): number[] {
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
   const isPart = !LOWERS.test(text) && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
   const [first, second] = amounts;
+  const between = first && second ? text.slice(first.end, second.start) : undefined;
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
-  const isPaidOut = () =>
-    second !== undefined && !namesGoods(text.slice(first!.end, second.start)) && payoutIn(text) !== undefined;
-  return isPart || NAMES_PAID_PART.test(text) || isPaidOut() ? [price, paid] : [];
+  const isPaidOut = between !== undefined && !namesGoods(between) && payoutIn(text) !== undefined;
+  // "하청 300만원 줬고 나머지 100만원은 담달"
+  if (isPaidOut && second?.role === 'balance') return [price + paid, price];
+  return isPart || isPaidOut || NAMES_PAID_PART.test(text) ? [price, paid] : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
@@ -386,7 +388,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
     if (kind === 'spent') {
       // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
-      const payee = paidFor(text, known) || (IS_HANDED_OVER.test(text) && !known ? customer : '');
+      const payee =
+        paidFor(text, known) || (IS_HANDED_OVER.test(text) && !known && mayBePaid(customer) ? customer : '');
       // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
       const isPart = part > 0 && part < inAll && (payee !== known || isSupplier(known) || isSpent);
       return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };

@@ -158,11 +158,15 @@ function wordsBeside(title: string, parties: readonly Span[]): string[] {
   const others = readText(title).filter(({ kind }) => kind !== 'code');
   const { days, times } = appointmentIn(title);
   const past = findDays(title, { today: today(), looking: 'back' });
-  return wordsIn(wordsLeft(title, [...parties, ...others, ...days, ...times, ...past, ...findVerbs(title)]));
+  const hidden = [...parties, ...others, ...days, ...times, ...past, ...findVerbs(title)];
+  // 대한전기 한테
+  return wordsIn(wordsLeft(title, hidden).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''));
 }
 
 /** "하늘카페 한일금속 난간 270만원", "성우창호 욕실 설비": who is called by what he works with, and stands before what he did. */
 const CALLED_BY_GOODS = new RegExp(`^[가-힣A-Z]{2,}(?:유리|${wordsFor('craft', 'laid', 'thing')})$`);
+/** Who is called so works or sells for other firms. */
+export const mayBePaid = (name: string) => maySell(name) || isDealer(name) || CALLED_BY_GOODS.test(name);
 const isBeforeWork = (word: string, next = '') =>
   CALLED_BY_GOODS.test(word) && !isOfTrade(word) && next !== '' && isOfTrade(next) && !isAct(next);
 
@@ -184,7 +188,8 @@ export function namedPayee(title: string): string {
   if (receiver) return receiver;
   const shop = words.find(sellsGoods);
   if (shop) return shop;
-  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && !isOfTrade(word));
+  const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
+  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && isName(word));
   if (hired) return hired;
   if (!isPaidOut) return '';
   // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
@@ -243,7 +248,7 @@ export function payoutIn(text: string): Payout | undefined {
     const isHired =
       isTradesman || (isCalledByFamily(payee) && !words.some((word) => isSold(word) || isCost(word)));
     if (isHired && isWages(text)) return { payee };
-    const isByUs = BY_US.test(text) && (maySell(payee) || isDealer(payee) || CALLED_BY_GOODS.test(payee));
+    const isByUs = BY_US.test(text) && mayBePaid(payee);
     const isReceiver = receiverIn(typed) === payee;
     const isPaid = isHired || isReceiver || isByUs || parties[0] || namesOnlyCosts(words.join(' '));
     return isPaidOut && isPaid ? { payee } : undefined;

@@ -169,7 +169,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 
 /** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])(?:알바생?|${wordsFor('worker', 'craft')})\s?(?:\d|[한두세네])\s?(?:명|인|품|공수)|[가-힣]반장(?:팀|네|\s외)`,
+  String.raw`(?<![가-힣])(?:알바생?|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)`,
 );
 export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 

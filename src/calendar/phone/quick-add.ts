@@ -8,7 +8,7 @@ import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
-import { readMoney } from '../../books/titles/money';
+import { moneyBeside, readMoney } from '../../books/titles/money';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
@@ -117,10 +117,18 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
 export const isSameMoney = (one: MoneyOption, other: MoneyOption) =>
   one.kind === other.kind && one.sum === other.sum && one.received === other.received;
 
+const costBeside = ({ title, client_name, amount }: CalendarEvent) =>
+  moneyBeside({
+    ...{ title, client: client_name ?? '', amount: Number(amount) },
+    ...{ paidAmount: 0, expenseAmount: 0 },
+  }).filter(({ kind }) => kind === 'spent');
+
 /** What the line's money may be, as long as it names no price that is certain. */
 export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
   const job = quickEvent(line, chosen);
-  if (!line.trim() || job.amount || !hasFinancePermission()) return [];
+  if (!line.trim() || !hasFinancePermission()) return [];
+  // "간판 145만원, 원가 60만원": the price is certain, and the cost would be lost.
+  if (job.amount) return costBeside(job);
   const title = tagOf(categoryOf(line, chosen)) + job.title;
   return readMoney(title, answersInLine.clientOf(title)).options ?? [];
 }
