@@ -158,7 +158,9 @@ function wordsBeside(title: string, parties: readonly Span[]): string[] {
   const others = readText(title).filter(({ kind }) => kind !== 'code');
   const { days, times } = appointmentIn(title);
   const past = findDays(title, { today: today(), looking: 'back' });
-  const hidden = [...parties, ...others, ...days, ...times, ...past, ...findVerbs(title)];
+  // 철거 is done by 철거 박사장.
+  const verbs = findVerbs(title).filter(({ verb }) => verb !== 'work');
+  const hidden = [...parties, ...others, ...days, ...times, ...past, ...verbs];
   // 대한전기 한테
   return wordsIn(wordsLeft(title, hidden).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''));
 }

@@ -240,11 +240,7 @@ function booksPayout(found: ParsedIntent | undefined, { party, sum, received }: 
 }
 
 /** 타일공 최씨 75만원 말일 지급, 시트지 두 롤 13만원 카드로 긁었어: who is paid, and how much of it, is read as in a title. */
-function withPayout(
-  said: Reading,
-  found: ParsedIntent | undefined,
-  isNamed = false,
-): ParsedIntent | undefined {
+function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedIntent | undefined {
   const { facts, party, seesMoney } = said;
   const isOther =
     seesMoney === false ||
@@ -253,19 +249,20 @@ function withPayout(
     isAsking(said) ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  // A model may know more of 갈바 12만원 샀어 than that nobody is named.
-  if (payee === undefined || (isNamed && !payee && !found)) return found;
+  if (payee === undefined) return found;
   const options = optionsFor(said, party.name);
   const [payout, other] = options;
   // 목수 2명 일당 50만원 줬어: for each of them, or for both?
   if (payout?.kind !== 'spent' || other?.kind === 'spent' || booksPayout(found, payout, said)) return found;
   const paymentStatus = payout.received === undefined ? 'paid' : 'unpaid';
-  const isOpen = found?.action === 'create_ledger_entry' && found.params.options !== undefined;
-  return openCard(said, isOpen ? options : [payout], { paymentStatus, vendorName: payee });
+  return openCard(said, options, { paymentStatus, vendorName: payee });
 }
 
-export const readLedgerOrder = (said: Reading): ParsedIntent | undefined =>
-  withPayout(said, readOrder(said), true);
+/** What no rule reads is left to a model, or to `readMoney`. */
+export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
+  const found = readOrder(said);
+  return found && withPayout(said, found);
+}
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 function readOrder(said: Reading): ParsedIntent | undefined {
