@@ -107,6 +107,10 @@ test('a deposit noted on two devices is told to whoever may see money, on any of
   await run(phone, 'openErpVoucherModal', '', { direction: 'collection', party: '바다식당' });
   await phone.fill('#erp-v-paid-amount', '220000');
   await run(phone, 'saveErpVoucher');
+  // Whoever sends later notices it.
+  await expect
+    .poll(async () => (await rowsOn(phone, 'events')).some(({ _pendingSync }) => _pendingSync))
+    .toBe(false);
   await office.context().setOffline(false);
 
   const warning = (page: Page) => page.locator('.toast-lasting', { hasText: '같은 입금을 두 번 적었다면' });
