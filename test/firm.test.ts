@@ -347,7 +347,8 @@ test('2,300 jobs of which the cloud has a part when the power fails are all on e
   const before = await titlesOn(pageOf(office));
   await pageOf(office).evaluate(async () => {
     const { state, batchUpsertToCloud, saveStoreLocally } = globalThis as unknown as Desk;
-    const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
+    // No month that a screen shows.
+    const day = { start_date: '2020-12-01', end_date: '2020-12-01' };
     const jobs = Array.from({ length: 2300 }, (_, i) => ({
       id: crypto.randomUUID(),
       title: `일 ${i}`,
