@@ -131,7 +131,7 @@ function receiverIn(words: readonly string[]): string {
   for (const word of words) {
     const [, name = '', particle] = RECEIVER.exec(word) ?? [];
     const isSomebody = name && !NO_RECEIVER.test(name) && !isPlace(name) && !isBookWord(name);
-    if (isSomebody && (particle !== '에' || !isOfTrade(name))) return name;
+    if (isSomebody && (particle !== '에' || !isOfTrade(name) || mayNameMaker(name))) return name;
   }
   return '';
 }
