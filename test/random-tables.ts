@@ -310,3 +310,10 @@ export const asCopied = (rows: readonly Cell[][]) =>
         .join('\t'),
     )
     .join('\n');
+
+/** As a PDF or a messenger copies them: nothing says where a cell ends. */
+export const asLines = (rows: readonly Cell[][]) =>
+  asCopied(rows)
+    .split('\n')
+    .map((row) => row.split('\t').filter(Boolean).join(' '))
+    .join('\n');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { randomOf } from '../../../test/random';
-import { asCopied, randomTable as randomTableOfFirm } from '../../../test/random-tables';
+import { asCopied, asLines, randomTable as randomTableOfFirm } from '../../../test/random-tables';
 import { pastedInQuote, readPastedItems } from './pasted-rows';
 import { isScattered } from './scattered-cells';
 
@@ -313,5 +313,22 @@ test('a pasted table of any firm comes to what it says or to a doubt, and tells 
       secrets.filter((secret) => said.includes(secret)),
       `${seed}\n${text}`,
     ).toEqual([]);
+  }
+});
+
+test('without its cells, the same table comes to what it says or to a doubt', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { rows, goods, secrets } = randomTableOfFirm(seed);
+    const text = asLines(rows);
+    const items = readPastedItems(text);
+    const { doubt, leftOut } = pastedInQuote(items, text, 'exclusive');
+    const amounts = items.map(({ qty, unitPrice }) => Number(qty) * Number(unitPrice));
+    const isRight =
+      amounts.length === goods.length &&
+      goods.every(({ amount }, at) => Math.abs(amount - amounts[at]!) <= 3);
+    const said = items.flatMap(({ name, spec, note }) => [name, spec, note]).join(' ');
+    const isClean = !secrets.some((secret) => said.includes(secret));
+    const isTold = doubt !== '' || leftOut.length > 0 || !items.length;
+    expect((isRight && isClean) || isTold, `${seed}\n${text}`).toBe(true);
   }
 });

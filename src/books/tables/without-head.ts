@@ -31,7 +31,7 @@ export const isSomebody = (text: string) =>
   mayNameMaker(text) ||
   partyNames().includes(text);
 
-const isGoods = (text: string) =>
+export const isGoods = (text: string) =>
   text
     .split(/[\s()/]+/)
     .some(
@@ -53,7 +53,7 @@ const figureIn = (cell: Cell | undefined) =>
   typeof cell === 'number' ? cell : cell ? (readCell(cell).number ?? Number.NaN) : Number.NaN;
 
 /** Also "3명" and "500매" */
-function countedIn(cell: Cell | undefined): number {
+export function countedIn(cell: Cell | undefined): number {
   const text = plainText(cell);
   const [, percent] = /^-?([\d.]+)\s*%$/.exec(text) ?? [];
   if (percent) return Number(percent) / 100;
