@@ -5,10 +5,10 @@
 import { MONEY_UNIT } from '../../korean/money/printed-unit';
 import { COUNTER } from '../../korean/units';
 import { findProduct } from '../tables/arithmetic';
-import { IS_UNIT, isDay, isRowNumber, isSumRow } from '../tables/cells';
+import { IS_UNIT, isDay, isGoods, isRowNumber, isSumRow } from '../tables/cells';
 import { COST_RANK, type Heading, type Role, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
-import { countedIn, isGoods, isSomebody } from '../tables/without-head';
+import { countedIn, isSomebody } from '../tables/without-head';
 
 interface Word {
   text: string;

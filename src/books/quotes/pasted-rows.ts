@@ -38,6 +38,8 @@ interface Reading {
   isProven: boolean;
   /** What may be for the firm alone, and is in no row. */
   unused: readonly string[];
+  /** It has the firm's costs alone. */
+  isCost: boolean;
 }
 
 /** What a line holds: a row, or one that may be. */
@@ -87,6 +89,7 @@ function lineOfVat(text: string, rows: readonly PastedRow[]): number | undefined
 }
 
 interface PrintedTotal {
+  line: number;
   figures: number[];
   /** What the rows below it come to. */
   below: number;
@@ -105,7 +108,7 @@ function totalsIn(lines: readonly string[], rows: readonly PastedRow[]): Printed
     const isFoot = rows.some((row) => row.line < at);
     const { tableAt = 0 } = rows.findLast((row) => row.line < at) ?? {};
     return {
-      figures,
+      ...{ line: at, figures },
       below: sumOf(rows, (row) => (isFoot && row.line > at ? amountOf(row) : 0)),
       above: sumOf(rows, (row) => ((row.tableAt ?? 0) < tableAt ? amountOf(row) : 0)),
     };
@@ -154,7 +157,7 @@ const saysUnused = (cells: readonly string[]) => {
  */
 export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: allRows, leftOut, rivals, unused } = readRows(copied);
+  const { rows: allRows, leftOut, rivals, unused, isCost } = readRows(copied);
   const read = allRows.slice(0, items.length);
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -178,6 +181,7 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
       : contradictionIn(text, read, sums),
     rivals[0] &&
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
+    isCost && '⚠️ 표에 매입가나 원가만 있어 그 가격으로 넣었습니다. 고객에게 보일 단가로 고쳐 주세요.',
     unused.length && saysUnused(unused),
   ];
   const doubt = doubts.filter(Boolean).join(' ');
@@ -218,6 +222,20 @@ function isSectionSum({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]
     if (sum > unitPrice) return false;
   }
   return false;
+}
+
+/** What stands below the last total of its table, which is right without it, may be an option. */
+function withoutOptions(lines: readonly string[], { rows, leftOut, ...reading }: Reading): Reading {
+  const last = totalsIn(lines, rows).at(-1);
+  const tableAt = rows.findLast(({ line }) => last && line < last.line)?.tableAt;
+  const isOption = (row: PastedRow) =>
+    last !== undefined && row.line > last.line && row.tableAt === tableAt && amountOf(row) > 0;
+  const sum = sumOfRows(rows.filter((row) => !isOption(row)));
+  const isRight = last?.figures.some((figure) => isNear(figure, sum) || isNear(figure, sum * 1.1));
+  const [options, others] = [rows.filter(isOption), rows.filter((row) => !isOption(row))];
+  return isRight && options.length
+    ? { ...reading, rows: others, leftOut: [...leftOut, ...options] }
+    : { ...reading, rows, leftOut };
 }
 
 /** Where the rows don't come to the printed total, but do with one of them read otherwise, it is that. */
@@ -340,7 +358,7 @@ const byLine = (rows: readonly PastedRow[]) => {
 
 function readTable(copied: string): Reading {
   if (isScattered(copied))
-    return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false, unused: [] };
+    return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false, unused: [], isCost: false };
   const lines = readCopiedTable(copied).text.split('\n');
   const { tables, headings } = findTables(lines.map(cellsOf));
   const found = findRows(lines, tables, headings);
@@ -353,7 +371,7 @@ function readTable(copied: string): Reading {
     const [name] = row.texts as [string];
     const priced = { ...row, unitPrice: signedPrice(name, row.unitPrice) };
     const isBesideGoods = isInstalment(name) && rows.some(({ texts }) => !isInstalment(texts[0]!));
-    if (!tables.length && (isBesideGoods || isSumSoFar(name, amountOf(priced), sum))) return;
+    if (!tables.length && (isBesideGoods || isSumSoFar(name, amountOf(priced), sum, rows.length))) return;
     rows.push(priced);
     sum += amountOf(priced);
   };
@@ -380,7 +398,9 @@ function readTable(copied: string): Reading {
     !found.rows.some(({ isDoubtful }) => isDoubtful);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
   const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
-  return fittedToTotal(lines, { rows, leftOut, notes, rivals, isProven, unused: [...new Set(unused)] });
+  const isCost = tables.some((table) => table.isCost);
+  const reading = { rows, leftOut, notes, rivals, isProven, isCost, unused: [...new Set(unused)] };
+  return fittedToTotal(lines, withoutOptions(lines, reading));
 }
 
 /** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */

@@ -169,7 +169,9 @@ function withoutParts(columns: readonly Column[], all: readonly Column[]): Colum
   for (const sum of columns) {
     const others = [...columns, ...fees].filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
     const found = subsetsOf(others).find((some) => {
-      const ofOne = (row: number) => sumOf(some, ({ values }) => values[row] || 0);
+      // "간접노무비" has a sum alone.
+      const ofOne = (row: number) =>
+        some.some(({ values }) => values[row]) ? sumOf(some, ({ values }) => values[row] || 0) : Number.NaN;
       const ofAll = (row: number) => ofOne(row) * (count?.values[row] || 1);
       return some.length > 1 && (agree(sum, ofOne) || agree(sum, ofAll));
     });
@@ -242,16 +244,23 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
       !(isOffered && isCost(sum)) && money.some((price) => isPriceOf(price, sum) || isListed(price, sum)),
   );
   const amounts = explained.length ? explained : found;
-  const [amount, ...rivals] = likeliest(amounts, printed);
+  const [amount, ...alike] = likeliest(amounts, printed);
+  // "금회기성" is asked for now, whatever the contract's prices come to, and so may 40 % of them be.
+  const rates = withFigures('rate');
+  const isAskedNow = (sum: Column, whole: Column) =>
+    sum.rank > whole.rank ||
+    rates.some((rate) => agree(sum, (row) => whole.values[row]! * shareOf(rate.values[row]!)));
+  const others = found.filter((sum) => amount && !isSame(sum, amount) && isAskedNow(sum, amount));
+  const rivals = [...alike, ...others];
   const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));
-    const [price, ...others] = likeliest(withoutParts(prices, columns), printed);
-    const isProven = !others.length && price?.role !== 'fee';
-    return { ...plain, amount, price, fits: [], isProven, rivals: others };
+    const [price, ...rest] = likeliest(withoutParts(prices, columns), printed);
+    const isProven = !rest.length && price?.role !== 'fee';
+    return { ...plain, amount, price, fits: [], isProven, rivals: rest };
   }
-  const others = money.filter((column) => column !== amount && (!isCost(column) || isCost(amount)));
-  const prices = others.filter((price) => !isGross(price, others));
+  const priced = money.filter((column) => column !== amount && (!isCost(column) || isCost(amount)));
+  const prices = priced.filter((price) => !isGross(price, priced));
   const [best] = prices
     .flatMap((price) => {
       const way = wayTo(amount, price);

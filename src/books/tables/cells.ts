@@ -3,6 +3,7 @@ import { isSumLabel } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
+import { isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { isDiscount } from '../documents/totals';
 
@@ -86,9 +87,18 @@ export const isRowNumber = (cell: string) => COUNTS_ROWS.test(cell);
 const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
 export const isInstalment = (name: string) => INSTALMENT.test(name);
 
-/** "직접공사비" stands above the overheads that are reckoned from it. */
-export const isSumSoFar = (name: string, amount: number, sum: number) =>
-  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) && sum > 0 && isClose(amount, sum);
+export const isGoods = (text: string) =>
+  text
+    .split(/[\s()/]+/)
+    .some(
+      (word) => /[가-힣]/.test(word) && [isProductOrSpecWord, isWorkWord, isSupply].some((is) => is(word)),
+    );
+
+/** "직접공사비" stands above the overheads that are reckoned from it, and "도합" says the sum of a list. */
+export const isSumSoFar = (name: string, amount: number, sum: number, rows: number) =>
+  sum > 0 &&
+  isClose(amount, sum) &&
+  (/(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) || (rows > 1 && !isGoods(name)));
 
 const BALANCE =
   /^[월일]계$|^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;

@@ -4,9 +4,9 @@ import { findAmounts } from '../../korean/money/amounts';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumRow, isSumSoFar, readCell } from './cells';
-import { type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
+import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
-import { headingsWithout } from './without-head';
+import { headingsWithout, isSomebody } from './without-head';
 
 export interface Good {
   /** Its row on the sheet. */
@@ -35,6 +35,8 @@ export interface ReadTable {
   /** The headings of the columns that may be the price. */
   rivals: readonly string[];
   holdsVat: boolean;
+  /** It has no other prices than what the firm pays. */
+  isCost: boolean;
   /** What may be meant for the customer or for the firm alone: headings, or the texts of columns without one. */
   unused: readonly string[];
   /** What a column of delivery charges comes to, and whether the table's sums hold it. */
@@ -56,11 +58,15 @@ function figureIn(cell: Cell | undefined, role: Role): number {
   return pieces ?? number ?? (countIn(cell).qty || Number.NaN);
 }
 
+/** "우진아크릴 발주" as a note says who makes it. */
+const isInternal = (text: string, { role }: Heading) =>
+  speaksOfCosts(text) || (role === 'note' && text.split(/\s+/).some(isSomebody));
+
 /** What customers may read of the wanted columns. */
 const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Heading, at: number) => boolean) =>
   headings.flatMap((heading, at) => {
     const text = wanted(heading, at) ? plainText(row[at]) : '';
-    return text && !speaksOfCosts(text) ? text : [];
+    return text && !isInternal(text, heading) ? text : [];
   });
 
 function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
@@ -76,7 +82,9 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
   const other = headings.findIndex(
     ({ role }, column) => column > at && (role === 'unknown' || (!best && role === 'spec')) && isText(column),
   );
-  return other < 0 ? at : other;
+  const found = Math.max(at, other);
+  // "적요" stands above the goods of an account.
+  return found < 0 ? headings.findIndex(({ role }, column) => role === 'note' && isText(column)) : found;
 }
 
 /**
@@ -178,15 +186,15 @@ function unusedIn(lines: readonly Line[], headings: readonly Heading[], nameAt: 
     const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
     if (at === nameAt) return [];
     if (role === 'unknown') return words.length && text ? text : words;
-    return role === 'spec' || role === 'note' ? words.filter(speaksOfCosts) : [];
+    return role === 'spec' || role === 'note' ? words.filter((word) => isInternal(word, headings[at]!)) : [];
   });
 }
 
 /** Neither how the price is to be paid nor what the overheads are reckoned from. */
-function isGoods({ name, amount, isBare }: Good, at: number, all: readonly Good[]): boolean {
+function isSold({ name, amount, isBare }: Good, at: number, all: readonly Good[]): boolean {
   if (!isBare || !at) return true;
   const above = sumOf(all.slice(0, at), (good) => good.amount);
-  return !isInstalment(name) && !isSumSoFar(name, amount, above);
+  return !isInstalment(name) && !isSumSoFar(name, amount, above, at);
 }
 
 /** Rows may go on behind the last heading. */
@@ -216,10 +224,11 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
     }),
   );
   return {
-    ...{ head, goods: goods.filter(isGoods), unread },
+    ...{ head, goods: goods.filter(isSold), unread },
     isProven: reading.isProven,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
+    isCost: (amount ?? price)?.rank === COST_RANK,
     unused: unusedIn(lines, headings, nameAt),
     charge: charge && {
       at: lines.at(-1)!.at,

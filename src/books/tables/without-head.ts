@@ -3,20 +3,11 @@ import { plainText } from '../../core/values/text';
 import { findCodes, phoneIn } from '../../korean/codes';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { findSizes } from '../../korean/sizes';
-import {
-  FAMILY,
-  FIRM_KIND,
-  isProductOrSpecWord,
-  isSupply,
-  isSupplyShop,
-  isWorkWord,
-  mayNameMaker,
-  PERSON,
-} from '../../korean/trade-words';
+import { FAMILY, FIRM_KIND, isSupplyShop, mayNameMaker, PERSON } from '../../korean/trade-words';
 import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { type Column, findProduct } from './arithmetic';
-import { countIn, IS_UNIT, isDay, isRowNumber, isSumRow, readCell } from './cells';
+import { countIn, IS_UNIT, isDay, isGoods, isRowNumber, isSumRow, readCell } from './cells';
 import { type Heading, type Role, readHeading, UNNAMED_RANK } from './headings';
 import type { Cell, Row } from './heads';
 
@@ -30,13 +21,6 @@ export const isSomebody = (text: string) =>
   isSupplyShop(text) ||
   mayNameMaker(text) ||
   partyNames().includes(text);
-
-export const isGoods = (text: string) =>
-  text
-    .split(/[\s()/]+/)
-    .some(
-      (word) => /[가-힣]/.test(word) && [isProductOrSpecWord, isWorkWord, isSupply].some((is) => is(word)),
-    );
 
 /** 3000x600, 투명 3T, H300: a size or a model, but no telephone and no margin. */
 const isMeasured = (text: string) =>
@@ -123,6 +107,7 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     if (isMostly(texts, (text) => text.endsWith('%'))) return 'internal';
     if (isMostly(texts, (text) => isDay(text, at))) return 'note';
     if (isMostly(texts, (text) => IS_UNIT.test(text))) return 'unit';
+    if (isMostly(texts, (text) => findSizes(text).length > 0)) return 'spec';
     if (isMostly(texts, (text) => isMeasured(text) || IS_UNIT.test(text)))
       return at < nameAt ? 'code' : 'spec';
     return 'unknown';

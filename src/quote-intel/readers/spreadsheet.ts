@@ -99,6 +99,7 @@ interface SheetItems extends ReadItems {
   sheet: Sheet;
   /** By the table's own headings. */
   holdsVat: boolean;
+  isCost: boolean;
 }
 
 function readItems(sheets: readonly Sheet[]): SheetItems[] {
@@ -112,7 +113,9 @@ function readItems(sheets: readonly Sheet[]): SheetItems[] {
   const tables = withoutCovers(found.map(({ table }) => table));
   return tables.flatMap((table, at) => {
     const { sheet, rows } = found[at]!;
-    return isListOfSections(table) ? [] : { sheet, holdsVat: table.holdsVat, ...itemsOf(rows, table) };
+    return isListOfSections(table)
+      ? []
+      : { sheet, holdsVat: table.holdsVat, isCost: table.isCost, ...itemsOf(rows, table) };
   });
 }
 
@@ -203,7 +206,8 @@ const linesOf = (sheets: readonly Sheet[]) =>
 const dateOf = (sheets: readonly Sheet[]) => linesOf(sheets).map(dateIn).find(Boolean) ?? '';
 
 function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
-  const { items, leftOut } = inSupply(readItems(sheets), sheets);
+  const read = readItems(sheets);
+  const { items, leftOut } = inSupply(read, sheets);
   if (!items.length && !leftOut.length) {
     const preview = linesOf(sheets).slice(0, PREVIEW_LINES);
     return { fallbackText: preview.map((line) => line.slice(0, 140)).join('\n') };
@@ -220,7 +224,7 @@ function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolea
       total_supply_amount: sumOfAmounts(items),
       items,
     },
-    isFromSupplier,
+    isFromSupplier: read.every(({ isCost }) => isCost) || isFromSupplier,
     leftOut,
     fallbackText: '',
   };
