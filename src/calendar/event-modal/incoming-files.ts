@@ -7,8 +7,8 @@ import { pastedText, runAction } from '../../ui';
 import {
   attach,
   attachQuoteFiles,
-  keptScatteredTable,
   processAndAttachQuoteFiles,
+  tookScatteredTable,
 } from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
@@ -88,7 +88,7 @@ function routePaste(event: ClipboardEvent) {
   const isForRows = isInQuotePanel(event) ? isTable || (isList && !image) : isTable && image;
   const rows = isForRows ? tryParseExcelTextToQuoteItems(text) : 0;
   // In the quote's memo the customer would read the whole table a second time.
-  if (isInQuotePanel(event) && (rows || (isForRows && keptScatteredTable(text)))) event.preventDefault();
+  if (isInQuotePanel(event) && (rows || (isForRows && tookScatteredTable(text)))) event.preventDefault();
   if (image && isTable) return pasteSpreadsheet(image, rows);
   if (image) {
     if (!text.includes('\t')) event.preventDefault();

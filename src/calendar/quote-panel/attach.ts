@@ -7,13 +7,14 @@ import {
   newAttachmentId,
 } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
-import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
+import { isScattered } from '../../books/quotes/scattered-cells';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
+import { mayEnterMemo } from '../../smartinput/lists/printed-memo';
 import { copiedText, readClipboardImage, textWithCells } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { readBeforeSave, watchForm } from '../event-modal/reading';
@@ -68,16 +69,17 @@ export const processAndAttachQuoteFiles = command(
   },
 );
 
-function appendToMemo(text: string) {
+async function appendToMemo(text: string): Promise<void> {
+  if (!(await mayEnterMemo(text))) return;
   const memo = eventDraft.get().quoteMemo.trimEnd();
   eventDraft.set({ quoteMemo: memo ? `${memo}\n${text.trim()}` : text.trim() });
+  showToast('📋 클립보드 텍스트가 견적 메모에 붙여넣기 되었습니다!', 'success');
 }
 
 /** In the field of a row, its lines would run into one. */
-export function keptScatteredTable(text: string): boolean {
+export function tookScatteredTable(text: string): boolean {
   if (!isScattered(text)) return false;
-  appendToMemo(text);
-  showToast(`${SAYS_SCATTERED} 글은 메모에 그대로 넣었습니다.`, 'warn');
+  void appendToMemo(text);
   return true;
 }
 
@@ -109,9 +111,7 @@ async function pasteFromHost({ files: copied, imageDataUrl, text, html = '' }: H
   if (rows) return showToast(`📊 엑셀 복사 내역 ${rows}개 품목이 자동 입력되었습니다!`, 'success');
   if (copied.length || imageDataUrl) return;
   if (!text.trim()) return warnOfEmptyClipboard();
-  if (keptScatteredTable(text)) return;
-  appendToMemo(text);
-  showToast('📋 클립보드 텍스트가 견적 메모에 붙여넣기 되었습니다!', 'success');
+  await appendToMemo(text);
 }
 
 async function pasteInBrowser() {
@@ -128,8 +128,7 @@ async function pasteInBrowser() {
     return showToast('견적 메모 입력창을 클릭한 뒤 키보드 Ctrl+V를 눌러 붙여넣어 주세요.', 'info');
   if (!text.trim()) return warnOfEmptyClipboard();
   const rows = tryParseExcelTextToQuoteItems(text);
-  if (!rows && keptScatteredTable(text)) return;
-  if (!rows) appendToMemo(text);
+  if (!rows) return appendToMemo(text);
   showToast('📋 클립보드 견적 텍스트가 붙여넣기 되었습니다!', 'success');
 }
 

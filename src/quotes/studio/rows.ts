@@ -3,11 +3,12 @@
 import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
-import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
+import { isScattered } from '../../books/quotes/scattered-cells';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
+import { mayEnterMemo } from '../../smartinput/lists/printed-memo';
 import { copiedText } from '../../ui';
 import { getQsmValidItems, studioDraft } from './draft';
 
@@ -84,14 +85,16 @@ export function appendPastedCells(text: string): boolean {
   return true;
 }
 
-const addToMemo = (text: string, separator: string) =>
+async function addToMemo(text: string, separator: string): Promise<void> {
+  if (!(await mayEnterMemo(text))) return;
   studioDraft.set({ memo: [studioDraft.get().memo.trim(), text.trim()].filter(Boolean).join(separator) });
+  showToast('📋 클립보드 텍스트가 특이사항 메모에 입력되었습니다.', 'info');
+}
 
 /** In the field of a row, its lines would run into one. */
-export function keptScatteredTable(text: string): boolean {
+export function tookScatteredTable(text: string): boolean {
   if (!isScattered(text)) return false;
-  addToMemo(text, '\n');
-  showToast(`${SAYS_SCATTERED} 글은 메모에 그대로 넣었습니다.`, 'warn');
+  void addToMemo(text, '\n');
   return true;
 }
 
@@ -103,7 +106,6 @@ export const pasteExcelIntoQsmStudio = command('pasteExcelIntoQsmStudio', async 
   const text = await copiedText();
   if (text === undefined) return showToast('클립보드 읽기 권한을 확인해 주세요.', 'warn');
   if (!text.trim()) return showToast('엑셀에서 표 영역을 복사(Ctrl+C)한 뒤 다시 눌러주세요.', 'warn');
-  if (appendPastedCells(text) || keptScatteredTable(text)) return;
-  addToMemo(text, ' / ');
-  showToast('📋 클립보드 텍스트가 특이사항 메모에 입력되었습니다.', 'info');
+  if (appendPastedCells(text) || tookScatteredTable(text)) return;
+  await addToMemo(text, ' / ');
 });

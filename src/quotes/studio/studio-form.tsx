@@ -44,10 +44,10 @@ import {
   appendPastedCells,
   chooseStudioVatMode,
   clearQsmItems,
-  keptScatteredTable,
   moveTableOfMemo,
   pasteExcelIntoQsmStudio,
   removeQsmItemRow,
+  tookScatteredTable,
   triggerQsmPreset,
   updateQsmItemField,
 } from './rows';
@@ -110,7 +110,7 @@ const Recipient = () => (
 /** Phones can't read the clipboard at a button's press, but they can paste into a row. */
 function pasteCells(paste: ClipboardEvent) {
   const text = pastedText(paste);
-  if (/[\t\n]/.test(text) && (appendPastedCells(text) || keptScatteredTable(text))) paste.preventDefault();
+  if (/[\t\n]/.test(text) && (appendPastedCells(text) || tookScatteredTable(text))) paste.preventDefault();
 }
 
 const Rows = () => (

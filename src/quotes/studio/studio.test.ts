@@ -93,6 +93,20 @@ describe('the studio', () => {
     }
   });
 
+  test('a copied table without goods reaches the printed memo only if the user says so', async () => {
+    const page = await openStudio();
+    for (const [answer, memo] of [
+      ['#app-confirm-cancel', ''],
+      ['#app-confirm-ok', '박과장\t대성철강'],
+    ] as const) {
+      await page.evaluate(() => navigator.clipboard.writeText('박과장\t대성철강'));
+      await page.getByText('엑셀 표 붙여넣기').click();
+      await page.click(answer);
+      await page.locator('#app-confirm-modal').waitFor({ state: 'detached' });
+      await expect.poll(() => page.inputValue('#qsm-memo')).toBe(memo);
+    }
+  });
+
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');
