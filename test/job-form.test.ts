@@ -178,6 +178,20 @@ test.each([
   expect([job?.billed ?? 0, job?.received ?? 0]).toEqual([billed, received]);
 });
 
+test.each(['', ' 완납', ' 카드', ' 계좌이체 완료', ' 총 17만원'])(
+  'a customer without VAT pays none of "현수막 17만원%s", typed into the form or on the phone',
+  async (words) => {
+    state.clients.push(aClient({ client_name: '새봄교회', memo: '[세금: no_vat]' }));
+    announceRows('cal_clients', 'remote');
+    const title = `새봄교회 현수막 ${words.includes('총') ? '' : '17만원'}${words}`;
+    openJob();
+    eventDraft.set({ title });
+    await saveEventFromModal();
+    for (const job of [state.events[0]!, quickEvent(title)])
+      expect(job).toMatchObject({ amount: 170_000, quote_data: { vatAmount: 0 } });
+  },
+);
+
 test.each([
   ['합판 5만원', 50_000, 0],
   ['합판 5만원 카드', 50_000, 50_000],

@@ -62,6 +62,18 @@ test.each([
   expect(state.clients).toHaveLength(3);
 });
 
+test.each(['현수막 17만원 외상 매출', '배너 17만원 받았어', '배너 17만원 카드로 받음'])(
+  '"%s" of a customer without VAT is booked with none',
+  async (said) => {
+    state.clients.push(aClient({ client_name: '새봄교회', memo: '[세금: no_vat]' }));
+    announceAllRows();
+    await handleUserCommand(`새봄교회 ${said}`);
+    await handleUserCommand('반영해');
+    const sale = state.events.find(({ client_name }) => client_name === '새봄교회')!;
+    expect(getLedgerData(sale)).toMatchObject({ totalAmount: 170_000, vatAmount: 0 });
+  },
+);
+
 test('the card of a name that the books don’t know tells where just that sum is open or booked', async () => {
   await handleUserCommand('[Web발신] [KB]12/28 14:22 123456**123 박정민 전자금융입금 500,000 잔액35,120,000');
   expect(lastText()).toContain(`${OTHER}에 받을 돈 500,000원이 남아 있습니다`);

@@ -10,6 +10,7 @@ import {
   documentOf,
   type LedgerEntry,
 } from '../../books/entries';
+import { vatModeOfWhole } from '../../books/party/master';
 import { applyVatMode } from '../../books/rules/amounts';
 import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
@@ -19,7 +20,7 @@ import { sameSaleOf } from '../../books/rules/repeats';
 import { command } from '../../core/command';
 import { changeRows } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { conversation, rememberContext } from '../conversation';
 import type { AiLedgerSpec } from '../types';
@@ -46,7 +47,10 @@ export const NOT_SAVED_YET =
   '화면에는 반영되었지만 이 기기에 아직 저장되지 않았습니다. 저장 공간을 확인해 주세요. 다시 입력하지 않으셔도 됩니다.';
 
 /** The party's own mode counts where none was named. */
-const namedMode = ({ vatMode }: AiLedgerSpec) => (vatMode === 'auto' ? undefined : vatMode);
+function namedMode({ vatMode, vendorName }: AiLedgerSpec): VatMode | undefined {
+  if (vatMode === 'auto') return undefined;
+  return vatMode === 'inclusive' ? vatModeOfWhole(vendorName) : vatMode;
+}
 
 /** What a sale or purchase comes to, where the VAT goes on top. */
 export const totalOf = (entry: AiLedgerSpec) =>

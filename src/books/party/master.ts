@@ -93,6 +93,10 @@ export function getVendorExtraMeta(party: string): Required<TaggedSettings> & { 
 export const ownVatMode = (party: string): VatMode | undefined =>
   readVatMode(readMemoTags(findClient(party)?.memo ?? '').vatCalc);
 
+/** What a customer pays in all holds the VAT, unless there is none on his prices. */
+export const vatModeOfWhole = (party: string): VatMode =>
+  ownVatMode(resolveParty(party).name) === 'none' ? 'none' : 'inclusive';
+
 const toRole = (value: string | undefined) =>
   value === 'sales' || value === 'purchase' || value === 'other' ? value : undefined;
 

@@ -13,6 +13,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial, isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
+import { vatModeOfWhole } from '../party/master';
 import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
@@ -186,8 +187,7 @@ function vatHintOf(
   const vat = spans.find(({ kind }) => kind === 'vat');
   // "간판 275만원(250+VAT)"
   if (vat && /\(\s*\d+\s*$/.test(title.slice(0, vat.start))) return undefined;
-  // "현수막 총 55,000원" is what is to be paid, with its VAT.
-  return mode || (isTotal ? 'inclusive' : '');
+  return mode;
 }
 
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
@@ -308,14 +308,16 @@ export const parseScheduleSmartTitle = command(
     // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
     if (hasRest && isPaid) return { hasPrice: false };
     const isPart = portions.length > 0 || hasRest || said.includes('part');
+    // "현수막 총 55,000원", "현판 60만원 입금": no VAT comes on top.
+    const isWholePrice =
+      parts[0].price.role === 'total' || ((said.length > 0 || isSettled) && !isPart && !parts[1]);
     return {
       hasPrice: true,
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
       ...(vendor.open && { openClient: vendor.open }),
-      // "현판 60만원 입금": what was paid is the whole price, with its VAT.
-      vatHint: vatHint || ((said.length > 0 || isSettled) && !isPart && !parts[1] ? 'inclusive' : ''),
+      vatHint: vatHint || (isWholePrice ? vatModeOfWhole(vendor.name) : ''),
       rawSupplySum,
       items,
       ...(receipt && { receipt }),

@@ -4,6 +4,7 @@ import { usualVatMode } from '../../../books/documents/carry-over';
 import { withJobMoney } from '../../../books/jobs';
 import { recordsForNewParty } from '../../../books/party/clients';
 import { findDirectoryEntry } from '../../../books/party/directory';
+import { vatModeOfWhole } from '../../../books/party/master';
 import { resolveParty } from '../../../books/party/vendors';
 import { datesFrom } from '../../../books/recurrence';
 import { applyVatMode, toWon } from '../../../books/rules/amounts';
@@ -54,7 +55,10 @@ const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수
 
 /** VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
 const vatModeFor = ({ vatMode, paymentStatus, title }: ProposedEvent, party: string) =>
-  vatMode ?? (paymentStatus === 'paid' ? 'inclusive' : usualVatMode(resolveParty(party).name, true, [title]));
+  vatMode ??
+  (paymentStatus === 'paid'
+    ? vatModeOfWhole(party)
+    : usualVatMode(resolveParty(party).name, true, [title]));
 
 /** What the client owes. */
 const owedFor = (event: ProposedEvent, party: string) =>
