@@ -8,7 +8,7 @@ import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
-import { claimOn, getPartyLedger, getPartyLedgers } from '../rules/ledger/ledgers';
+import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
 import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
@@ -58,6 +58,10 @@ type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 export const salesOf = (client: string, sum: number) =>
   client ? getPartyLedger(client, true).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
+/** What is paid to a client to whom the firm owes money pays that. */
+const hasCredit = (client: string, sum: number) =>
+  unspentCredit(client) >= sum && claimOn(client, false).total <= 0;
+
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
  * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원 차감" does so with a supplier's.
@@ -67,7 +71,8 @@ export function lessOwedIn(text: string, client: string) {
   if (!sum || other) return undefined;
   if (isSupplier(client))
     return TAKEN_OFF.test(text.slice(sum.end)) && claimOn(client, false).total > 0 ? 'allowed' : undefined;
-  if (gaveBack(text)) return salesOf(client, sum.value)[0] && 'returned';
+  if (gaveBack(text))
+    return hasCredit(client, sum.value) ? 'credit' : salesOf(client, sum.value)[0] && 'returned';
   const behind = text.slice(sum.end);
   const isOff = TAKEN_OFF.test(behind) && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
   if (isOff) return 'taken-off';

@@ -67,6 +67,7 @@ export const howToBook = (less: NonNullable<ReturnType<typeof lessOwed>>, party:
     'called-off': ['취소된 일', `[${party}]에 청구한 거래를 열어 지우거나 금액을 고쳐 주세요.`],
     changed: ['바뀐 주문', `[${party}]에 청구한 거래를 열어 금액을 고쳐 주세요.`],
     returned: ['돌려준 돈', `[${party}]에 청구한 거래를 열어 청구액과 받은 금액을 줄여 주세요.`],
+    credit: ['돌려준 선입금', `[${party}]의 지급으로 적고 저장할 때 [받은 돈 환불]을 골라 주세요.`],
     refunded: ['돌려준 돈', `${howToRefund(party)}.`],
   })[less];
 

@@ -215,7 +215,10 @@ export function LessOwed() {
   const less = !amount && hasFinancePermission() && lessOwed(title, party);
   if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
   const sum = findAmounts(title)[0]?.value ?? 0;
-  const loss = { ...voucherOf({ kind: 'received', party, sum }, startDate), ledgerBook: '대손', memo: title };
+  const voucher = (kind: 'received' | 'repaid') => ({
+    ...voucherOf({ kind, party, sum }, startDate),
+    memo: title,
+  });
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
@@ -225,7 +228,11 @@ export function LessOwed() {
     name: nameOfBill(row, party),
     fields: {},
   }));
-  const offered = less === 'lost' ? [{ id: '', name: `${formatWon(sum)} 대손`, fields: loss }] : bills;
+  const vouchers = {
+    lost: { id: '', name: `${formatWon(sum)} 대손`, fields: { ...voucher('received'), ledgerBook: '대손' } },
+    credit: { id: '', name: `${formatWon(sum)} 지급`, fields: voucher('repaid') },
+  };
+  const offered = less === 'lost' || less === 'credit' ? [vouchers[less]] : bills;
   return (
     <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
       {offered.slice(-MOST_BILLS).map(({ id, name, fields }) => (

@@ -1004,6 +1004,20 @@ test('a payment that has its own voucher is no new sale once its client owes not
   expect(sales).toMatchObject([{ title: '칸막이 철거', paid_amount: 900_000 }]);
 });
 
+test('a deposit that is given back leaves the books, and no bill gets smaller', async () => {
+  const page = await openPage({
+    events: booksOf(aDocument('sales', 300_000), aDocument('collection', 400_000)),
+  });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', `${PARTY} 선금 10만원 환불`);
+  await page.click('#evt-title-less-owed >> text=100,000원 지급');
+  const saved = run(page, 'saveErpVoucher');
+  await page.click('text="받은 돈 환불"');
+  await saved;
+  expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(0);
+  expect((await rowsOn(page, 'events')).map(({ amount }) => amount).filter(Boolean)).toEqual([300_000]);
+});
+
 test('a payment that the words and the books agree on is booked without a question, and one that is chosen makes no second line', async () => {
   const owed = { title: '간판', payment_status: 'unpaid' };
   const page = await openPage({
