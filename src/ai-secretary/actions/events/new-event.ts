@@ -56,9 +56,7 @@ const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수
 /** VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
 const vatModeFor = ({ vatMode, paymentStatus, title }: ProposedEvent, party: string) =>
   vatMode ??
-  (paymentStatus === 'paid'
-    ? vatModeOfWhole(party)
-    : usualVatMode(resolveParty(party).name, true, [title]));
+  (paymentStatus === 'paid' ? vatModeOfWhole(party) : usualVatMode(resolveParty(party).name, true, [title]));
 
 /** What the client owes. */
 const owedFor = (event: ProposedEvent, party: string) =>
