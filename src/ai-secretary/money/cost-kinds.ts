@@ -23,9 +23,9 @@ export const COST_KINDS: readonly CostKind[] = [
   {
     name: '인건비',
     said: new RegExp(wordsFor('labour', 'wage')),
-    // Or who worked: 목수 2명, 타일 박기사, 박전기
+    // Or who worked: 목수 2명, 타일 박기사, 박전기. But 박기사 점심값 is a meal.
     booked: new RegExp(
-      `${wordsFor('labour', 'wage')}|(?:반장|기사|${wordsFor('worker')}|(?<![가-힣])${TRADESMAN})(?![가-힣])`,
+      `${wordsFor('labour', 'wage')}|^(?!.*(?:${wordsFor('fuel', 'meal', 'road')})).*(?:반장|기사|${wordsFor('worker')}|(?<![가-힣])${TRADESMAN})(?![가-힣])`,
     ),
   },
   {

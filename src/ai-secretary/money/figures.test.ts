@@ -117,7 +117,7 @@ test('the cash box of a day: what was chosen or written behind the price says ho
 });
 
 test('who worked is paid wages, and no price of material', () => {
-  const costs = ['목수 2명', '타일 박기사', '합판', '일당', '점심 식대'];
+  const costs = ['목수 2명', '타일 박기사', '합판', '일당', '점심 식대', '박기사 기름값'];
   booksOf(
     ...costs.map((memo) => aDocument('purchase', 50_000, { memo, paid: 50_000 })),
     // What is still owed from earlier books was bought long ago.

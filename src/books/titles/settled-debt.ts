@@ -58,10 +58,6 @@ type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 export const salesOf = (client: string, sum: number) =>
   client ? getPartyLedger(client, true).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
-/** What is paid to a client to whom the firm owes money pays that. */
-const hasCredit = (client: string, sum: number) =>
-  unspentCredit(client) >= sum && claimOn(client, false).total <= 0;
-
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
  * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원 차감" does so with a supplier's.
@@ -71,8 +67,15 @@ export function lessOwedIn(text: string, client: string) {
   if (!sum || other) return undefined;
   if (isSupplier(client))
     return TAKEN_OFF.test(text.slice(sum.end)) && claimOn(client, false).total > 0 ? 'allowed' : undefined;
-  if (gaveBack(text))
-    return hasCredit(client, sum.value) ? 'credit' : salesOf(client, sum.value)[0] && 'returned';
+  if (gaveBack(text)) {
+    const isSold = salesOf(client, sum.value).length > 0;
+    const hasCredit = unspentCredit(client) >= sum.value;
+    const isOfGoods = text.includes('반품') || namesGoods(withoutNames(text));
+    const isDeposit = sum.role === 'deposit' ? hasCredit || isSold : hasCredit && !isOfGoods;
+    // What is paid to a client to whom the firm owes money pays that.
+    if (isDeposit && claimOn(client, false).total <= 0) return 'credit';
+    return isSold ? 'returned' : undefined;
+  }
   const behind = text.slice(sum.end);
   const isOff = TAKEN_OFF.test(behind) && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
   if (isOff) return 'taken-off';

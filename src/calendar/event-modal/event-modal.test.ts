@@ -1004,9 +1004,12 @@ test('a payment that has its own voucher is no new sale once its client owes not
   expect(sales).toMatchObject([{ title: '칸막이 철거', paid_amount: 900_000 }]);
 });
 
-test('a deposit that is given back leaves the books, and no bill gets smaller', async () => {
+test.each([
+  ['that waits', 400_000, 0],
+  ['that has paid a bill', 300_000, 100_000],
+])('a deposit %s is given back, and no bill gets smaller', async (_, received, owed) => {
   const page = await openPage({
-    events: booksOf(aDocument('sales', 300_000), aDocument('collection', 400_000)),
+    events: booksOf(aDocument('sales', 300_000), aDocument('collection', received)),
   });
   await run(page, 'openEventModal');
   await page.fill('#evt-title', `${PARTY} 선금 10만원 환불`);
@@ -1014,7 +1017,7 @@ test('a deposit that is given back leaves the books, and no bill gets smaller', 
   const saved = run(page, 'saveErpVoucher');
   await page.click('text="받은 돈 환불"');
   await saved;
-  expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(0);
+  expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(owed);
   expect((await rowsOn(page, 'events')).map(({ amount }) => amount).filter(Boolean)).toEqual([300_000]);
 });
 
