@@ -25,6 +25,7 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   const program = await startWithoutScreen(deviceWithPort());
   const first = await openPhone(program.address);
   await pageIsReady(first);
+  await first.evaluate('saveChangesNow()');
   // A slow line: the job is still on its way to the PC when another browser opens the calendar.
   const isTaken = () => first.getByText('다른 브라우저에서 열었습니다').waitFor();
   await first.route('**/host/appendLocalDb*', (route) => isTaken().then(() => route.continue()));
@@ -69,6 +70,28 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   await first.getByText(TITLE).first().waitFor();
   other.close();
   await moved.stop();
+});
+
+test('a job that the line has kept back reaches the browser that has taken over', async () => {
+  const program = await startWithoutScreen(deviceWithPort());
+  const first = await openPhone(program.address);
+  await pageIsReady(first);
+  await first.evaluate('saveChangesNow()');
+  await first.route('**/host/appendLocalDb*', (route) => route.abort());
+  await first.evaluate('openEventModal()');
+  await first.fill('#evt-title', TITLE);
+  await first.getByRole('button', { name: /저장/ }).last().click();
+  await first.getByText('프로그램과 연결이 끊겼습니다').waitFor();
+
+  const second = await openPhone(program.address);
+  await pageIsReady(second);
+  expect(await second.getByText(TITLE).count()).toBe(0);
+  await first.unroute('**/host/appendLocalDb*');
+  await second.getByText(TITLE).first().waitFor();
+  await first.getByText('여기서 계속 쓰기').click();
+  await pageIsReady(first);
+  await first.getByText(TITLE).first().waitFor();
+  await program.stop();
 });
 
 test('a new PC that goes on with the data of the former one is shown by the same browser', async () => {

@@ -69,6 +69,15 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
 
   let hasLeft = () => {};
 
+  /** Journal entries of browsers that lost their line before they could send them, and found it taken afterwards. */
+  const late: string[] = [];
+  function passOn(): void {
+    const [response] = waiting;
+    if (!response || !late.length) return;
+    waiting.delete(response);
+    response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(late.splice(0)));
+  }
+
   /** The browser that has the calendar first saves what was typed there within the last moments. */
   async function handOver(browser: string): Promise<void> {
     if (accessOf().browser === browser) return;
@@ -102,10 +111,15 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
     request: http.IncomingMessage,
     response: http.ServerResponse,
   ) {
-    if (browser !== accessOf().browser) return response.writeHead(TAKEN).end();
+    if (browser !== accessOf().browser) {
+      if (method === 'appendLocalDb') late.push(JSON.parse(await text(request)).argument);
+      passOn();
+      return response.writeHead(TAKEN).end();
+    }
     if (method === TURN) {
       waiting.add(response);
-      return response.on('close', () => waiting.delete(response));
+      response.on('close', () => waiting.delete(response));
+      return passOn();
     }
     if (method === LEFT) {
       hasLeft();

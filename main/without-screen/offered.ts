@@ -14,7 +14,7 @@ export const OFFERED = [
   ...(['moveQuoteLearnDb', 'resetQuoteLearnDb'] as const),
 ] satisfies readonly RequestMethod[];
 
-/** Answered when another browser opens the calendar. */
+/** Answered when another browser opens the calendar, or has sent late what was typed there. */
 export const TURN = 'turn';
 /** Said by the browser that had it, once the PC has all that was typed there. */
 export const LEFT = 'left';

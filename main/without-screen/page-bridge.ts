@@ -23,6 +23,8 @@ function unblock(): void {
   notice = undefined;
 }
 
+/** By another browser. */
+let isTaken = false;
 let isLeaving = false;
 addEventListener('pagehide', () => {
   isLeaving = true;
@@ -43,8 +45,35 @@ async function ask(method: string, argument?: unknown): Promise<unknown> {
     } catch {
       // Asked again below.
     }
-    if (!isLeaving) block('프로그램과 연결이 끊겼습니다. 다시 연결되면 이어서 쓸 수 있습니다.');
+    if (!isLeaving && !isTaken) block('프로그램과 연결이 끊겼습니다. 다시 연결되면 이어서 쓸 수 있습니다.');
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+  }
+}
+
+interface Row {
+  id: string;
+  updated_at?: string;
+}
+/** What the page offers to other scripts. */
+interface OurPage {
+  state: { workspaceId: string } & Record<string, Row[]>;
+  batchUpsertToCloud(table: string, rows: readonly Row[]): Promise<unknown>;
+  saveChangesNow(): Promise<void>;
+}
+const page = globalThis as unknown as OurPage;
+
+/** Adds the rows of another browser's journal entry that nobody has changed since. */
+function takeIn(entry: string): void {
+  const { head, rows } = JSON.parse(entry) as {
+    head: { workspaceId: string };
+    rows: [list: string, id: string, rank?: number, row?: Row][];
+  };
+  if (head.workspaceId !== page.state.workspaceId) return;
+  for (const [list, id, , row] of rows) {
+    const known = page.state[list]?.find((each) => each.id === id);
+    const table = `cal_${list.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)}`;
+    if (row && !(known && (known.updated_at ?? '') >= (row.updated_at ?? '')))
+      void page.batchUpsertToCloud(table, [row]);
   }
 }
 
@@ -52,18 +81,22 @@ async function followTurn(): Promise<void> {
   for (;;) {
     const response = await fetch(`/host/${TURN}${run}`, { method: 'POST' }).catch(() => undefined);
     if (response?.status === TAKEN) break;
+    if (response?.ok) {
+      for (const entry of await response.json()) takeIn(entry);
+      continue;
+    }
     // `getConfig` shows that the connection is lost, and comes back with it.
     await ask('getConfig');
     unblock();
   }
+  isTaken = true;
   const button = document.createElement('button');
   button.textContent = '여기서 계속 쓰기';
   button.className = 'btn btn-primary';
   button.style.cssText = 'margin: var(--space-4) auto 0';
   button.onclick = () => location.reload();
   block('이 달력을 다른 브라우저에서 열었습니다.', button);
-  const { saveChangesNow } = globalThis as unknown as { saveChangesNow(): Promise<void> };
-  await saveChangesNow().catch((error) => console.error('[store]', error));
+  await page.saveChangesNow().catch((error) => console.error('[store]', error));
   await fetch(`/host/${LEFT}${run}`, { method: 'POST' }).catch(() => undefined);
 }
 
