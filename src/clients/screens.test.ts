@@ -53,7 +53,7 @@ test('dashboard, history, statement manager and widgets agree, and count a colle
   await page.locator('#settlement-tbody').getByRole('button', { name: PARTY, exact: true }).first().click();
   await expect
     .poll(() => cards(page, '.client-history'))
-    .toEqual(['330,000원', '150,000원', '180,000원', '297,000원', '33,000원', '33,000원', '0원']);
+    .toEqual(['330,000원', '150,000원', '180,000원', '330,000원', '33,000원', '33,000원', '0원']);
   expect(await page.textContent('#client-history-list')).not.toMatch(/보관 견적|지로/);
   const text = await copiedBy(page, 'copyClientStatementForKakao', PARTY);
   expect(text).toContain(`2. [${TODAY}] 간판\n   청구액: 220,000원 (입금 40,000원 / 잔금 180,000원)\n---`);
@@ -326,7 +326,7 @@ test('on a phone a payment is booked from the client, with the open balance fill
   await page.getByRole('button', { name: '💵 수금 등록' }).tap();
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('110,000');
   await page.getByRole('button', { name: '✅ 확인 (저장)', exact: true }).tap();
-  const sold = ['110,000원', '110,000원', '0원', '90,000원'];
+  const sold = ['110,000원', '110,000원', '0원', '110,000원'];
   await expect.poll(() => cards(page, '.client-history')).toEqual([...sold, '20,000원', '0원', '20,000원']);
 });
 
