@@ -51,6 +51,7 @@ test('dashboard, history, statement manager and widgets agree, and count a colle
   expect(statement).not.toContain(' : 0원');
 
   await page.locator('#settlement-tbody').getByRole('button', { name: PARTY, exact: true }).first().click();
+  // What the firm buys from this client is no cost of his jobs.
   await expect
     .poll(() => cards(page, '.client-history'))
     .toEqual(['330,000원', '150,000원', '180,000원', '330,000원', '33,000원', '33,000원', '0원']);
