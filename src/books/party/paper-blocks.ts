@@ -39,6 +39,9 @@ const ADDRESSEE = /귀[하중]$|^수신/;
 const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
 const SYLLABLE = /^[가-힣]$/;
 const LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])$/;
+/** "상", and far behind it "호 : 유림전기공사" */
+const SPREAD_FIELD =
+  /^(?:상호|성명|대표|주소|전화|업태|종목|수신|발신|참조|건명|일자|날짜|품명|규격|수량|단가|금액|합계|비고|적요)(?![가-힣])/;
 
 const wordOf = ({ text }: PlacedText) => withoutSpaces(text);
 const middleOf = ({ top, bottom }: PlacedText) => (top + bottom) / 2;
@@ -74,6 +77,10 @@ const wholeWords = (texts: readonly PlacedText[]): PlacedText[] =>
     const words: PlacedText[] = [];
     for (const text of row.texts) {
       const last = words.at(-1);
+      if (last && SYLLABLE.test(wordOf(last)) && SPREAD_FIELD.test(wordOf(last) + wordOf(text))) {
+        words[words.length - 1] = { ...text, text: wordOf(last) + text.text, left: last.left };
+        continue;
+      }
       const isOne =
         last &&
         isSameCell(last, text) &&
@@ -133,6 +140,10 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
   if (!addressee) return undefined;
   if (!fields.length) return /^수신/.test(wordOf(addressee)) ? undefined : endOfGap(texts);
+  // "수신 | 하늘카페" above "공급자 | 누브라": a line for each side.
+  const isBelow = ({ left }: PlacedText) =>
+    Math.abs(left - addressee.left) < addressee.bottom - addressee.top;
+  if (texts.some((text) => LABEL.test(wordOf(text)) && isBelow(text))) return undefined;
   const named = fields.filter((field) => !isLabel(field));
   const behind = named.filter(({ left }) => left > addressee.right);
   if (behind.length > named.length / 2) return Math.min(...behind.map(({ left }) => left));
@@ -214,9 +225,10 @@ function sideOf({ texts, label }: Block, isOrder: boolean): Side | undefined {
 const OTHER = { supplier: 'buyer', buyer: 'supplier' } as const;
 const MARKS = { supplier: '[공급자] ', buyer: '[공급받는자] ' };
 
-function linesOfBlocks(blocks: Blocks, isOrder: boolean): string[] {
+function linesOfBlocks(blocks: Blocks, isOrder: boolean, isInvoice: boolean): string[] {
   const [left, right] = blocks.map((block) => sideOf(block, isOrder));
-  const first = left ?? (right && OTHER[right]);
+  // The law prescribes the form of an invoice.
+  const first = left ?? (right ? OTHER[right] : isInvoice ? 'supplier' : undefined);
   const lines = blocks.map(({ texts }) => linesOf(texts));
   if (!first || first === right) return lines.flat();
   const marked = lines.map((each, at) => each.map((line) => MARKS[at ? OTHER[first] : first] + line));
@@ -234,10 +246,13 @@ export function linesByParty(found: readonly PlacedText[]): string[] {
   const between = texts.filter((text) => middleOf(text) > titleEnd && middleOf(text) < tableTop);
   const blocks = findBlocks(between);
   if (!blocks) return linesOf(texts);
+  const isInvoice = texts.some(
+    (text) => /(?:세금|전자|^)계산서/.test(wordOf(text)) && middleOf(text) < tableTop,
+  );
   const isOrder = title ? ORDER.test(title.name) : between.some((text) => FIELD_OF_ORDER.test(wordOf(text)));
   return [
     ...linesOf(texts.filter((text) => middleOf(text) <= titleEnd)),
-    ...linesOfBlocks(blocks, isOrder),
+    ...linesOfBlocks(blocks, isOrder, isInvoice),
     ...linesOf(texts.filter((text) => middleOf(text) >= tableTop)),
   ];
 }

@@ -38,9 +38,10 @@ async function load(language: keyof typeof LANGUAGES): Promise<Tesseract.Worker>
       logger: ({ status, progress }) =>
         language === 'korean' && status === 'recognizing text' && onProgress(progress),
     });
-    // One column of lines of different sizes, which is what a statement without its table lines is.
+    // One block of text, which is what a page without its desk and its table lines is. Where the engine looks for columns
+    // and tables of its own, it leaves some of their figures out.
     await engine.setParameters({
-      tessedit_pageseg_mode: '4' as Tesseract.PSM,
+      tessedit_pageseg_mode: '6' as Tesseract.PSM,
       debug_file: '/dev/null',
     });
     return engine;

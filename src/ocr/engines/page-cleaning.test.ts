@@ -2,13 +2,11 @@ import { expect, test } from 'vitest';
 import { cleanPage, contrastOf, eraseRules, findTilt, type GreyImage, rotate } from './page-cleaning';
 
 test.each([
-  ['the light blue of a form', [120, 160, 230], 250],
-  ['a red stamp', [200, 80, 60], 76],
-  ['the darkest paper', [165, 165, 165], 235],
-  ['the lightest ink', [164, 164, 164], 144],
-  ['black ink', [57, 57, 57], 0],
-])('contrast: %s', (_, [red, green, blue], expected) => {
-  expect(contrastOf(red!, green!, blue!)).toBe(expected);
+  ['the darkest paper', 165, 235],
+  ['the lightest ink', 164, 144],
+  ['black ink', 57, 0],
+])('contrast: %s', (_, grey, expected) => {
+  expect(contrastOf(grey)).toBe(expected);
 });
 
 /** Ink where `isInk` says so. */
@@ -26,6 +24,28 @@ test('the rules of a table go, and the letters that touch them stay', () => {
   eraseRules(page);
   expect([inkAt(page, 300, 101), inkAt(page, 200, 250)]).toEqual([false, false]);
   expect([inkAt(page, 55, 85), inkAt(page, 55, 101), inkAt(page, 55, 115)]).toEqual([true, true, true]);
+});
+
+const asPhoto = ({ width, height, data }: GreyImage) => ({
+  width,
+  height,
+  data: Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => data[at >> 2]!),
+});
+
+test.each([
+  ['a thin rule', (_x: number, y: number) => y === 92],
+  ['the dashes across a receipt', (x: number, y: number) => y >= 92 && y < 94 && x % 14 < 8],
+  ['a cell', (x: number, y: number) => y === 92 || y === 132 || (y > 92 && y < 132 && x === 204)],
+])('%s leaves nothing on a page that lies askew', (_, isLine) => {
+  const isText = (x: number, y: number) => x > 40 && x < 360 && y % 40 > 28 && x % 16 < 10;
+  const photo = rotate(
+    draw((x, y) => isText(x, y) || (isLine(x, y) && x > 40 && x < 360)),
+    1.3,
+  );
+  const page = cleanPage(asPhoto(photo));
+  // Between two lines of text.
+  const left = page.data.subarray(84 * page.width, 105 * page.width).filter((value) => value < 200);
+  expect(left.length).toBeLessThan(4);
 });
 
 test.each([-3, 0, 2])('lines of text that fall by %i degrees are levelled', (degrees) => {

@@ -17,19 +17,65 @@ export interface RgbaImage {
 }
 
 const PAPER = 248;
-/** What is darker is printed. */
+/** What is darker is printed, on paper that is lit evenly. */
 const INK = 200;
+/** The edge of a letter, half of it paper. */
+const DARK = 165;
 /** Of this size are the tiles whose brightest parts tell how well the paper is lit there. */
 const TILE = 32;
 
-/** Dark strokes get darker and paper lighter. The light blue or red print of a form's lines disappears. */
-export function contrastOf(red: number, green: number, blue: number): number {
-  const saturation = Math.max(red, green, blue) - Math.min(red, green, blue);
-  const grey = 0.299 * red + 0.587 * green + 0.114 * blue;
-  if (saturation > 55 && grey > 115 && (blue > red + 40 || red > green + 45)) return 250;
-  const value =
-    grey < 165 ? Math.max(0, (grey - 165) * 1.35 + 145) : Math.min(255, 235 + (grey - 165) * 0.25);
-  return Math.round(value);
+/** Dark strokes get darker and paper lighter. */
+export const contrastOf = (grey: number): number =>
+  Math.round(
+    grey < DARK ? Math.max(0, (grey - DARK) * 1.35 + 145) : Math.min(255, 235 + (grey - DARK) * 0.25),
+  );
+
+/** Between two tiles of one sheet, the light changes less than that. */
+const SAME_SHEET = 0.85;
+/** Of the pixels of a printed page at least so many are ink. */
+const LEAST_PRINT = 0.005;
+
+/**
+ * Beside the page lies the desk. It isn't paper that is badly lit, so its tiles get the light of the page next to them,
+ * and it stays dark. It reaches the picture's edge, and nothing is printed on it.
+ */
+function withoutDesk(light: Float32Array, ink: Float32Array, columns: number): Float32Array {
+  const besideOf = (at: number) =>
+    [
+      at % columns ? at - 1 : -1,
+      (at + 1) % columns ? at + 1 : -1,
+      at - columns,
+      at + columns < light.length ? at + columns : -1,
+    ].filter((tile) => tile >= 0);
+  const isKnown = new Uint8Array(light.length);
+  const isDesk = new Uint8Array(light.length);
+  for (let start = 0; start < light.length; start++) {
+    if (isKnown[start]) continue;
+    const sheet = [start];
+    isKnown[start] = 1;
+    for (const tile of sheet) {
+      for (const next of besideOf(tile)) {
+        const [dark, bright] = [light[tile]!, light[next]!].sort((a, b) => a - b) as [number, number];
+        if (isKnown[next] || dark < SAME_SHEET * bright) continue;
+        isKnown[next] = 1;
+        sheet.push(next);
+      }
+    }
+    const isAtEdge = sheet.some((tile) => besideOf(tile).length < 4);
+    const print = sheet.reduce((sum, tile) => sum + ink[tile]!, 0) / sheet.length;
+    if (isAtEdge && print < LEAST_PRINT) for (const tile of sheet) isDesk[tile] = 1;
+  }
+  const page = light.slice();
+  const lit = [...page.keys()].filter((tile) => !isDesk[tile]);
+  for (const tile of lit) {
+    for (const next of besideOf(tile)) {
+      if (!isDesk[next]) continue;
+      isDesk[next] = 0;
+      page[next] = page[tile]!;
+      lit.push(next);
+    }
+  }
+  return page;
 }
 
 /** How bright the paper is in each tile. Only one pixel in ten of a tile is brighter. */
@@ -37,6 +83,7 @@ function lightOf({ width, height, data }: RgbaImage) {
   const columns = Math.ceil(width / TILE);
   const rows = Math.ceil(height / TILE);
   const light = new Float32Array(columns * rows);
+  const ink = new Float32Array(columns * rows);
   const counts = new Uint16Array(256);
   for (let tile = 0; tile < light.length; tile++) {
     counts.fill(0);
@@ -50,12 +97,14 @@ function lightOf({ width, height, data }: RgbaImage) {
         left++;
       }
     }
+    const pixels = left;
     left *= 0.1;
     let value = 255;
     while (value > 0 && left > counts[value]!) left -= counts[value--]!;
     light[tile] = value;
+    ink[tile] = counts.subarray(0, Math.round(0.6 * value)).reduce((sum, count) => sum + count, 0) / pixels;
   }
-  return { columns, rows, light: smooth(light, columns, rows) };
+  return { columns, rows, light: smooth(withoutDesk(light, ink, columns), columns, rows) };
 }
 
 /** The mean of each value and its neighbours. */
@@ -95,11 +144,9 @@ function evenOutLight(image: RgbaImage): GreyImage {
         (light[lower + left]! * (1 - across) + light[lower + right]! * across) * down;
       const gain = PAPER / Math.max(40, paper);
       const at = 4 * (y * width + x);
-      grey[y * width + x] = contrastOf(
-        Math.min(255, data[at]! * gain),
-        Math.min(255, data[at + 1]! * gain),
-        Math.min(255, data[at + 2]! * gain),
-      );
+      const [red, green, blue] = [data[at]! * gain, data[at + 1]! * gain, data[at + 2]! * gain];
+      grey[y * width + x] =
+        0.299 * Math.min(255, red) + 0.587 * Math.min(255, green) + 0.114 * Math.min(255, blue);
     }
   }
   return { width, height, data: grey };
@@ -107,8 +154,8 @@ function evenOutLight(image: RgbaImage): GreyImage {
 
 const SOLID = 12;
 /**
- * Paints over the desk that is seen beside the page: where paper and desk meet, the light is evened out to a dark frame,
- * which the engine takes for a picture and skips with all that is in it. No heading is dark that far down.
+ * Paints over the desk that is seen beside the page, which the engine takes for a picture and skips with all that is in
+ * it. No heading is dark that far down, or reaches the picture's edge.
  */
 function eraseSurroundings({ width, height, data }: GreyImage): void {
   const isKnown = new Uint8Array(data.length);
@@ -145,7 +192,8 @@ function eraseSurroundings({ width, height, data }: GreyImage): void {
           area.push(pixel);
         }
       }
-      if (solidRows.size * SOLID >= leastHeight) for (const at of area) data[at] = 255;
+      const reachesEdge = area.some((at) => at < width || at >= data.length - width || (at + 1) % width < 2);
+      if (reachesEdge || solidRows.size * SOLID >= leastHeight) for (const at of area) data[at] = 255;
     }
   }
 }
@@ -212,8 +260,12 @@ export function rotate({ width, height, data }: GreyImage, degrees: number): Gre
 /** A rule is longer than the largest letter is high, and thin. */
 const LEAST_RULE = 110;
 const THICKEST_RULE = 7;
+/** No letter that touches two rules is that high. */
+const LEAST_BORDER = 25;
 /** A blurred rule may be interrupted by so many pixels. */
 const GAP = 2;
+/** Between the dashes of a line across a receipt. */
+const DASH_GAP = 20;
 
 /** Paints over the straight lines of tables and frames, both ways, and leaves the letters that touch them. */
 export function eraseRules({ width, height, data }: GreyImage): void {
@@ -226,6 +278,9 @@ export function eraseRules({ width, height, data }: GreyImage): void {
     for (let side = at + across; isInk[side] && thickness <= THICKEST_RULE; side += across) thickness++;
     return thickness;
   };
+  /** A border of a single row's cell is short, and ends at the rules above and below. */
+  const isBetweenRules = (first: number, last: number, along: number) =>
+    [first, last].every((end) => [-2, -1, 0, 1, 2].some((step) => isRule[end + step * along]));
   const markLines = (lines: number, length: number, across: number, along: number) => {
     for (let line = 1; line < lines - 1; line++) {
       let start = -1;
@@ -238,8 +293,10 @@ export function eraseRules({ width, height, data }: GreyImage): void {
           missing = 0;
         } else if (start >= 0 && (++missing > GAP || step === length)) {
           const end = step - missing + 1;
-          for (let part = start; end - start >= LEAST_RULE && part < end; part++) {
-            const place = line * across + part * along;
+          const [first, last] = [line * across + start * along, line * across + (end - 1) * along];
+          const isLong =
+            end - start >= LEAST_RULE || (end - start >= LEAST_BORDER && isBetweenRules(first, last, along));
+          for (let place = first; isLong && place <= last; place += along) {
             if (thicknessAt(place, across) <= THICKEST_RULE) isRule[place] = 1;
           }
           start = -1;
@@ -248,7 +305,27 @@ export function eraseRules({ width, height, data }: GreyImage): void {
       }
     }
   };
+  /** In a row of text, some letter's stroke goes down before a dashed line would be that long. */
+  const markDashes = () => {
+    for (let row = 1; row < height - 1; row++) {
+      let start = -1;
+      let last = -1;
+      for (let x = 0; x <= width; x++) {
+        const at = row * width + x;
+        const stroke = x < width ? [at, at - width, at + width].find((pixel) => isInk[pixel]) : undefined;
+        const isThick = stroke !== undefined && thicknessAt(stroke, width) > THICKEST_RULE;
+        if (stroke !== undefined && !isThick) {
+          if (start < 0) start = x;
+          last = x;
+        } else if (start >= 0 && (isThick || x === width || x - last > DASH_GAP)) {
+          if (last - start >= 2 * LEAST_RULE) isRule.fill(1, row * width + start, row * width + last + 1);
+          start = -1;
+        }
+      }
+    }
+  };
   markLines(height, width, width, 1);
+  markDashes();
   markLines(width, height, 1, width);
 
   for (let at = width; at < data.length - width; at++) {
@@ -299,7 +376,8 @@ function levelAndErase(page: GreyImage): GreyImage {
   // A copy in any case: the page may be needed again.
   const level = Math.abs(tilt) > 0.15 ? rotate(page, -tilt) : { ...page, data: page.data.slice() };
   eraseRules(level);
-  return level;
+  // Not before: the stronger contrast breaks a thin rule that isn't level into dashes.
+  return { ...level, data: level.data.map(contrastOf) };
 }
 
 export interface CleanPage extends GreyImage {

@@ -86,7 +86,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\s[가-힣]+(?:본부|지사|지점|센터)$|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\t|\s[가-힣]+(?:본부|지사|지점|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
@@ -115,10 +115,13 @@ const ruleIn = (text: string) => giroMatchRules.find(({ words }) => words.test(t
  * its sender. Sign makers work for all of these, so their names stand on trade papers too, and so does a day of payment.
  */
 function isNotice(doc: OcrParsedDocument, text: string, isDue: boolean): boolean {
-  if (doc.isSoldByFirm || TRADE_PAPER.test(text)) return false;
+  if (TRADE_PAPER.test(text)) return false;
   const [first = '', ...next] = text
     .split('\n')
-    .filter((line) => /[가-힣]/.test(line) && !/^\[?Web/.test(line));
+    .filter((line) => /(?:[가-힣]\s*){3}/.test(line) && !/^\[?Web/.test(line));
+  // The building's management may be a client, too.
+  const isForFees = [first, ...next.slice(0, 2)].some((line) => FEE.test(line) && NOTICE_TITLE.test(line));
+  if (doc.isSoldByFirm && !isForFees) return false;
   const title = [first, ...next.slice(0, 2)].join('\n');
   const isSent = AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined);
   return PAYER_NUMBER.test(text) || NOTICE_TITLE.test(title) || FEE.test(first) || isSent;

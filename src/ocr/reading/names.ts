@@ -11,7 +11,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T[:.]|F[:.]|\s\/\s|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -119,9 +119,12 @@ const isShort = (name: string) => name.split(/\s+/).length <= 3;
 const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월만]/;
 const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 
+/** "이지커팅\t서울 금천구 시흥대로 97" */
+const ADDRESS_BEHIND = /\t[^\t]*[가-힣][읍면동리로길] ?\d.*$/;
+
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
 function nameOnLine(line: string): string {
-  const told = line.replace(BEHIND_NAME, '');
+  const told = line.replace(BEHIND_NAME, '').replace(ADDRESS_BEHIND, '');
   // 홍길순 (850505-2******)
   if (HOLDS_VALUE.test(line.replace(/\([^)]*\)/g, '').replaceAll(' ', ''))) return '';
   if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
@@ -171,9 +174,9 @@ export const findIntroduced = (lines: readonly string[]) =>
       .filter((name) => !/\d/.test(name) && !NO_NAME.test(withoutSpaces(name))),
   ).filter(isShort);
 
-/** "대덕유리 (인)", "예쁜꽃집 드림": who has written the paper. */
+/** "대덕유리 (인)", "예쁜꽃집 드림", "모아필름 대표 석주원": who has written the paper. */
 const SIGNED = new RegExp(
-  `(?:^|\\t) *(${NAME}{2,24}?) *(?:\\(?\\d{3}-\\d{2}-\\d{5}\\)?)?(?: *대표(?:자|이사)? *[가-힣]{2,4})? *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상) *$`,
+  `(?:^|\\t) *(${NAME}{2,24}?) *(?:\\(?\\d{3}-\\d{2}-\\d{5}\\)?)?(?: *대표(?:자|이사)? *[가-힣]{2,4})? *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상|(?<=\\S +대표(?:자|이사)? [가-힣]{2,4})) *$`,
   'gm',
 );
 /** "… 발행할게요\n- 으뜸현수막", "55만원입니다 진영광고": a message ends with who sends it. */

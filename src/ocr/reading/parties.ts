@@ -83,15 +83,29 @@ const NAME_BELOW_NUMBER = new RegExp(
   'g',
 );
 
+/** "가나자재 귀중", but not "성명 김민정 귀하" */
+const addresseesOf = (text: string) =>
+  cleaned(capturesOf(text.replace(/^.*(?:성명|대표).*$/gm, ''), ADDRESSEE));
+
+/** "삼성공구상사 안양 공구상가 114호": behind a known name its address may follow in the same cell. */
+const knownBefore = (text: string, { clients, vendors }: ReadingContext) =>
+  [...vendors, ...clients]
+    .map(({ name }) => name)
+    .filter((name) => name.length > 3 && text.split(/[\n\t]/).some((cell) => cell.startsWith(`${name} `)));
+
 /** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
-function partyOf(text: string): Party | undefined {
+function partyOf(text: string, isAddressed: boolean, context: ReadingContext): Party | undefined {
   const [first = ''] = text.split('\n');
   const [vendorName = ''] = [
     ...namesAtLabels(first),
+    ...(isAddressed ? addresseesOf(text) : []),
+    // Above the fields of a form, only strokes of its lines are read as a name.
+    ...(/(?<![가-힣])상호(?![가-힣])/.test(text) ? namesAtLabels(text) : []),
     // 래미안 101동 1203호 김민정
     ...findUnlabelledName(first, () => true),
     ...namesAtLabels(text),
     ...cleaned(capturesOf(text, NAME_BELOW_NUMBER)),
+    ...knownBefore(text, context),
     ...findUnlabelledName(text),
   ];
   const party = { vendorName, ...factsOf(text) };
@@ -201,9 +215,9 @@ export function readParties(
   const isOrder =
     ORDER.test(text) || (FIELD_OF_ORDER.test(text) && !SALES_SLIP.test(text) && !QUOTE.test(text));
   const [addressee = ''] = addressees;
-  let supplier = sides.supplier ? partyOf(sides.supplier) : undefined;
-  let buyer = sides.buyer ? partyOf(sides.buyer) : undefined;
   // An order is addressed to the one who is to sell.
+  let supplier = sides.supplier ? partyOf(sides.supplier, isOrder, context) : undefined;
+  let buyer = sides.buyer ? partyOf(sides.buyer, !isOrder, context) : undefined;
   if (isOrder) {
     supplier = called(supplier, addressee);
     buyer = called(
@@ -211,6 +225,11 @@ export function readParties(
       [...cleaned(capturesOf(text, ORDERED_BY)), ...names, ...findSignatures(sides.unsided)][0],
     );
   } else buyer = called(buyer, addressee);
+  // "공급받는자 하늘카페 귀하", and below it the fields of the firm, whose own label wasn't read.
+  if (!isOrder && !supplier && buyer && isOwnNumber(buyer.bizNumber) && addressee && isOther(addressee)) {
+    supplier = { ...buyer, vendorName: context.firm.companyName };
+    buyer = { vendorName: addressee, bizNumber: '', ceoName: '', address: '' };
+  }
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
   const head = findNameInHead(

@@ -41,10 +41,11 @@ const DIGITS_APART = /(?<=등록번호[ \t:：|]*)\d(?:[ \t]+-?[ \t]*\d){9}(?!\d
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
-/** "(주세종유통": in a narrow bracket nothing was seen. */
-const CUT_FORM = /(?<![가-힣])\(주(?=[가-힣A-Za-z0-9]+[ \t]*(?:[\t\n]|$))/g;
-/** "50 ,000" */
-const SPACE_IN_SUM = /(?<=\d) +,(?=\d{3}(?!\d))/g;
+/** "(주세종유통", "주)세종유통": in a narrow bracket nothing was seen. */
+const CUT_FORM =
+  /(?<![가-힣])\(주(?=[가-힣A-Za-z0-9]+[ \t]*(?:[\t\n]|$))|(?<![가-힣(])주\)(?=[가-힣A-Za-z0-9])/g;
+/** "50 ,000", "396, 000원" */
+const SPACE_IN_SUM = /(?<=\d) +,(?=\d{3}(?!\d))|(?<=(?<![\d,])\d{1,3}), +(?=\d{3}\s?원)/g;
 /** "2226-12-16": the engine sees a 2 in a small 0. */
 const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
 /** "2_16,000" */
@@ -119,12 +120,20 @@ const BILLED_DAYS = new RegExp(
 export const findDateOfBill = (text: string, today: string) =>
   findDate(text.replace(BILLED_DAYS, ' '), today);
 
+/** "납기 2026-12-24", "유효기간 2026-12-31": when something is to happen. */
+const DAY_TO_COME = new RegExp(
+  `(?:납기|납품\\s?(?:희망|예정|요청|기한)|유효\\s?기[간한]|입금\\s?기한|결제\\s?기한|만기)[일자]{0,2}[\\s:：|]*${ANY_DAY}`,
+  'g',
+);
+
 /** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
-  for (const pattern of [FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
-    for (const [, year, month, day] of text.matchAll(pattern)) {
-      const found = toDay(year!, month!, day!);
-      if (found) return found;
+  for (const part of [text.replace(DAY_TO_COME, ' '), text]) {
+    for (const pattern of [FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
+      for (const [, year, month, day] of part.matchAll(pattern)) {
+        const found = toDay(year!, month!, day!);
+        if (found) return found;
+      }
     }
   }
   const days = DAYS_OF_YEAR.flatMap((pattern) =>
