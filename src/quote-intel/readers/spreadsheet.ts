@@ -14,7 +14,7 @@ import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
 import { openWorkbook } from './open-workbook';
-import { isCostSheet, isOrder, whosePrices } from './whose-prices';
+import { isCostSheet, isOrder, type WhosePrices, whosePrices } from './whose-prices';
 import type { Cell, Sheet, Workbook } from './workbook';
 
 const HEAD_ROWS = 35;
@@ -205,14 +205,19 @@ const linesOf = (sheets: readonly Sheet[]) =>
   sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
 const dateOf = (sheets: readonly Sheet[]) => linesOf(sheets).map(dateIn).find(Boolean) ?? '';
 
-function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
+function quoteInSheets(
+  sheets: readonly Sheet[],
+  fileName: string,
+  isCsv: boolean,
+  whose?: WhosePrices,
+): SpreadsheetQuote {
   const read = readItems(sheets);
   const { items, leftOut } = inSupply(read, sheets);
   if (!items.length && !leftOut.length) {
     const preview = linesOf(sheets).slice(0, PREVIEW_LINES);
     return { fallbackText: preview.map((line) => line.slice(0, 140)).join('\n') };
   }
-  const { party, isFromSupplier } = whosePrices(sheets, fileName);
+  const { party, isFromSupplier } = whose ?? whosePrices(sheets, fileName);
   return {
     quote: {
       quote_no: '',
@@ -236,12 +241,15 @@ interface Document {
   /** Costs and orders stand apart from what customers were offered. */
   kind: 'quote' | 'costs' | 'order';
   sheets: Sheet[];
+  /** Known while there is one sheet. */
+  whose?: WhosePrices | undefined;
 }
 
 function documentOf(sheet: Sheet, name: string, fileName: string): Document {
   const [title = ''] = linesOf([sheet]);
   const kind = isCostSheet(name, title) ? 'costs' : isOrder(title) ? 'order' : 'quote';
-  return { party: whosePrices([sheet], fileName).party, date: dateOf([sheet]), kind, sheets: [sheet] };
+  const whose = whosePrices([sheet], fileName);
+  return { party: whose.party, date: dateOf([sheet]), kind, sheets: [sheet], whose };
 }
 
 /** A sheet that names another customer or day begins another quote; one that names nobody belongs to that before it. */
@@ -255,6 +263,7 @@ function documentsIn(sheets: readonly Document[]): Document[] {
       last.party ||= sheet.party;
       last.date ||= sheet.date;
       last.sheets = [...last.sheets, ...sheet.sheets];
+      last.whose = undefined;
     }
   }
   return found;
@@ -274,8 +283,8 @@ export function quotesInSheets(
   );
   const sheets = documents.flatMap((document) => document.sheets);
   if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
-  const read = documentsIn(documents).map(({ kind, sheets: some }) => ({
-    ...quoteInSheets(some, fileName, isCsv),
+  const read = documentsIn(documents).map(({ kind, sheets: some, whose }) => ({
+    ...quoteInSheets(some, fileName, isCsv, whose),
     ...(kind === 'costs' && { isFromSupplier: true }),
   }));
   const quotes = read.filter(({ quote }) => quote);
