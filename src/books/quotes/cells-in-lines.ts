@@ -140,7 +140,7 @@ function placeSum(words: readonly Word[], headings: readonly Heading[]): Placed 
   const figures = words.filter(({ isFigure }) => isFigure).length;
   if (sums.length < figures) return undefined;
   const isFilled = ({ role }: Heading, at: number) =>
-    role === 'name' || role === 'note' || sums.slice(0, figures).includes(at);
+    ['number', 'day', 'name', 'note'].includes(role) || sums.slice(0, figures).includes(at);
   const filled = headings.flatMap((heading, at) => (isFilled(heading, at) ? at : []));
   return placeIn(filled, words, headings.map(columnOf));
 }
@@ -265,9 +265,14 @@ const maybe =
   (words) =>
     words.length ? column(words) : 0;
 const maker = alone(({ isSomebody: isFirm }) => isFirm, 0);
-const CODE = /^[A-Z]+-?\d{2,}$|-\d/i;
+const CODE = /^[A-Z]+(?:-\d+|\d{3,})$/i;
+const closed: Column = ({ length }) => (length ? NEVER : 0);
 const IN_FRONT = [
-  ...[maybe(number), maybe(day), alone(({ text }) => CODE.test(text), 0)],
+  ...[
+    alone(({ text }) => /^\P{L}{1,4}$/u.test(text), 0),
+    maybe(day),
+    alone(({ text }) => CODE.test(text), 0),
+  ],
   ...[maker, maker, name, maker, maker, spec],
 ];
 const NAME_AT = IN_FRONT.indexOf(name);
@@ -286,11 +291,13 @@ function alignWithoutHead(lines: readonly Line[], columns: readonly Column[]): A
   const sumsAt = figuresAt.filter((at) => at >= product.amount.at);
   const found = align(lines, columns, (words) => {
     const { length } = words.filter(({ isFigure }) => isFigure);
-    return placeIn([NAME_AT, ...sumsAt.slice(0, length), columns.length - 1], words, columns);
+    return placeIn([0, 1, NAME_AT, ...sumsAt.slice(0, length), columns.length - 1], words, columns);
   });
   // Who makes most of the goods has a column, in which the others stand too.
   const isFilled = (at: number) => whole.filter(({ cells }) => cells[at]).length * 2 >= whole.length;
-  const others = columns.map((column, at) => (column === maker && isFilled(at) ? other : column));
+  const others = columns.map((column, at) =>
+    column === maker && isFilled(at) ? other : at < 3 && !isFilled(at) ? closed : column,
+  );
   const isSame = others.every((column, at) => column === columns[at]);
   return isSame ? found : alignWithoutHead(lines, others);
 }

@@ -38,6 +38,8 @@ interface Reading {
   isProven: boolean;
   /** What may be for the firm alone, and is in no row. */
   unused: readonly string[];
+  /** Several quantities, of which no amount says whether they multiply. */
+  openCounts: readonly string[];
   /** It has the firm's costs alone. */
   isCost: boolean;
 }
@@ -157,7 +159,7 @@ const saysUnused = (cells: readonly string[]) => {
  */
 export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: allRows, leftOut, rivals, unused, isCost } = readRows(copied);
+  const { rows: allRows, leftOut, rivals, unused, openCounts, isCost } = readRows(copied);
   const read = allRows.slice(0, items.length);
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -181,6 +183,8 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
       : contradictionIn(text, read, sums),
     rivals[0] &&
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
+    openCounts.length &&
+      `⚠️ 표에 금액이 없어 수량을 곱해서 넣었습니다: ${openCounts.join(' × ')}. 확인해 주세요.`,
     isCost && '⚠️ 표에 매입가나 원가만 있어 그 가격으로 넣었습니다. 고객에게 보일 단가로 고쳐 주세요.',
     unused.length && saysUnused(unused),
   ];
@@ -358,7 +362,16 @@ const byLine = (rows: readonly PastedRow[]) => {
 
 function readTable(copied: string): Reading {
   if (isScattered(copied))
-    return { rows: [], leftOut: [], notes: [], rivals: [], isProven: false, unused: [], isCost: false };
+    return {
+      rows: [],
+      leftOut: [],
+      notes: [],
+      rivals: [],
+      isProven: false,
+      unused: [],
+      openCounts: [],
+      isCost: false,
+    };
   const lines = readCopiedTable(copied).text.split('\n');
   const { tables, headings } = findTables(lines.map(cellsOf));
   const found = findRows(lines, tables, headings);
@@ -386,7 +399,7 @@ function readTable(copied: string): Reading {
       if (amountOf(discount)) take(discount);
       continue;
     }
-    const unnamed = unnamedPrice(text, sum);
+    const unnamed = rowsAt(line).length ? undefined : unnamedPrice(text, sum);
     const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line);
     for (const row of rowsAt(line)) take(row);
     leftOut.push(...left);
@@ -399,7 +412,17 @@ function readTable(copied: string): Reading {
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
   const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
   const isCost = tables.some((table) => table.isCost);
-  const reading = { rows, leftOut, notes, rivals, isProven, isCost, unused: [...new Set(unused)] };
+  const openCounts = tables.flatMap((table) => table.openCounts);
+  const reading = {
+    rows,
+    leftOut,
+    notes,
+    rivals,
+    isProven,
+    isCost,
+    openCounts,
+    unused: [...new Set(unused)],
+  };
   return fittedToTotal(lines, withoutOptions(lines, reading));
 }
 

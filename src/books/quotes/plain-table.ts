@@ -76,7 +76,7 @@ function cellsIn({ words, figures }: Line): string[] | undefined {
   const spec = named.length > 1 && IS_SPEC.test(named.at(-1)!) ? named.pop()! : '';
   const wordOf = (figure: Figure | undefined) => (figure ? words[figure.at]! : '');
   return [
-    named.join(' ').replace(/[:：]$/, ''),
+    named.join(' ').replace(/\s*[:：-]$/, ''),
     spec,
     qty ? `${wordOf(qty)}${unit}` : '',
     wordOf(price),

@@ -35,6 +35,8 @@ export interface Reading extends Way {
   isProven: boolean;
   /** Columns that may hold the price as well, and say another one. */
   rivals: readonly Column[];
+  /** Several quantities, of which no amount says whether they multiply. */
+  openCounts?: readonly Column[];
 }
 
 const isOf = (...roles: Heading['role'][]) => {
@@ -117,6 +119,9 @@ const fitsOf = (way: Way, price: Column, amount: Column) =>
     const isOrdered = way.counts.every(({ values }) => values[row]);
     if (Number.isNaN(value + own) || (!value && !(own && isOrdered))) return undefined;
     const exact = amountBy(way, price, row);
+    // A quantity that wasn't read contradicts nothing.
+    const isCounted = !way.counts.length || way.counts.some(({ values }) => !Number.isNaN(values[row]!));
+    if (!isCounted && !way.sizes.length && !way.less && Number.isInteger(value / own)) return undefined;
     return isEqual(value, exact) || (way.vat === 1 && isRounded(value, exact));
   });
 
@@ -256,8 +261,11 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));
     const [price, ...rest] = likeliest(withoutParts(prices, columns), printed);
-    const isProven = !rest.length && price?.role !== 'fee';
-    return { ...plain, amount, price, fits: [], isProven, rivals: rest };
+    const factors = given.filter(isOf('count')).filter(hasFigures);
+    const openCounts = factors.length > 1 && price ? factors.slice(0, 4) : undefined;
+    const isProven = !rest.length && !openCounts && price?.role !== 'fee';
+    const way = { ...plain, counts: openCounts ?? counts };
+    return { ...way, amount, price, fits: [], isProven, rivals: rest, ...(openCounts && { openCounts }) };
   }
   const priced = money.filter((column) => column !== amount && (!isCost(column) || isCost(amount)));
   const prices = priced.filter((price) => !isGross(price, priced));
@@ -324,7 +332,9 @@ export function priceIn({ amount, price, ...way }: Reading, columns: readonly Co
       ? way.sizes
       : columns.filter(isOf('measure')).slice(0, 1);
   const qty = productOf([...counts, ...areas], row);
-  const isCounted = counts.length + areas.length > 0;
+  // A quantity that isn't there, or wasn't read: the price and what it comes to tell it.
+  const isPlain = !way.sizes.length && !way.less && way.vat === 1 && price?.per === 1;
+  const isCounted = [...counts, ...areas].some(({ values }) => !isPlain || !Number.isNaN(values[row]!));
   if (!isCounted && isImplied(amount?.values[row], price?.values[row])) {
     const [sum, unitPrice] = [amount!.values[row]!, price!.values[row]!];
     return { qty: impliedCount(sum, unitPrice), unitPrice, amount: sum };

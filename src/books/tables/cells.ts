@@ -62,9 +62,10 @@ export const productAt = (
     (first, at) => at + 2 < numbers.length && isProduct(first, numbers[at + 1]!, numbers[at + 2]!),
   );
 
-/** "12m" of film and "3명" may be quantities. */
+/** "12m" of film and "3명" may be quantities, but "20mm" is how thick it is. */
 export function countIn(cell: string): { qty: number; measure: string } {
-  const [, digits = '', measure = ''] = /^([\d,.]+)\s*((?!원)(?:[^\d\s]*|m[23]))$/.exec(cell) ?? [];
+  const [, digits = '', measure = ''] =
+    /^([\d,.]+)\s*((?!원|[mc]m$|[TtΦφ]$)(?:[^\d\s]*|m[23]))$/.exec(cell) ?? [];
   return { qty: Number(digits.replaceAll(',', '')), measure };
 }
 

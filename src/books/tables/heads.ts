@@ -38,12 +38,14 @@ function areHeadings(headings: readonly Heading[]): boolean {
 function withSecondRow(top: Row, below: Row): Heading[] {
   const words = below.map(plainText);
   const named = words.filter(Boolean).map(readHeading);
-  if (named.length < 2 || countOf(named, [...FIGURES, 'vat']) < named.length || holdsFigure(below)) return [];
+  if (named.length < 2 || countOf(named, [...FIGURES, 'vat', 'size']) < named.length || holdsFigure(below))
+    return [];
   let group = '';
   return Array.from({ length: Math.max(top.length, words.length) }, (_, at) => {
     const [above, own] = [plainText(top[at]), words[at] ?? ''];
     group = above || (own ? group : '');
-    return readHeading(own ? `${group} ${own}` : above);
+    const isSize = readHeading(own).role === 'size';
+    return readHeading(isSize ? own : own ? `${group} ${own}` : above);
   });
 }
 

@@ -3,7 +3,17 @@ import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
-import { countIn, isClose, isDay, isInstalment, isRowNumber, isSumRow, isSumSoFar, readCell } from './cells';
+import {
+  countIn,
+  isClose,
+  isDay,
+  isGoods,
+  isInstalment,
+  isRowNumber,
+  isSumRow,
+  isSumSoFar,
+  readCell,
+} from './cells';
 import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { headingsWithout, isSomebody } from './without-head';
@@ -37,6 +47,8 @@ export interface ReadTable {
   holdsVat: boolean;
   /** It has no other prices than what the firm pays. */
   isCost: boolean;
+  /** Several quantities, of which no amount says whether they multiply. */
+  openCounts: readonly string[];
   /** What may be meant for the customer or for the firm alone: headings, or the texts of columns without one. */
   unused: readonly string[];
   /** What a column of delivery charges comes to, and whether the table's sums hold it. */
@@ -78,6 +90,13 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
     .sort((a, b) => a.order - b.order);
   const best = named[0] ?? headings.find(({ role }) => role === 'group');
   const at = best ? headings.indexOf(best) : -1;
+  // "업소명" may name whom the goods are for.
+  const areMostly = (column: number, is: (text: string) => boolean) => {
+    const texts = rows.map((row) => plainText(row[column])).filter((text) => text && !isSumRow(text));
+    return texts.filter(is).length * 2 > texts.length;
+  };
+  const goodsAt = headings.findIndex(({ role }, column) => role === 'unknown' && areMostly(column, isGoods));
+  if (goodsAt >= 0 && areMostly(at, isSomebody)) return goodsAt;
   if (best && best.order !== VAGUE_NAME) return at;
   const other = headings.findIndex(
     ({ role }, column) => column > at && (role === 'unknown' || (!best && role === 'spec')) && isText(column),
@@ -197,6 +216,16 @@ function isSold({ name, amount, isBare }: Good, at: number, all: readonly Good[]
   return !isInstalment(name) && !isSumSoFar(name, amount, above, at);
 }
 
+/** "1 현수막", "2 배너": number and name share a cell. */
+function withoutNumbers(lines: readonly Line[]): readonly Line[] {
+  const numbered = lines.map(({ name }) => /^(\d{1,3})[.)]?\s+(?=\D)/.exec(name));
+  const first = Number(numbered[0]?.[1]);
+  const areNumbers = numbered.every((found, at) => Number(found?.[1]) === first + at);
+  return areNumbers && (first === 1 || lines.length > 1)
+    ? lines.map((line, at) => ({ ...line, name: line.name.slice(numbered[at]![0].length) }))
+    : lines;
+}
+
 /** Rows may go on behind the last heading. */
 const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
   Array.from(
@@ -204,16 +233,17 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     (_, at) => headings[at] ?? readHeading(''),
   );
 
-function readTable(rows: readonly Row[], found: Head, last: number, printed: readonly number[]): ReadTable {
-  const headings = withAllColumns(found.headings, rows.slice(found.end, last));
-  const head = { ...found, headings };
-  const nameAt = nameColumnOf(headings, rows.slice(found.end, last));
-  const { lines, unread, sums } = linesOf(rows, head, last, nameAt);
-  const given = headings.map((heading, at): Column => {
+function readTable(rows: readonly Row[], given: Head, last: number, printed: readonly number[]): ReadTable {
+  const headings = withAllColumns(given.headings, rows.slice(given.end, last));
+  const head = { ...given, headings };
+  const nameAt = nameColumnOf(headings, rows.slice(given.end, last));
+  const { lines: found, unread, sums } = linesOf(rows, head, last, nameAt);
+  const lines = withoutNumbers(found);
+  const columnsIn = headings.map((heading, at): Column => {
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
     return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
   });
-  const { reading, columns, charge, isCharged = false } = solveTable(given, printed);
+  const { reading, columns, charge, isCharged = false } = solveTable(columnsIn, printed);
   const { price, amount, rivals, vat } = reading;
   const goods = lines.map(
     (line, row): Good => ({
@@ -228,6 +258,7 @@ function readTable(rows: readonly Row[], found: Head, last: number, printed: rea
     isProven: reading.isProven,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
+    openCounts: (reading.openCounts ?? []).map(({ text }) => text),
     isCost: (amount ?? price)?.rank === COST_RANK,
     unused: unusedIn(lines, headings, nameAt),
     charge: charge && {

@@ -22,10 +22,10 @@ export const isSomebody = (text: string) =>
   mayNameMaker(text) ||
   partyNames().includes(text);
 
-/** 3000x600, 투명 3T, H300: a size or a model, but no telephone and no margin. */
+/** 3000x600, 투명 3T, H300, 1,220폭: a size or a model, but no telephone and no margin. */
 const isMeasured = (text: string) =>
   findSizes(text).length > 0 ||
-  (/^[^가-힣%₩]*\d[^가-힣%₩]*$/.test(text) && !findCodes(text).some(({ code }) => code !== 'other'));
+  (/^[^가-힣%₩]*\d[^가-힣%₩]*[가-힣]?$/.test(text) && !findCodes(text).some(({ code }) => code !== 'other'));
 
 /** LS-220 */
 const IS_CODE = /^[^가-힣\s]*\d[^가-힣\s]*$/;
