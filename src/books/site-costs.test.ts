@@ -122,6 +122,11 @@ test('a purchase that was typed into the calendar names its site in the title', 
   expect(boughtForJob(findRow('cal_events', 'sign')!)).toBe(100_000);
   const chosen = boughtFor(findRow('cal_events', 'sign')!, findRow('cal_events', 'typed')!);
   expect([chosen.title, getLedgerData(chosen).projectMemo]).toEqual([title, '안양교회 간판']);
+  const name = '안양제일교회';
+  state.clients = [aClient({ client_name: name }), aClient({ client_name: '대성건재' })];
+  announceRows('cal_clients', 'local');
+  applyRows(renamedEvents(CHURCH, name));
+  expect(boughtForClient(name)).toBe(100_000);
   close();
 });
 

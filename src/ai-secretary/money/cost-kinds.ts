@@ -31,7 +31,8 @@ export const COST_KINDS: readonly CostKind[] = [
   {
     name: '외주·하도급비',
     said: new RegExp(wordsFor('outsourced')),
-    booked: new RegExp(wordsFor('outsourced')),
+    // What nobody has named is called 자재·외주 매입.
+    booked: new RegExp(`(?<!자재·)(?:${wordsFor('outsourced')})`),
   },
   { name: '주차·통행료', said: new RegExp(wordsFor('road')), booked: new RegExp(`주차|${wordsFor('road')}`) },
   { name: '자재비', said: /(?<![가-힣])(?:자재|재료)/ },

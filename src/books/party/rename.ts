@@ -8,7 +8,13 @@ import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
-import { getLedgerData, hasOwnMoneyForm, isLedgerDocument, withLedgerData } from '../rules/classify';
+import {
+  getLedgerData,
+  hasOwnMoneyForm,
+  isLedgerDocument,
+  isPurchaseStatementEvent,
+  withLedgerData,
+} from '../rules/classify';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
@@ -87,9 +93,14 @@ export function withSite(purchase: CalendarEvent, memo: string): CalendarEvent {
   );
 }
 
-/** What was bought for the party names it as the site. */
+/** What was bought for the party names it as the site, in its title when it was typed into the calendar. */
 function withRenamedSite(event: CalendarEvent, former: string, name: string): CalendarEvent {
   const { projectMemo } = getLedgerData(event);
+  const { title = '' } = event;
+  if (projectMemo === undefined && title.includes(former) && isPurchaseStatementEvent(event)) {
+    const renamed = replaceName(title, former, name);
+    return renamed === title || keepsPlace(event, former, name) ? event : { ...event, title: renamed };
+  }
   if (!projectMemo?.includes(former)) return event;
   const memo = replaceName(projectMemo, former, name);
   return memo === projectMemo ? event : withSite(event, memo);
