@@ -535,6 +535,7 @@ test.each([
   ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
   ['박사장님이 10만원 입금했어', 'collection', '박사장', 'paid'],
   ['온기네일이 배너 10만원 입금했어', 'sales', '온기네일', 'paid'],
+  ['정경리가 사무용품 10만원 샀어', 'purchase', '정경리', 'unpaid'],
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
   [`우리건재 ${PARTY} 석고보드 10만원 외상`, 'purchase', '우리건재', 'unpaid'],

@@ -51,9 +51,12 @@ export const namesDoor = ({ spans }: Facts): boolean =>
 
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
-/** 박씨, or of who is paid by the month 정하윤 and 이대리: so employees are called. */
+/** 이대리, 정경리: so employees are called. */
+const EMPLOYEE = /^[가-힣]{1,3}(?:대리|주임|사원|인턴|경리)$/;
+
+/** 박씨, or of who is paid by the month 정하윤 and 이대리 */
 const workerIn = ({ text, facts }: Reading): string => {
-  const isCalledSo = (name: string) => isFullName(name) || /^[가-힣]{1,3}(?:대리|주임|사원|인턴)$/.test(name);
+  const isCalledSo = (name: string) => isFullName(name) || EMPLOYEE.test(name);
   const isEmployee = (span: Span): span is Word =>
     isWages(text) && isWord(span) && isCalledSo(span.text.replace(/(?:한테|에게)$/, ''));
   return (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee))?.text ?? '';
@@ -81,7 +84,7 @@ const mayBeShop = (word: string) =>
 /** 온기네일이, 박사장님이; but 이 may end a name as well. */
 function withoutParticle(said: string): string {
   const name = said.replace(/[이가]$/, '');
-  return isShop(name) || PERSON.test(name) ? name : said;
+  return isShop(name) || PERSON.test(name) || EMPLOYEE.test(name) ? name : said;
 }
 
 /** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
