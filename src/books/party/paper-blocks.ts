@@ -39,9 +39,9 @@ const ADDRESSEE = /귀[하중]$|^수신/;
 const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
 const SYLLABLE = /^[가-힣]$/;
 const LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])$/;
-/** "상", and far behind it "호 : 유림전기공사" */
+/** "상", and far behind it "호 : 유림전기공사" or "호유림전기공사" */
 const SPREAD_FIELD =
-  /^(?:상호|성명|대표|주소|전화|업태|종목|수신|발신|참조|건명|일자|날짜|품명|규격|수량|단가|금액|합계|비고|적요)(?![가-힣])/;
+  /^(?:상호|성명|대표|주소|전화|업태|종목|수신|발신|참조|건명|일자|날짜|품명|규격|수량|단가|금액|합계|비고|적요)/;
 
 const wordOf = ({ text }: PlacedText) => withoutSpaces(text);
 const middleOf = ({ top, bottom }: PlacedText) => (top + bottom) / 2;
@@ -78,7 +78,8 @@ const wholeWords = (texts: readonly PlacedText[]): PlacedText[] =>
     for (const text of row.texts) {
       const last = words.at(-1);
       if (last && SYLLABLE.test(wordOf(last)) && SPREAD_FIELD.test(wordOf(last) + wordOf(text))) {
-        words[words.length - 1] = { ...text, text: wordOf(last) + text.text, left: last.left };
+        const whole = `${wordOf(last)}${text.text}`.replace(/^(..)(?=[가-힣])/, '$1 ');
+        words[words.length - 1] = { ...text, text: whole, left: last.left };
         continue;
       }
       const isOne =

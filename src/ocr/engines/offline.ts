@@ -12,6 +12,7 @@ import { once } from './once';
 import type { CleanPage, GreyImage } from './page-cleaning';
 import { readPixels } from './pixels';
 import { cellsOf, confidenceOf, readTsv, type TextLine } from './tesseract-cells';
+import { onPage } from './text-rows';
 
 const LOAD_FAILED = '오프라인 보조 OCR 엔진 로드에 실패했습니다.';
 const LSTM_ONLY = 1;
@@ -38,8 +39,7 @@ async function load(language: keyof typeof LANGUAGES): Promise<Tesseract.Worker>
       logger: ({ status, progress }) =>
         language === 'korean' && status === 'recognizing text' && onProgress(progress),
     });
-    // One block of text, which is what a page without its desk and its table lines is. Where the engine looks for columns
-    // and tables of its own, it leaves some of their figures out.
+    // The page's cells are set in rows. Where the engine looks for columns of its own, it leaves some of their figures out.
     await engine.setParameters({
       tessedit_pageseg_mode: '6' as Tesseract.PSM,
       debug_file: '/dev/null',
@@ -100,14 +100,18 @@ const lettersOf = ({ blocks }: Tesseract.Page): Letter[][] =>
     .map(({ symbols }) => symbols.map(({ text, confidence, bbox: box }) => ({ text, confidence, box })));
 
 async function readPage({ korean, english }: Readers, page: GreyImage): Promise<TextLine[]> {
-  const picture = toPgm(page);
+  const { rows, ...sheet } = await inBackground('setInRows', [page]);
+  const picture = toPgm(sheet);
   const [{ data }, latin] = await Promise.all([
     korean.recognize(picture, {}, { text: true, tsv: true }),
     english.recognize(picture, {}, { text: false, blocks: true }),
   ]);
   const lines = readTsv(data.tsv ?? '', data.text);
   putLetters(lines, lettersOf(latin.data));
-  return lines;
+  return lines.map(({ height, words }) => ({
+    height,
+    words: words.map((word) => ({ ...word, box: onPage(word.box, rows) })),
+  }));
 }
 
 /** Undefined when another picture came meanwhile. */

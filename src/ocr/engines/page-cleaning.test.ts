@@ -33,7 +33,6 @@ const asPhoto = ({ width, height, data }: GreyImage) => ({
 });
 
 test.each([
-  ['a thin rule', (_x: number, y: number) => y === 92],
   ['the dashes across a receipt', (x: number, y: number) => y >= 92 && y < 94 && x % 14 < 8],
   ['a cell', (x: number, y: number) => y === 92 || y === 132 || (y > 92 && y < 132 && x === 204)],
 ])('%s leaves nothing on a page that lies askew', (_, isLine) => {

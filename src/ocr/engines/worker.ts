@@ -10,6 +10,7 @@ import {
   startInference,
 } from './paddle-inference';
 import { cleanPage, type RgbaImage } from './page-cleaning';
+import { setInRows } from './text-rows';
 
 function drawPixels(picture: ImageBitmap, width: number, height: number): RgbaImage {
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
@@ -24,6 +25,7 @@ function drawPixels(picture: ImageBitmap, width: number, height: number): RgbaIm
 const jobs = {
   drawPixels,
   cleanPage,
+  setInRows,
   startInference,
   openOrientationModel,
   classifyOrientation,

@@ -9,7 +9,7 @@ import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { isGoods, readItems } from './items';
+import { isGoods, PRICE_OF_ONE, readItems } from './items';
 import { capturesOf } from './names';
 import { findPrintedSums, isNear, isTenth, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
@@ -92,7 +92,8 @@ function readFittingItems(
     return proven;
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
-  const table = hasCells ? readPastedItems(text).map(asScanned).filter(isGoods) : [];
+  const rows = text.split('\n').filter((line) => !PRICE_OF_ONE.test(line));
+  const table = hasCells ? readPastedItems(rows.join('\n')).map(asScanned).filter(isGoods) : [];
   const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
   const aligned = areAligned(table) ? table : [];
   return [...others, aligned].find((each) => comesToSum(each, printed)) ?? (items.length ? items : aligned);

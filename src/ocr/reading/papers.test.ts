@@ -46,6 +46,30 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    "the firm's own fields below its customer, without their label",
+    '거래명세표\n공급받는자\t은행나무빌딩 귀하\n등록번호\t220-81-62517\n상호\t누브라 사인\n품목\t수량\t단가\t금액\n안내판\t2\t50,000\t100,000\n합계 110,000',
+    'sales',
+    '은행나무빌딩',
+    110000,
+    1,
+  ],
+  [
+    'a signature whose seal was not read',
+    '견적서\n누브라 사인 귀하\n방염필름 10 16,000 160,000\n합계 176,000\n모아필름 대표 석주원',
+    'purchase',
+    '모아필름',
+    176000,
+    1,
+  ],
+  [
+    'an order in whose title nothing was recognised',
+    '[공급자] 바즈 르서\n[공급자] 주)새한목재 귀중\n[공급자] 발주일 2026-12-17\n[공급받는자] 등록번호\t220-81-62517\n품명\t수량\t단가\t금액\n합판\t10\t24,000\t240,000\n합계 264,000',
+    'purchase',
+    '(주)새한목재',
+    264000,
+    1,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -909,6 +933,18 @@ test.each([
   ],
   ['giro', '협회비 납부 안내\n한국옥외광고협회 성동지부\n2027년 회비 120,000원\n계좌 농협 301-0000-1234-11'],
   ['giro', '[한국도로공사] 12가3456 차량 미납 4,800원 납부기한 12/31'],
+  // The building is a client, too.
+  ['giro', '12월분 관리비 고지서\n금강건설\t203호 누브라 사인\n납기내 금액\t287,450원\n납부기한 2026-12-31'],
 ])('a paper is a public notice by its form, and not for a word in it: %s, %s', (side, text) => {
   expect(sideOf(parseKoreanReceiptText(text, context))).toBe(side);
+});
+
+test('the day of a paper is when it was written, and its sum what is due in time', () => {
+  const order = '발주서\n납기 2026-12-24\n발주일 2026-12-11\n안내판 2 50,000 100,000\n합계 110,000';
+  expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
+  expect(parseKoreanReceiptText('거래명세표\n2026년 12윌 02일\n합계 110,000', context).date).toBe(
+    '2026-12-02',
+  );
+  const bill = '관리비 고지서\n관리비 250,000\n금액\t287,450원\t납기후 금액\t293,200원\n납부기한 2026-12-31';
+  expect(parseKoreanReceiptText(bill, context).totalAmount).toBe(287_450);
 });

@@ -20,8 +20,8 @@ const SHORT_LABEL =
 
 /** The web OCR service writes it into its text when it is asked with its public demo key. */
 const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
-/** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers. */
-const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d)/g;
+/** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers, and fuel has 57.968L. */
+const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d|\s?[LℓＬ](?![A-Za-z]))/g;
 
 /** "50,OOO원", "2O26-12-18" */
 const NUMBER_WITH_O = /(?<![\w.,-])\d[\d,.-]*[Oo][\dOo,.-]*(?![A-Za-z])/g;
@@ -48,6 +48,9 @@ const CUT_FORM =
 const SPACE_IN_SUM = /(?<=\d) +,(?=\d{3}(?!\d))|(?<=(?<![\d,])\d{1,3}), +(?=\d{3}\s?원)/g;
 /** "2226-12-16": the engine sees a 2 in a small 0. */
 const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
+/** "12윌 02일" */
+const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)/g;
+const MISREAD_TOTAL = /(?<![가-힣])함계/g;
 /** "2_16,000" */
 const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
 /** "2026-12-2807:55" */
@@ -67,6 +70,8 @@ export function collapseHangulSpaces(text: string): string {
     .replace(SPACE_IN_SUM, ',')
     .replace(DAY_AND_TIME, '$& ')
     .replace(YEAR_22, '20')
+    .replace(MISREAD_MONTH, '월')
+    .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
     .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
     .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
