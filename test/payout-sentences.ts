@@ -7,11 +7,14 @@ import { randomOf } from './random';
 /** Customers with a job each, and how people call them for short. */
 export const SITES = {
   '푸르지오 204동 1103호': '푸르지오 1103호',
+  '푸르지오 201동 1204호': '푸르지오 1204호',
   하늘카페: '하늘카페',
   '연수동 래미안 103동 1204호': '래미안 1204호',
 } as const;
 export const DEALERS = ['대림도기', '세광LED'] as const;
 export const WORKERS = ['김반장'] as const;
+/** They have had a sign made, and sell to the firm for the first time. */
+export const CLIENTS_WHO_SELL = ['한일전기', '우진타일'] as const;
 export const NOBODY = '미지정 매입처';
 
 /** In units of 10,000 won. `site` is the customer for whose job it was. */
@@ -23,7 +26,7 @@ export interface Payout {
   site: string;
 }
 
-type Who = 'worker' | 'firm' | 'shop' | 'nobody';
+type Who = 'worker' | 'firm' | 'shop' | 'client' | 'nobody';
 type Payee = readonly [said: string, name: string];
 
 const PAYEES: Record<Who, readonly Payee[]> = {
@@ -48,6 +51,7 @@ const PAYEES: Record<Who, readonly Payee[]> = {
     '동방상사',
     '경동철물',
   ].map((name) => [name, name]),
+  client: CLIENTS_WHO_SELL.map((name) => [name, name]),
   nobody: [['', NOBODY]],
 };
 
@@ -90,6 +94,10 @@ const PAID_TO_FIRM =
   '보냄|보냈어|보내줌|송금|송금함|송금했어요|이체|이체함|이체해줬어|입금해줌|입금해줬음|지급함|결제함|결제했어|카드결제|카드로 긁음|카드로 긁었어|카드로 결제했음|오늘 보냄';
 const SPENT =
   '카드|카드로 긁었어|카드로 긁음|결제함|카드결제|현금으로 냄|법카로 긁음|썼음|카드로 결제했어요|현금 지출';
+const BOUGHT = '카드로 샀어|카드로 구입|현금으로 샀음|현금 주고 샀어';
+/** Owed as long as nobody says that it is paid */
+const BOUGHT_ON_CREDIT =
+  '매입|매입함|구입|구입했어|샀어|샀음|외상 매입|외상으로 매입함|외상으로 샀어|외상 구입';
 const OWED =
   '외상|외상으로 함|아직 안 줌|아직 못 줬어|아직 못 보냄|말일 지급|말일에 줄 예정|내일 줄 예정|다음주에 주기로 함|다음달에 보내주기로 했어|달아놨어|미지급|나중에 주기로 함|외상으로 달아놨음|아직 지급 전|다음주 송금 예정';
 
@@ -103,7 +111,7 @@ export function payoutsOf(seed: number) {
   const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
   const one = (list: string) => pick(list.split('|'));
 
-  function what(who: Who): { said: string; sum: number; isWork: boolean } {
+  function what(who: Who): { said: string; sum: number; isWork: boolean; verbs?: string } {
     const said = (words: string, sum: number, isWork = false) => ({
       said: `${words} ${won(sum)}`.trim(),
       sum,
@@ -126,9 +134,10 @@ export function payoutsOf(seed: number) {
         () => said(pick(MACHINES), 10 + below(40)),
       ])();
     }
-    if (who === 'shop') return said(pick(GOODS), pick([13, 28, 7.5, 64, 31.5, 110]));
+    if (who === 'shop' || who === 'client') return said(pick(GOODS), pick([13, 28, 7.5, 64, 31.5, 110]));
     return pick([
       () => said(pick(GOODS), pick([13, 28, 7.5, 64])),
+      () => ({ ...said(pick(GOODS), pick([13, 28, 7.5, 64])), verbs: '샀어|샀음|구입|구입했어' }),
       () => said(pick(MACHINES), 10 + below(40)),
       () => said(pick(OWN), pick([3.2, 8, 5, 1.4])),
       () => {
@@ -139,18 +148,34 @@ export function payoutsOf(seed: number) {
   }
 
   /** How much of it is paid, as it is told behind the sum. */
-  function state(who: Who, sum: number, isWork: boolean): { said: string; paid: number } {
-    const verbs = who === 'worker' ? PAID_TO_PERSON : who === 'nobody' ? SPENT : PAID_TO_FIRM;
+  function state(who: Who, { sum, isWork, verbs: own }: ReturnType<typeof what>) {
+    const verbs = own ?? (who === 'worker' ? PAID_TO_PERSON : who === 'nobody' ? SPENT : PAID_TO_FIRM);
     const part = Math.max(1, Math.round(sum / 3 / 5) * 5);
     const kind = below(10);
+    if (who === 'client' || (who === 'shop' && !below(4)))
+      return kind < 4
+        ? { said: ` ${one(BOUGHT)}`, paid: sum }
+        : { said: ` ${one(BOUGHT_ON_CREDIT)}`, paid: 0 };
+    if (who === 'worker' && !below(8))
+      return {
+        said: ` 3.3% 떼고 ${Math.round(sum * 9670).toLocaleString()}원 ${one('이체|송금함|보냄')}`,
+        paid: sum,
+      };
     if (who === 'nobody' || kind < 5) return { said: ` ${one(verbs)}`, paid: sum };
     if (kind < 8 || part >= sum) return { said: ` ${one(OWED)}`, paid: 0 };
+    if (sum % 2 === 0 && !below(3))
+      return {
+        said: ` ${one('절반|반만|50%|절반만')} ${one('지급|보냄|송금함|먼저 줌|이체')}`,
+        paid: sum / 2,
+      };
     const some = won(part);
     const said = pick([
       ` 중 ${some} 보냄`,
       `인데 ${some} 먼저 보냄`,
       `인데 ${some} 선지급했음`,
       ` 중에 ${some}만 보냈어`,
+      ` 중 ${some} 지급했어`,
+      ` 중 ${some} 주고 나머지는 말일`,
       ...(isWork
         ? [`에 맡기고 선금 ${some} 보냄`, ` 계약금 ${some} 이체`, `에 맡겼고 계약금 ${some} 송금함`]
         : []),
@@ -159,10 +184,10 @@ export function payoutsOf(seed: number) {
   }
 
   function next(): Payout {
-    const who = pick<Who>(['worker', 'worker', 'firm', 'shop', 'shop', 'nobody']);
+    const who = pick<Who>(['worker', 'worker', 'firm', 'shop', 'shop', 'client', 'nobody']);
     const [typed, payee] = pick(PAYEES[who]);
     const known = [...DEALERS, ...WORKERS].some((name) => name === payee);
-    const site = below(2) ? pick(Object.keys(SITES) as (keyof typeof SITES)[]) : '';
+    const site = who === 'client' || below(2) ? pick(Object.keys(SITES) as (keyof typeof SITES)[]) : '';
     // An old debt of somebody whom the books know
     if (known && !below(8)) {
       const sum = who === 'worker' ? 40 : 10 * (1 + below(4));
@@ -174,7 +199,7 @@ export function payoutsOf(seed: number) {
     const cost = what(who);
     // "김반장 30만원 줌" may as well pay what he is owed.
     if (known && who === 'worker' && /^\d/.test(cost.said) && !site) return next();
-    const { said, paid } = state(who, cost.sum, cost.isWork);
+    const { said, paid } = state(who, cost);
     const isGiven = /줌|줬|보[냄냈내]|송금|이체|입금|지급함|드림/.test(said);
     const to = typed && isGiven && !below(3) ? (who === 'worker' ? pick(['한테', '에게']) : '에') : '';
     const told =
@@ -182,7 +207,8 @@ export function payoutsOf(seed: number) {
         ? cost.said.replace(/ (?=\S+만(?:원| \d천원)$)/, ` ${typed} `) + said
         : `${typed}${to} ${cost.said}${said}`.trim();
     const called = site && pick([site, site, SITES[site]]);
-    const at = site && pick(['', '', ' 현장', ' 현장에']);
+    // Whose the "푸르지오 1103호 현장" is, the assistant may ask first where nobody else is named.
+    const at = site && (typed || called === site) ? pick(['', '', ' 현장', ' 현장에']) : '';
     const whole = !site
       ? told
       : below(2)

@@ -23,7 +23,7 @@ import { aClient, anEvent, TODAY } from './fixtures';
 import { openJob } from './job-form';
 import { aDocument, booksOf } from './ledger';
 import { withoutPage } from './no-page';
-import { DEALERS, incomesOf, NOBODY, payoutsOf, SITES, WORKERS } from './payout-sentences';
+import { CLIENTS_WHO_SELL, DEALERS, incomesOf, NOBODY, payoutsOf, SITES, WORKERS } from './payout-sentences';
 
 // There is no disk in this process.
 vi.mock('../src/core/store', async (original) => ({
@@ -51,7 +51,9 @@ beforeAll(() => {
 function openBooks(): Set<string> {
   clearConversation();
   state.selectedDate = TODAY;
-  state.clients = [...CUSTOMERS, ...DEALERS, ...WORKERS].map((client_name) => aClient({ client_name }));
+  state.clients = [...CUSTOMERS, ...CLIENTS_WHO_SELL, ...DEALERS, ...WORKERS].map((client_name) =>
+    aClient({ client_name }),
+  );
   announceRows('cal_clients', 'remote');
   const job = { payment_status: 'unpaid', start_date: TODAY } as const;
   const rows = booksOf(

@@ -380,7 +380,7 @@ test('a question about a sum or a party is answered by it alone', async () => {
   // Who was spoken of is a customer, so the material was bought elsewhere.
   state.clients = [aClient(), aClient({ client_name: '대한아크릴' })];
   announceAllRows();
-  await handleUserCommand('갈바 12만원 샀어');
+  await handleUserCommand('갈바 12만원 외상으로 샀어');
   expect(textOf(last())).toContain('어디에 쓰셨나요?');
   await handleUserCommand('대한아크릴');
   await handleUserCommand('반영해');
@@ -394,6 +394,14 @@ test('a question about a sum or a party is answered by it alone', async () => {
   // The next one of that kind isn't taken for the shop that was spoken of last.
   await handleUserCommand('동양조명 레일조명 20만원 외상 매입');
   expect(textOf(last())).toContain('[동양조명]');
+});
+
+test('what a job costs the firm itself stands on its card and is booked with it', async () => {
+  await handleUserCommand(`내일 ${PARTY} 간판 150만원 원가 60만원 일정 등록`);
+  const card = last();
+  expect(textOf(card)).toContain('600,000원');
+  await pressButton(card.id, buttonOf(card, 'commitEvent'));
+  expect(state.events.at(-1)).toMatchObject({ amount: 1_500_000, expense_amount: 600_000 });
 });
 
 test('a purchase whose kind was asked for counts with the site that its words name', async () => {

@@ -287,6 +287,8 @@ export interface ProposedEvent {
   party: string;
   /** As it was said. */
   amount: number;
+  /** What the work costs the firm itself, where the title names it beside the price. */
+  cost?: number;
   /** The words name VAT, and `amount` holds it. */
   hasVat?: boolean;
   /** As the words say; without it as the client's prices are meant. */

@@ -5,6 +5,7 @@ import { findCustomers } from '../books/titles/title-client';
 import { partyQuestion } from '../calendar/actions/party-question';
 import { callCommand } from '../core/command';
 import { compactName, plainText } from '../core/values/text';
+import { homeIn } from '../korean/names/parties';
 import { closeButtons, conversation, say } from './conversation';
 import type { ActionName, ParsedIntent } from './intent';
 import { isWorkerName } from './language/ledger/goods';
@@ -40,7 +41,10 @@ function whoseIs(party: string, text: string, order: ParsedIntent, isTold: boole
     [name, ...others].includes(party),
   );
   if (span ? span.isCertain : parties.includes(party)) return undefined;
-  const written = span?.written ?? (isTold ? undefined : span ? span.part : party);
+  // Of "푸르지오 1204호" the order holds 푸르지오.
+  const home = homeIn(text);
+  const said = home.startsWith(`${party} `) ? home : party;
+  const written = span?.written ?? (isTold ? undefined : span ? span.part : said);
   if (!written) return undefined;
   const whose = whoseName(written);
   // 김씨, who is paid for his work, isn't the customer 김씨네.

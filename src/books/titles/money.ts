@@ -14,7 +14,7 @@ import { UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { usualVatMode } from '../documents/carry-over';
+import { isWages, usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -25,7 +25,7 @@ import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
-import { IS_HANDED_OVER, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
+import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
   EARLIER,
   isBill,
@@ -243,8 +243,12 @@ const CREDIT_BEHIND_SUM = new RegExp(String.raw`[만천백\d]원?\s?${wordsFor('
 const NAMES_DEBT = /밀린|외상[값대]/;
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
-  if (payoutIn(text)) return [...new Set<MoneyKind>(['spent', ...kindsByBooks(text, party)])];
-  return kindsByBooks(text, party);
+  const payout = payoutIn(text);
+  const kinds = kindsByBooks(text, party);
+  if (!payout) return kinds;
+  // "이반장 일당 25만원 하늘카페": no customer pays him.
+  const isWage = payout.payee !== '' && isWages(text);
+  return [...new Set<MoneyKind>(['spent', ...kinds.filter((kind) => !isWage || kind === 'repaid')])];
 }
 
 function kindsByBooks(text: string, party: string): MoneyKind[] {
@@ -371,7 +375,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);
   // "45만원 중 20만원 입금", "9만원 반은 현금 반은 외상"
-  const share = sumOf(portionsIn(text), (portion) => portion.share ?? 0);
+  const isSpent = seemsSpent(text, known);
+  const share = sumOf(portionsIn(text, isSpent), (portion) => portion.share ?? 0);
   const ofShare = share < 1 ? Math.round((sums[0] ?? 0) * share) : 0;
   const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid || ofShare;
   if (!sums[0]) {
@@ -380,7 +385,6 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     const received = hasCome ? sumsWithoutFigure(text, known) : [];
     return received.map((sum) => ({ kind: 'received', sum, party: known }));
   }
-  const isSpent = seemsSpent(text, known);
   const kinds = kindsOf(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
@@ -389,7 +393,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     if (kind === 'spent') {
       // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
       const payee =
-        paidFor(text, known) || (IS_HANDED_OVER.test(text) && !known && mayBePaid(customer) ? customer : '');
+        paidFor(text, known) || (isHandedOver(text) && !known && mayBePaid(customer) ? customer : '');
       // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
       const isPart = part > 0 && part < inAll && (payee !== known || isSupplier(known) || isSpent);
       return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };

@@ -164,6 +164,8 @@ const isWhole = (name: string) => isFirm(name) || PERSON.test(name) || isFullNam
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
+/** "사장님이랑 통화함 간판 150만원": whoever that is, he isn't called so. */
+const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(text: string): string {
   // Of a bare 부동산 only the place tells which.
@@ -201,6 +203,7 @@ export function guessNewClient(text: string): string {
     (NEIGHBOUR.test(first) && CALLED.test(second));
   if (isCalled ? SIGN.test(second) : /^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods))
     return '';
+  if (IS_TALKED_TO.test(first)) return '';
   if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return '';
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));

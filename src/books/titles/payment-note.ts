@@ -18,6 +18,8 @@ export interface PaymentNote extends Span<'payment'> {
   says: 'come' | 'part' | 'to-come' | 'may-come';
   /** Which part of the whole price, where the words say it: 0.5 of "선금 50% 받음" and "절반 입금". */
   share?: number;
+  /** It may be the firm that has paid it: "절반 지급". */
+  isByAnyone?: boolean;
 }
 
 /** Stands for a sum, so that a pattern can tell what is said right behind it. */
@@ -173,15 +175,17 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     const share = portions.reduce((sum, portion) => sum + Number(/\d+/.exec(portion)?.[0] ?? 50), 0) / 100;
     // "반은 카드 반은 현금 받음"
     if (portions.length > 1 && share === 1 && isClear) return { ...note, says: 'come' };
-    if (portions[0]) return { ...note, says: 'part', ...(isClear && { share }) };
+    if (portions[0]) return { ...note, says: 'part', share, isByAnyone: !isClear };
     const isPart = part || behind || IS_BARE_PART.test(words.slice(start, end));
     return { ...note, says: isPart ? 'part' : isClear ? 'come' : 'may-come' };
   });
 }
 
-/** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
-export const portionsIn = (text: string): PaymentNote[] =>
-  paymentNotesIn(text, readText(text)).filter(({ share }) => share !== undefined);
+/** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. Of a payout, what was paid. */
+export const portionsIn = (text: string, isPaidOut = false): PaymentNote[] =>
+  paymentNotesIn(text, readText(text)).filter(
+    ({ share, isByAnyone }) => share !== undefined && (isPaidOut || !isByAnyone),
+  );
 
 const IS_PART = /(?:중(?:에서?)?|[1-9]차금?|일부)\s*$/;
 /** What came in of a price, as if it were called a deposit: the 50만원 of "간판 100만원 중 50만원 받음". */

@@ -19,6 +19,7 @@ import {
   isStock,
   isSupplyShop,
   mayNameMaker,
+  PERSON,
   tradesmanIn,
   withoutEffort,
 } from '../../korean/trade-words';
@@ -28,7 +29,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { appointmentIn } from './appointment';
 import { PARTICLE } from './new-client';
-import { paymentNotesIn } from './payment-note';
+import { paymentNotesIn, portionsIn } from './payment-note';
 import { isOldDebt, PRESENT } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
@@ -39,6 +40,10 @@ import { withoutUnitPrice } from './told-sums';
 const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)|달아\\s?[놨놓둠뒀]`);
 const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
+/** "콘센트 20만원 매입", "각재 샀어" */
+const isBuying = (title: string) =>
+  findVerbs(title).some(({ verb, mood }) => verb === 'buy' && mood !== 'modifier');
+const BY_MEANS = new RegExp(`${wordsFor('means')}|법카`);
 const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
@@ -59,7 +64,9 @@ export const saysOwedByUs = (title: string) => {
     ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
   );
   const isToCome = () => paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
-  return isOpen || (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title));
+  // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.
+  const isOnAccount = () => isBuying(title) && !BY_MEANS.test(title) && namedPayee(title) !== '';
+  return isOpen || (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title) || isOnAccount());
 };
 
 /** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
@@ -115,13 +122,15 @@ const isOutsourced = isWordFor('outsourced');
 export const IS_HANDED_OVER = new RegExp(
   String.raw`${wordsFor('outsourced', 'advanceOut')}|외상|달아\s?[놨놓둠뒀]|송금|이체|지급|입금해\s?[줌줬]|맡[기긴겼김]|(?<![가-힣])(?:못\s?)?(?:[줬줌]|보[냈냄])|[챙쏴]\S*\s?[줬줌]|선금|계약금`,
 );
-const isHandedOver = (title: string) =>
-  IS_HANDED_OVER.test(title) || findVerbs(title).some(({ verb }) => verb === 'pay');
+export const isHandedOver = (title: string) =>
+  IS_HANDED_OVER.test(title) || isBuying(title) || findVerbs(title).some(({ verb }) => verb === 'pay');
 /** 법카로 긁음, 주유 5만원 썼음 */
 const IS_SPENT = /(?<![가-힣])(?:썼|씀|긁|법카)/;
 
 /** 입금해줌, 보내줬어: done for somebody else, where 입금해주심 was done for us. Nor does a customer get 선지급. */
-const BY_US = new RegExp(`(?:해|보내|쏴)\\s?[줌줬]|${wordsFor('advanceOut')}|맡[기긴겼김]`);
+const BY_US = new RegExp(
+  `(?:해|보내|쏴)\\s?[줌줬]|(?:줄|드릴|보낼) 예정|${wordsFor('advanceOut')}|맡[기긴겼김]`,
+);
 
 const RECEIVER = /^([가-힣A-Za-z&][가-힣A-Za-z\d&]+?)님?(한테|에게|께|에)$/;
 const NO_RECEIVER =
@@ -142,7 +151,7 @@ interface Named extends Span {
   name: string;
 }
 /** Also those who are called by a part of their name, or by their door. */
-const partiesIn = (title: string): Named[] => [
+export const partiesIn = (title: string): Named[] => [
   ...clientsIn(title),
   ...proposedClientsIn(title),
   ...Array.from(title.matchAll(DOOR), ({ 0: name, index: start }) => ({
@@ -178,6 +187,11 @@ export function namedPayee(title: string): string {
   const parties = partiesIn(title);
   const supplier = parties.find(({ name }) => isSupplier(name));
   if (supplier) return supplier.name;
+  const isPaidOut = isHandedOver(title);
+  // "한일전기 하늘카페 콘센트 20만원 매입": one of two customers sells as well.
+  const sellers = parties.filter(({ name }) => mayBePaid(name));
+  const isForOther = parties.some(({ name }) => !mayBePaid(name));
+  if (isPaidOut && isForOther && sellers[0]) return sellers[0].name;
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
   const rest = typed.join(' ');
   const words = typed.map((word) => word.replace(PARTICLE, ''));
@@ -185,13 +199,16 @@ export function namedPayee(title: string): string {
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
   const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word));
   if (worker) return worker;
-  const isPaidOut = isHandedOver(title);
   const receiver = isPaidOut && receiverIn(typed);
   if (receiver) return receiver;
   const shop = words.find(sellsGoods);
   if (shop) return shop;
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
-  const hired = words.find((word, at) => isOutsourced(words[at - 1] ?? '') && isName(word));
+  const isHired = (word: string, at: number) =>
+    (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
+    // "하청 시공 정사장"
+    (PERSON.test(word) && words.slice(0, at).some(isOutsourced));
+  const hired = words.find(isHired);
   if (hired) return hired;
   if (!isPaidOut) return '';
   // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
@@ -238,7 +255,7 @@ export function payoutIn(text: string): Payout | undefined {
   if (payee && isSupplier(payee)) {
     // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
     const isForSite = isPaidOut && parties.some(({ name }) => !isSupplier(name));
-    const isPart = findAmounts(withoutUnitPrice(text)).length > 1;
+    const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
     const isNew = saysOwedByUs(text) || isWages(text) || isForSite || isPart;
     return isNew && !OF_DEBT.test(text) ? { payee } : undefined;
   }
@@ -256,7 +273,10 @@ export function payoutIn(text: string): Payout | undefined {
     return isPaidOut && isPaid ? { payee } : undefined;
   }
   const isBought =
-    IS_SPENT.test(text) || verbs.some(({ verb, mood }) => verb === 'pay' && mood !== 'modifier');
+    IS_SPENT.test(text) ||
+    // Who is owed something has a name.
+    (isBuying(text) && !OWED.test(text)) ||
+    verbs.some(({ verb, mood }) => verb === 'pay' && mood !== 'modifier');
   // "푸른환경 폐기물 35만원 결제" names somebody, whoever that is.
   const isUnderstood = withoutEffort(words.join(' ')).every(
     (word) =>

@@ -258,7 +258,7 @@ export const parseScheduleSmartTitle = command(
     const mayBeFor = isNoParty(explicit) ? proposedClientsIn(words) : [];
     const isCostFor = ({ name }: Pick<TitleClient, 'name'>) =>
       isSpentByFirm({ ...priced, client: name, isClientKnown: true });
-    if (payoutIn(text) || isSpentByFirm(priced) || mayBeFor.some(isCostFor)) return { hasPrice: false };
+    if (payoutIn(job) || isSpentByFirm(priced) || mayBeFor.some(isCostFor)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start));

@@ -46,6 +46,7 @@ import {
   namedPayee,
   namesOnlyCosts,
   namesSale,
+  partiesIn,
   payoutIn,
   saysOwedByUs,
   sellsGoods,
@@ -229,11 +230,14 @@ export function seemsSpent(text: string, client: string): boolean {
   const [sum] = findAmounts(text);
   // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
   if (sum && isByTradesman(withoutNames(text.slice(0, sum.start)))) return true;
-  const words = wordsIn(withoutNames(wordsLeft(text, findAmounts(text))));
+  // "크레인 32만원 카드 푸르지오 1103호": whoever lives there
+  const customers = partiesIn(text);
+  const isForClient = client !== '' || customers.length > 0;
+  const words = wordsIn(wordsLeft(text, [...findAmounts(text), ...customers]));
   // "아크릴 5장 9만원": only the client tells whether it is bought or sold.
   const isBought = (word: string) =>
     HIRED_PERSON.test(word) ||
-    (isCost(word) && !(client && isStock(word))) ||
+    (isCost(word) && !(isForClient && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text))) ||
     (isDealer(word) && /송금|이체/.test(text));
   const [first = '', ...goods] = words;

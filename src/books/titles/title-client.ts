@@ -51,7 +51,7 @@ const ENDS_NAME = /^(?:님|에서|에게|한테|에|께|네)(?=\s)/;
 const ONLY_TELLS_WHERE = /^\s?(?:옆|앞|뒤|건너편|맞은편|근처|소개로?|지인)\s*(?:\)|$)/;
 
 /** The party with all that is written there, where that says more than its own name. */
-function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): PartySpan {
+function asWritten(text: string, party: PartySpan, { spellings }: PartyNames, next?: PartySpan): PartySpan {
   const { name, start, end } = party;
   const behind = text.slice(end);
   const more = (written: string, length: number, from = start): PartySpan => {
@@ -80,7 +80,8 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
   // "정우건설 시청 현장" is where the firm builds, while 강남점 tells another client.
   if (/^ \S*[^점사\s] 현장/.test(behind)) return party;
   const said = text.slice(start, end).trimEnd();
-  const whole = guessNewClient(collapseSpaces(text.slice(start)));
+  // "한일전기 하늘카페 콘센트" names two.
+  const whole = guessNewClient(collapseSpaces(text.slice(start, next?.start)));
   // 대한아크릴에서 하늘카페 간판: so the name ends.
   const isWhole = !name.endsWith(said.at(-1)!) || /\d(?:동|호)$/.test(said);
   return whole.startsWith(`${said} `) && !isWhole ? more(whole, whole.length - said.length) : party;
@@ -96,7 +97,7 @@ function isOther(text: string, { name, part = '', start }: PartySpan): boolean {
 export const findCustomers = (text: string, names: PartyNames): PartySpan[] =>
   findParties(text, names)
     .filter((party) => !isOther(text, party))
-    .map((party) => (party.isCertain ? asWritten(text, party, names) : party));
+    .map((party, at, all) => (party.isCertain ? asWritten(text, party, names, all[at + 1]) : party));
 
 export interface TitleClient {
   name: string;

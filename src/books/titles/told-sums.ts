@@ -22,6 +22,30 @@ export function withoutUnitPrice(text: string): string {
   return units[0] ? collapseSpaces(wordsLeft(text, units)) : text;
 }
 
+const EACH_MONTH = String.raw`(?:매?월|매달|한\s?달에|달마다)`;
+const SUM = String.raw`\d[\d,.]*\s?[백천만]*원?`;
+/** "간판 150만원 매달 50만원씩", "150만원 50만원씩 3개월": how the price is paid. "간판 150만원 관리비 월 10만원" are two. */
+const INSTALMENTS = new RegExp(
+  String.raw`(?<=\d\s?[백천만]*원?)[\s,(]+(?:${EACH_MONTH}\s?${SUM}(?:씩)?|${SUM}씩\s?(?=\d+\s?(?:개월|달|회|번)))(?:\s?\d+\s?(?:개월|달|회|번))?\)?`,
+  'g',
+);
+
+const WITHHELD = /3\.3|8\.8|원천|세금|소득세/;
+/** Of fees, with the local tax. */
+const TAX_RATES = [0.033, 0.088];
+/**
+ * "일당 100만원 3.3% 떼고 96만7천원 이체" pays all of it: the rest is owed to the tax office, and not to him.
+ */
+function withoutWithheldTax(text: string): string {
+  const amounts = findAmounts(text);
+  const net = amounts.at(-1);
+  const isNetOf = (gross: number) =>
+    TAX_RATES.some((rate) => Math.abs(gross * (1 - rate) - net!.value) < 1000);
+  const gross = amounts.findLast(({ value }) => isNetOf(value));
+  if (!net || !gross || !WITHHELD.test(text.slice(gross.end, net.start))) return text;
+  return collapseSpaces(`${text.slice(0, gross.end)} ${text.slice(net.end)}`);
+}
+
 const COST = `(?:${wordsFor('materialCost', 'labour', 'outsourced')})[은는]?`;
 const OWN_COST = new RegExp(String.raw`[\s,/]*${COST}\s*[:：]?\s*\d[\d,.]*\s?[백천만]*원?`, 'g');
 /** "간판 150 (외주 90)" has one price, and what the firm itself pays out of it. */
@@ -57,6 +81,6 @@ export function withoutDeduction(text: string): { text: string; deduction: numbe
 }
 
 export const withSumsOfDeal = (typed: string): string => {
-  const { text } = withoutDeduction(typed);
+  const { text } = withoutDeduction(withoutWithheldTax(typed.replace(INSTALMENTS, ' ')));
   return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
 };

@@ -14,6 +14,7 @@ import { asInBooks, saveWithSettlement } from '../../../books/rules/settlement/b
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
 import { billsOpenJobs } from '../../../books/titles/open-job';
 import { withProofOfTitle } from '../../../books/titles/payment-method';
+import { sumOfOwnCosts } from '../../../books/titles/priced-parts';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../../books/titles/sale-of-title';
 import { receivedOf } from '../../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../../books/titles/title-client';
@@ -69,7 +70,8 @@ function moneyRows(event: ProposedEvent, party: string): CardRow[] {
   const paid = received && received < total ? `받은 돈 ${formatWon(received)}` : undefined;
   const sum = bold(`${formatWon(total)} (${paid ?? PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
   const parts = total === event.amount ? '' : `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `;
-  return [{ text: [`• 금액: ${parts}`, sum] }];
+  const cost = event.cost ? [{ text: ['• 원가: ', bold(formatWon(event.cost))] }] : [];
+  return [{ text: [`• 금액: ${parts}`, sum] }, ...cost];
 }
 
 /** Another client may have its VAT on top. */
@@ -86,6 +88,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const { vendorName: party = '', startTime, endTime } = params;
   const said = params.amount ?? 0;
   const amount = canAccessFinanceForAi() ? said : 0;
+  // "간판 150만원 원가 60만원"
+  const cost = amount > 0 ? sumOfOwnCosts(params.title ?? '') : 0;
   const event: ProposedEvent = {
     date: isDay(params.date) ? params.date : today(),
     time: isTime(startTime) ? startTime : '09:00',
@@ -94,6 +98,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     title: params.title || (party ? `${party} 일정` : '새 일정'),
     party,
     amount,
+    ...(cost > 0 && { cost }),
     ...(params.hasVat && { hasVat: true }),
     ...(params.vatMode && { vatMode: params.vatMode }),
     ...(params.receipt && { receipt: params.receipt }),
@@ -239,6 +244,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     end_time: event.endTime && time === event.time ? event.endTime : endOf(time),
     all_day: event.isAllDay && !isTime(typed('time')),
     client_name: party,
+    ...(event.cost && { expense_amount: event.cost }),
     ...(isNewClient && { contact_phone: client?.phone ?? '', location: client?.location ?? '' }),
     email_alert_enabled: true,
   });

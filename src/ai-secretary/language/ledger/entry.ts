@@ -317,7 +317,7 @@ export const BROUGHT_ALONG = '전기이월';
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
 
-const DOOR = /(?:\d{2,4}동\s?)?\d{3,4}호(?![점선])/;
+const DOOR = /(?:([가-힣A-Za-z]+)\s)?((?:\d{2,4}동\s?)?\d{3,4}호(?![점선]))/;
 
 /** 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, and whose job earns less by it. */
 export function siteOf(reading: Reading, vendorName: string): string {
@@ -325,8 +325,9 @@ export function siteOf(reading: Reading, vendorName: string): string {
   const other = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
   if (other) return isSaidInWords(other) ? other.name : other.part!;
   if (isForClient(reading, vendorName) && party.isCertain) return vendorName;
-  // 302호 타일: whose house it is, the user is asked when it is booked.
-  return DOOR.exec(reading.rest)?.[0] ?? '';
+  // 302호 타일: whose house it is, the user is asked when it is booked. 래미안 1204호 is no 푸르지오 1204호.
+  const [said = '', house = '', door = ''] = DOOR.exec(reading.rest) ?? [];
+  return house && reading.partiesAt?.(house)[0] ? said : door;
 }
 
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */

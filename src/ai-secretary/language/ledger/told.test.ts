@@ -56,8 +56,9 @@ test.each([
   ['새한타일 타일 45만원 외상으로 가져옴', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['하늘카페 현수막 5만원 외상으로 가져갔어', { entryType: 'sales', paymentStatus: 'unpaid' }],
   // Neither goods nor a place is anybody's name.
-  ['실리콘 3만원 샀음', { vendorName: '' }],
-  ['타일 30만원 카드로 샀어', { vendorName: '' }],
+  ['실리콘 3만원 샀음', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
+  ['타일 30만원 카드로 샀어', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
+  ['타일 30만원 외상으로 샀어', { vendorName: '' }],
   ['사다리차 15만원 줬어', { vendorName: '미지정 매입처', itemName: '사다리차', paymentStatus: 'paid' }],
   ['목수 2명 일당 25만원씩 줬어', { vendorName: '미지정 매입처', amount: 500_000, vatMode: 'none' }],
   ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
