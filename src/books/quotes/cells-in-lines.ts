@@ -57,7 +57,11 @@ const counted: Column = (words) => {
 };
 const number = alone(({ text }) => text.length < 5 && isRowNumber(text), 0.5);
 const code = alone(({ text }) => IS_CODE.test(text), 1, 2);
-const day = alone(({ text }) => isDay(text, 0), 1);
+/** Also "3 2", under "월 일". */
+const day: Column = (words) => {
+  const isPair = words.length === 2 && words.every(({ text }) => /^\d{1,2}$/.test(text));
+  return isPair ? 0 : alone(({ text }) => isDay(text, 0), 1)(words);
+};
 const unit = alone(({ text }) => IS_UNIT.test(text), 0.7);
 const IS_MONEY = /,\d{3}|원/;
 const oddInName = each(({ text, isFigure, isGoods: isKnown, isSomebody: isFirm }) =>
@@ -70,7 +74,7 @@ const spec = each(({ text, isFigure, isSomebody: isFirm }) =>
   isFigure ? 0.8 : /\d/.test(text) ? 0 : isFirm ? 1 : 0.25,
 );
 const oddInGroup = each(({ text, isFigure, isGoods: isKnown }) =>
-  isFigure ? 2 : isKnown && !/\d/.test(text) ? 0.6 : 0.1,
+  isFigure ? 2 : isKnown && !/\d/.test(text) ? 0.3 : 0.1,
 );
 const group: Column = (words) => (words.length ? oddInGroup(words) + (words.length - 1) * 0.4 : 0.5);
 const note = each(({ isFigure, isSomebody: isFirm }) => (isFigure ? 2 : isFirm ? 1 : 0.3));
@@ -235,7 +239,12 @@ export function underHead(lines: readonly string[]): string[] | undefined {
     headingsOf(line).some(({ headings }) => findHeads([headings.map(({ text }) => text)]).length > 0);
   const head = lines.findIndex(isHead);
   if (head < 0) return undefined;
-  const rows = rowsIn(lines).map((row, at) => (at > head ? row : { words: [], isPriced: false }));
+  // "수성페인트" is no firm where no column is for one.
+  const hasOwn = wordsOfHead(lines[head]!).some((word) => readHeading(word).role === 'internal');
+  const asNamed = (word: Word) => (hasOwn ? word : { ...word, isSomebody: false });
+  const rows = rowsIn(lines).map(({ words, isPriced }, at) =>
+    at > head ? { words: words.map(asNamed), isPriced } : { words: [], isPriced: false },
+  );
   const under = (headings: readonly Heading[], own: readonly Line[]) =>
     align(own, headings.map(columnOf), (words) => placeSum(words, headings));
   const best = leastOdd(

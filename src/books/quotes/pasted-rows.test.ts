@@ -20,6 +20,20 @@ test.each<[string, string, string, string?]>([
     '3M 시트 15×18000, M10 앙카 50×400',
   ],
   [
+    'lines under the words of a trade form',
+    `월 일 공종 품 목 규 격 수 량 단 가 공급가액 세 액
+    3 2 도장공사 수성페인트 2회 85 7,000 595,000 59,500
+    3 9 목공사 석고보드 9.5T 40 6,500 260,000 26,000
+    합 계 855,000 85,500`,
+    '수성페인트 85×7000, 석고보드 40×6500',
+  ],
+  [
+    'a quantity that is larger than its price',
+    `봉투 1,000매 x 95원 = 95,000원
+    명함 50,000원`,
+    '봉투 1000×95, 명함 1×50000',
+  ],
+  [
     'a sum that is called otherwise',
     `현수막 3장 x 35,000 = 105,000
     택배비 5,000
@@ -290,6 +304,12 @@ test.each([
     ['명판 · 1식 · 5×60000', '배너 · 1식 · 2×30000', 'LED 바 · 1식 · 120×1500'],
   ],
   [
+    'without a head, the trades in front of the goods aren’t their names',
+    `목공|문틀 보수|2|개소|150,000|300,000
+    목공|문짝 교체|2|짝|220,000|440,000`,
+    ['문틀 보수 · 개소 · 2×150000', '문짝 교체 · 짝 · 2×220000'],
+  ],
+  [
     'what was offered counts, and not the buyer’s budget',
     `품목|예산|견적|차이
     간판|3,000,000|2,700,000|300,000`,
@@ -317,6 +337,7 @@ test.each([
   ['장비명|대수|일수|일 단가\n발전기|2|3|90,000', '곱해서 넣었습니다: 대수 × 일수'],
   ['품명|수량|매입단가|매입금액\n간판|1|90,000|90,000', '고객에게 보일 단가로'],
   ['명판|5|35,000|60,000', '단가가 확실하지 않은 줄이 있습니다: 명판'],
+  ['간판 2개 50만원 (원가 30만)\n설치 10만원\n합 60만', '넣지 않았습니다: (원가 30만)'],
   ['품명|마감|수량|단가|금액\n간판|무광|2|500,000|1,000,000', '넣지 않았습니다: 마감'],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
   const { doubt } = pastedInQuote(readPastedItems(tabbed(table)), tabbed(table), 'exclusive');

@@ -33,30 +33,41 @@ function figureIn(word: string, at: number): Figure[] {
   return value ? [{ at, value: Math.abs(value), isMoney: true }] : [];
 }
 
-/** Quantity, price and amount, in which order the first two may stand. */
-function productOf(figures: readonly Figure[]): readonly [Figure, Figure, Figure] | undefined {
+/** Quantity, price and amount, in which order the first two may stand: "1,000매 x 95원". */
+function productOf({ words, figures }: Line): readonly [Figure, Figure, Figure] | undefined {
   const at = productAt(figures.map(({ value }) => value));
   if (at < 0) return undefined;
   const [a, b, amount] = figures.slice(at) as [Figure, Figure, Figure];
-  return a.value <= b.value ? [a, b, amount] : [b, a, amount];
+  const isPrice = ({ at: word }: Figure) => words[word]!.endsWith('원');
+  const isPriceFirst = isPrice(a) === isPrice(b) ? a.value > b.value : isPrice(a);
+  return isPriceFirst ? [b, a, amount] : [a, b, amount];
 }
 
 interface Line {
   words: string[];
   figures: Figure[];
+  remark: string;
 }
 
 const REMARK = /^\s*[※☞]/;
 
+/** "간판 50만원 (원가 30만)" */
+const IN_BRACKETS = /\s*(\([^()]*[가-힣][^()]*\))\s*$/;
+
 function readLine(typed: string): Line {
-  const line = typed.replace(BULLET, '').replace(/(\d[십백천만억]*)\s+원/g, '$1원');
+  const isRemark = hasSum(typed.replace(IN_BRACKETS, ''));
+  const [, remark = ''] = (isRemark && IN_BRACKETS.exec(typed)) || [];
+  const line = (remark ? typed.replace(IN_BRACKETS, '') : typed)
+    .replace(BULLET, '')
+    .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:/|]$/.test(word));
-  return { words, figures: words.flatMap(figureIn) };
+  return { words, figures: words.flatMap(figureIn), remark };
 }
 
 /** The cells of one line; nothing where it names no price. */
-function cellsIn({ words, figures }: Line): string[] | undefined {
-  const product = productOf(figures);
+function cellsIn(line: Line): string[] | undefined {
+  const { words, figures, remark } = line;
+  const product = productOf(line);
   // "운반비 50,000 5,000": what follows is its VAT.
   const beforeVat = figures.find(
     ({ value }, of) => value && isClose(figures[of + 1]?.value ?? 0, value / 10),
@@ -81,7 +92,7 @@ function cellsIn({ words, figures }: Line): string[] | undefined {
     qty ? `${wordOf(qty)}${unit}` : '',
     wordOf(price),
     wordOf(amount),
-    words.slice(amount.at + 1).join(' '),
+    [...words.slice(amount.at + 1), remark].join(' ').trim(),
     ...others.map(wordOf),
   ];
 }
@@ -110,10 +121,11 @@ export function withCells(text: string): string {
   const read = lines.map((line) => (/\d/.test(line) && !REMARK.test(line) ? readLine(line) : undefined));
   const heads = new Set(lines.filter(isHead));
   const isPriced = (line: Line, at: number) =>
-    hasSum(lines[at]!) || (heads.size > 0 && productOf(line.figures) !== undefined);
+    hasSum(lines[at]!) || (heads.size > 0 && productOf(line) !== undefined);
   const priced = read.map((line, at) => (line && isPriced(line, at) ? cellsIn(line) : undefined));
   if (priced.filter(Boolean).length < (heads.size ? 1 : 2)) return text;
   const rows = lines.flatMap((line, at) => (heads.has(line) ? [] : (priced[at]?.join('\t') ?? line)));
-  const first = rows.findIndex((row) => row.includes('\t'));
+  // Above it stand greetings, but no price.
+  const first = rows.findIndex((row) => row.includes('\t') || hasSum(row));
   return rows.toSpliced(first, 0, COLUMNS.join('\t')).join('\n');
 }

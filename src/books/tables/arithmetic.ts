@@ -4,7 +4,7 @@
  */
 import { sumOf } from '../rules/amounts';
 import { isClose, LEAST_PRICE } from './cells';
-import { COST_RANK, type Heading, UNNAMED_RANK } from './headings';
+import { COST_RANK, type Heading, PLAIN_RANK, UNNAMED_RANK } from './headings';
 
 export interface Column extends Heading {
   at: number;
@@ -166,6 +166,10 @@ const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
         agree(vat, (row) => vat.values[row]! && net.values[row]! / 10),
     ));
 
+/** "간접노무비" has no parts, only a sum. */
+const sumInRow = (columns: readonly Column[], row: number) =>
+  columns.some(({ values }) => values[row]) ? sumOf(columns, ({ values }) => values[row] || 0) : Number.NaN;
+
 /** Without material and labour, whose sum is a column of its own. */
 function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
   const [count] = all.filter(isOf('count'));
@@ -174,9 +178,7 @@ function withoutParts(columns: readonly Column[], all: readonly Column[]): Colum
   for (const sum of columns) {
     const others = [...columns, ...fees].filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
     const found = subsetsOf(others).find((some) => {
-      // "간접노무비" has a sum alone.
-      const ofOne = (row: number) =>
-        some.some(({ values }) => values[row]) ? sumOf(some, ({ values }) => values[row] || 0) : Number.NaN;
+      const ofOne = (row: number) => sumInRow(some, row);
       const ofAll = (row: number) => ofOne(row) * (count?.values[row] || 1);
       return some.length > 1 && (agree(sum, ofOne) || agree(sum, ofAll));
     });
@@ -248,7 +250,10 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
     (sum) =>
       !(isOffered && isCost(sum)) && money.some((price) => isPriceOf(price, sum) || isListed(price, sum)),
   );
-  const amounts = explained.length ? explained : found;
+  // What the firm has paid in all isn't what it asks for one.
+  const isAsked = (price: Column) => isOf('price', 'money')(price) && price.rank >= PLAIN_RANK;
+  const isPaid = found.length > 0 && !isOffered && money.some(isAsked);
+  const amounts = isPaid ? [] : explained.length ? explained : found;
   const [amount, ...alike] = likeliest(amounts, printed);
   // "금회기성" is asked for now, whatever the contract's prices come to, and so may 40 % of them be.
   const rates = withFigures('rate');
@@ -277,7 +282,8 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
     .sort((a, b) => b.score - a.score);
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
   // Material and labour may each have a price for one.
-  const [only, another] = prices.filter(isOf('price'));
+  const ofOne = prices.filter(isOf('price'));
+  const [only, another] = ofOne;
   const price = another ? undefined : only;
   const isCounted = withFigures('count', 'size', 'measure').length > 0;
   const fits = price
@@ -285,7 +291,9 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
         isFit === false && !isCounted ? isImplied(amount.values[row], price.values[row]) : isFit,
       )
     : [];
-  const isProven = !rivals.length && (fits.includes(true) || !fits.includes(false));
+  const ofParts = (row: number) => productOf(counts, row) * sumInRow(ofOne, row);
+  const isExplained = another ? agree(amount, ofParts) : fits.includes(true) || !fits.includes(false);
+  const isProven = !rivals.length && isExplained;
   return { ...plain, amount, price, fits, isProven, rivals };
 }
 
@@ -346,6 +354,8 @@ export function priceIn({ amount, price, ...way }: Reading, columns: readonly Co
   const isOwn =
     own &&
     !(printed && way.fits[row] === false) &&
+    // What is called a price may be that of all pieces.
+    !(printed && qty !== 1 && !way.counts.length && areas.length === 0 && isClose(own, printed)) &&
     way.sizes.every((size) => areas.includes(size)) &&
     !way.less &&
     way.vat >= 1;

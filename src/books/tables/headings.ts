@@ -38,7 +38,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ['number', /^(?:(?:item)?no\.?|번호|[순연항]번|순서|#)$/],
   [
     'internal',
-    /처$|공장$|(?:외주|매입|구매|공급|제조|제작|거래|발주|납품|협력)(?:업체|사|선)$|담당|^(?:성명|이름)$|(?:작성|작업|시공)자$|팀$|고객|내부|마진|이익|수익|차액|차익|차이|증감|재고|^업체명?$|^발주$|^(?:supplier|vendor|maker|margin|profit)$/,
+    /처$|공장$|(?:외주|매입|구매|공급|제조|제작|거래|발주|납품|협력)(?:업체|사|선)$|담당|^(?:성명|이름)$|(?:작성|작업|시공)자$|팀$|고객(?!.*(?:가|가격|금액)$)|내부|마진|이익|수익|차액|차익|차이|증감|재고|^업체명?$|^발주$|^(?:supplier|vendor|maker|margin|profit)$/,
   ],
   ['code', /코드|(?:식별|주문|전표|관리|바코드|품목|상품|제품)번호|바코드|^품번$|code|^일자-no/],
   ['day', /^(?:날짜|일자|년?월일?|일|월\/일|(?:거래|납품|출고|판매|작업|주문|사용)일자?|date)$/],
@@ -78,7 +78,7 @@ export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 const RANKS: readonly [number, RegExp][] = [
-  [0, /매입|원가|실행|구매|구입|사입|입고|외주|도매|공장도|하도급|하청|cost/],
+  [0, /매입|원가|실행|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청|cost/],
   // Material and labour are parts of a price.
   [
     1,
@@ -90,7 +90,7 @@ const RANKS: readonly [number, RegExp][] = [
 /** "원가 150만, 네고 가능" is for the firm alone, whatever its column is called. */
 export const speaksOfCosts = (text: string) => /원가|매입|마진|외주|하청|하도급|사입/.test(text);
 
-const PLAIN_RANK = 2;
+export const PLAIN_RANK = 2;
 /** Of a column that only its figures tell. */
 export const UNNAMED_RANK = 1.5;
 /** Only the firm reads it. */
@@ -103,23 +103,24 @@ export interface Heading {
   order: number;
   rank: number;
   holdsVat: boolean;
-  /** "단가(100매당)" */
+  /** "단가(100매당)", "100매 단가" */
   per: number;
 }
 
-const LONGEST = 14;
+/** "Material U/Price" is no sentence yet. */
+const longestOf = (word: string) => (/[가-힣]/.test(word) ? 14 : 24);
 
 export function readHeading(text: string): Heading {
   const compact = text.replace(/\s+/g, '').toLowerCase();
   const word = compact.replace(/(?<=.)[([].*?(?:[)\]]|$)/g, '');
-  const order = word.length > LONGEST ? -1 : ROLES.findIndex(([, words]) => words.test(word));
+  const order = word.length > longestOf(word) ? -1 : ROLES.findIndex(([, words]) => words.test(word));
   return {
     text: text.replace(/\s+/g, ' ').trim(),
     role: ROLES[order]?.[0] ?? 'unknown',
     order,
-    rank: RANKS.find(([, words]) => words.test(word))?.[0] ?? PLAIN_RANK,
+    rank: RANKS.find(([, words]) => words.test(compact))?.[0] ?? PLAIN_RANK,
     holdsVat: /포함|incl/i.test(text) && findVat(text).some(({ mode }) => mode === 'inclusive'),
-    per: Number(/(\d[\d,]*)\D{1,2}당/.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
+    per: Number(/(\d[\d,]*)\D{1,2}(?:당|단가)/.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
   };
 }
 

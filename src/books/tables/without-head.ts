@@ -70,9 +70,11 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     !IS_UNIT.test(text) &&
     !isDay(text, at) &&
     !isRowNumber(text);
-  // A supplier may stand in front of the goods, and a place.
+  // A supplier may stand in front of the goods, and a place or a trade, which several share.
   const goodsIn = (at: number) =>
-    sumOf(textsAt[at]!, (text) => (isSomebody(text) ? -1 : Number(isWordy(text, at) && isGoods(text))));
+    sumOf([...new Set(textsAt[at]!)], (text) =>
+      isSomebody(text) ? -1 : Number(isWordy(text, at) && isGoods(text)),
+    );
   const lastFigures = textsAt.findLastIndex((_, at) => cellsAt(at).length > 0 && !isText(at));
   const isNote = (at: number) => Number(at > lastFigures);
   const [nameAt = -1] = textsAt
