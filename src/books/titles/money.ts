@@ -47,7 +47,7 @@ import {
 import { paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
-import { withoutUnitPrice, withSumsOfDeal } from './told-sums';
+import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -363,7 +363,8 @@ function sumsWithoutFigure(text: string, client: string): number[] {
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  const text = withSumsOfDeal(orderOf(title.slice(tags.length)).text);
+  const said = orderOf(title.slice(tags.length)).text;
+  const text = withSumsOfDeal(payoutIn(said) ? withoutWithheldTax(said) : said);
   const known = client || knownClientIn(text);
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];

@@ -36,7 +36,7 @@ const TAX_RATES = [0.033, 0.088];
 /**
  * "일당 100만원 3.3% 떼고 96만7천원 이체" pays all of it: the rest is owed to the tax office, and not to him.
  */
-function withoutWithheldTax(text: string): string {
+export function withoutWithheldTax(text: string): string {
   const amounts = findAmounts(text);
   const net = amounts.at(-1);
   const isNetOf = (gross: number) =>
@@ -81,6 +81,6 @@ export function withoutDeduction(text: string): { text: string; deduction: numbe
 }
 
 export const withSumsOfDeal = (typed: string): string => {
-  const { text } = withoutDeduction(withoutWithheldTax(typed.replace(INSTALMENTS, ' ')));
+  const { text } = withoutDeduction(typed.replace(INSTALMENTS, ' '));
   return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
 };
