@@ -247,6 +247,18 @@ test.each([
   }),
 );
 
+test('a sheet with its costs beside its prices is the firm’s own quote, and one with costs alone isn’t', () => {
+  const row = ['도장', '우리도장', 1_200_000];
+  const whose = (rows: (string | number)[][]) => quoteInSheets([rows], '단가표.xlsx', false).isFromSupplier;
+  expect(
+    whose([
+      ['공정', '외주처', '외주금액', '견적금액'],
+      [...row, 1_700_000],
+    ]),
+  ).toBe(undefined);
+  expect(whose([['공정', '외주처', '외주금액'], row])).toBe(true);
+});
+
 test('the sums of a bill’s sections are no items', () => {
   const sections = [HEADER, ['010102 철거공사', '', 1, 6_727_936, 6_727_936]];
   const details = [HEADER, ['010102 철거공사'], ['천장 철거', '', 10, 6000, 60_000]];

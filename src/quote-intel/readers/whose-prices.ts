@@ -5,6 +5,7 @@
 
 import { findDirectoryEntry, isOnlySupplier, isSupplier } from '../../books/party/directory';
 import { linesByParty, type PlacedText } from '../../books/party/paper-blocks';
+import { findHeads } from '../../books/tables/heads';
 import { plainText } from '../../core/values/text';
 import { readingContext } from '../../ocr/context';
 import { readWhosePaper } from '../../ocr/reading/parser';
@@ -52,6 +53,10 @@ export interface WhosePrices {
   isFromSupplier: boolean | undefined;
 }
 
+/** A table's head may name costs beside what is asked: only the title above it says whose prices these are. */
+const titlesOf = (sheet: Sheet) =>
+  sheet.slice(0, Math.min(3, findHeads(sheet)[0]?.at ?? 3)).map((row) => row.map(plainText).join(' '));
+
 /** What the sheets themselves say holds over the file's name, and that over what the books know of the party. */
 export function whosePrices(sheets: readonly Sheet[], fileName: string): WhosePrices {
   const lines = sheets.flatMap((sheet) => linesByParty(asPrinted(sheet)));
@@ -59,6 +64,6 @@ export function whosePrices(sheets: readonly Sheet[], fileName: string): WhosePr
   const inBooks = isPartyInDoubt ? undefined : isSupplierInBooks(party);
   const isFromSupplier = side
     ? side === 'bought'
-    : (isSupplierByName([fileName, ...lines.slice(0, 3)].join('\n')) ?? inBooks);
+    : (isSupplierByName([fileName, ...sheets.flatMap(titlesOf)].join('\n')) ?? inBooks);
   return { party, isFromSupplier };
 }
