@@ -11,6 +11,12 @@ const draw = (...words: [x: number, y: number, width: number][]): GreyImage => {
 };
 const isInk = ({ width, data }: GreyImage, x: number, y: number) => data[y * width + x] === 0;
 
+test('a title whose letters have gaps inside stays whole', () => {
+  const small = [0, 1, 2, 3].map((at): [number, number, number] => [20 + at * 90, 120, 60]);
+  const page = setInRows(draw([100, 20, 40], [100, 45, 40], [200, 32, 40], ...small));
+  expect(page.rows.map(({ from }) => from)).toEqual([20, 120]);
+});
+
 test('a name beside a label of two lines gets a row of its own, and is found again where it stands', () => {
   const [label, below, name, owner] = [
     [20, 20, 60],

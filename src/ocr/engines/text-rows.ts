@@ -10,6 +10,9 @@ const INK = 200;
 /** Beside and below each other, as parts of a letter's height. */
 const COLUMN_GAP = 0.9;
 const ROW_GAP = 0.22;
+/** Inside a title's letters there are gaps as well: the two parts of 요 are one line, up to that many letters high. */
+const HIGHEST_TITLE = 2.6;
+const GAP_IN_LETTER = 0.15;
 /** How far the middles of two pieces in one row may lie apart. */
 const SAME_ROW = 0.25;
 const SPACE_BETWEEN_ROWS = 0.7;
@@ -34,16 +37,18 @@ function partsOf(isBlank: (at: number) => boolean, start: number, end: number, g
 }
 
 /** Cut along its blank rows and columns, until only pieces of one line are left. */
-function piecesOf({ width, height, data }: GreyImage, columnGap: number, rowGap: number): Box[] {
+function piecesOf({ width, height, data }: GreyImage, letter: number): Box[] {
   const pieces: Box[] = [];
   const cut = ({ x0, y0, x1, y1 }: Box, isAcross: boolean, isWhole: boolean) => {
     const hasInk = (from: number, to: number, step: number) => {
       for (let at = from; at < to; at += step) if (data[at]! < INK) return true;
       return false;
     };
+    const inLetter = y1 - y0 <= HIGHEST_TITLE * letter ? GAP_IN_LETTER * (y1 - y0) : 0;
+    const rowGap = Math.max(ROW_GAP * letter, inLetter);
     const parts = isAcross
       ? partsOf((y) => !hasInk(y * width + x0, y * width + x1, 1), y0, y1, rowGap)
-      : partsOf((x) => !hasInk(y0 * width + x, y1 * width + x, width), x0, x1, columnGap);
+      : partsOf((x) => !hasInk(y0 * width + x, y1 * width + x, width), x0, x1, COLUMN_GAP * letter);
     for (const [start, end] of parts) {
       const part = isAcross ? { x0, x1, y0: start, y1: end } : { x0: start, x1: end, y0, y1 };
       const isUncut = parts.length === 1 && !isWhole;
@@ -56,6 +61,7 @@ function piecesOf({ width, height, data }: GreyImage, columnGap: number, rowGap:
 }
 
 const LEAST_LETTER = 10;
+const USUAL_LETTER = 20;
 /** What is much lower than a line is a speck. */
 const LOWEST_LINE = 0.3;
 
@@ -73,13 +79,13 @@ function rowsOf(pieces: readonly Box[], letter: number): Box[][] {
 }
 
 export function setInRows(page: GreyImage): SetPage {
-  const heights = piecesOf(page, 18, 4)
+  const heights = piecesOf(page, USUAL_LETTER)
     .map(({ y0, y1 }) => y1 - y0)
     .filter((height) => height >= LEAST_LETTER)
     .sort((a, b) => a - b);
   const letter = heights[Math.floor(heights.length / 2)] ?? LEAST_LETTER;
   const isText = ({ x0, x1, y0, y1 }: Box) => y1 - y0 >= LOWEST_LINE * letter || x1 - x0 >= letter;
-  const pieces = piecesOf(page, COLUMN_GAP * letter, ROW_GAP * letter).filter(isText);
+  const pieces = piecesOf(page, letter).filter(isText);
   const space = Math.round(SPACE_BETWEEN_ROWS * letter);
   let top = space;
   const placed = rowsOf(pieces, letter).map((row) => {

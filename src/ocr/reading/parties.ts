@@ -41,7 +41,10 @@ const REQUEST =
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
 /** What tells an order whose title wasn't read. */
 const FIELD_OF_ORDER = /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])/m;
-const ORDERED_BY = new RegExp(`(?:발주[처자]명?|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`, 'g');
+const ORDERED_BY = new RegExp(
+  `(?:발주[처자]명?|주문자|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
+  'g',
+);
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
