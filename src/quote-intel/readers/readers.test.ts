@@ -252,11 +252,11 @@ test('a sheet with its costs beside its prices is the firm’s own quote, and on
   const whose = (rows: (string | number)[][]) => quoteInSheets([rows], '단가표.xlsx', false).isFromSupplier;
   expect(
     whose([
-      ['공정', '외주처', '외주금액', '견적금액'],
+      ['공사명', '외주처', '외주금액', '견적금액'],
       [...row, 1_700_000],
     ]),
   ).toBe(undefined);
-  expect(whose([['공정', '외주처', '외주금액'], row])).toBe(true);
+  expect(whose([['공사명', '외주처', '외주금액'], row])).toBe(true);
 });
 
 test('the sums of a bill’s sections are no items', () => {
