@@ -54,9 +54,9 @@ export const gaveBack = (text: string) =>
 
 type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
-/** The sales of which so much may have been given back, the latest last. */
-export const salesOf = (client: string, sum: number) =>
-  client ? getPartyLedger(client, true).filter(({ totalAmount }) => totalAmount >= sum) : [];
+/** The sales to a client, or purchases from a supplier, of which so much may have been given back, the latest last. */
+export const dealsWith = (party: string, sum: number) =>
+  party ? getPartyLedger(party, !isSupplier(party)).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
@@ -65,10 +65,17 @@ export const salesOf = (client: string, sum: number) =>
 export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);
   if (!sum || other) return undefined;
-  if (isSupplier(client))
-    return TAKEN_OFF.test(text.slice(sum.end)) && claimOn(client, false).total > 0 ? 'allowed' : undefined;
+  const behind = text.slice(sum.end);
+  const isTakenOff = TAKEN_OFF.test(behind);
+  const isOff = isTakenOff && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
+  if (isSupplier(client)) {
+    const isAllowed = isOff
+      ? dealsWith(client, sum.value)[0]
+      : isTakenOff && claimOn(client, false).total > 0;
+    return isAllowed ? 'allowed' : undefined;
+  }
   if (gaveBack(text)) {
-    const isSold = salesOf(client, sum.value).length > 0;
+    const isSold = dealsWith(client, sum.value).length > 0;
     const hasCredit = unspentCredit(client) >= sum.value;
     const isOfGoods = text.includes('반품') || namesGoods(withoutNames(text));
     const isDeposit = sum.role === 'deposit' ? hasCredit || isSold : hasCredit && !isOfGoods;
@@ -76,12 +83,10 @@ export function lessOwedIn(text: string, client: string) {
     if (isDeposit && claimOn(client, false).total <= 0) return 'credit';
     return isSold ? 'returned' : undefined;
   }
-  const behind = text.slice(sum.end);
-  const isOff = TAKEN_OFF.test(behind) && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
   if (isOff) return 'taken-off';
   if (claimOn(client).total <= 0) return undefined;
   if (LOST.test(behind)) return 'lost';
-  return TAKEN_OFF.test(behind) ? 'taken-off' : undefined;
+  return isTakenOff ? 'taken-off' : undefined;
 }
 
 /**
@@ -102,7 +107,7 @@ export function billsToLower(text: string, client: string, sum: number) {
   const open = claimOn(client, !isSupplier(client)).open.flatMap(({ row }) =>
     row.totalAmount >= sum ? row : [],
   );
-  return open[0] ? open : salesOf(client, sum);
+  return open[0] ? open : dealsWith(client, sum);
 }
 
 /** "간판 700,000원", with its client where the user hasn't named him. */

@@ -277,6 +277,15 @@ test('money of a client who owes nothing is no debt that he pays', () => {
   expect(labels(aDocument('sales', 500_000, { party: '하늘카페' }))[0]).toBe('밀린 30만원 받음');
 });
 
+test('what a supplier takes off is no new cost, also once he is paid', () => {
+  state.clients = [aClient({ client_name: '삼우시트', grade: 'partner', memo: '[거래구분: purchase]' })];
+  announceAllRows();
+  for (const paid of [0, 187_000]) {
+    booksOf(aDocument('purchase', 187_000, { party: '삼우시트', paid }));
+    expect(moneyOptions('삼우시트 반품 3만원 차감')).toEqual([]);
+  }
+});
+
 test('a debt from earlier books is owed by a client and to a supplier', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));

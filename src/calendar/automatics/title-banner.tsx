@@ -5,7 +5,7 @@ import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
-import { billsToLower, nameOfBill, salesOf } from '../../books/titles/settled-debt';
+import { billsToLower, dealsWith, nameOfBill } from '../../books/titles/settled-debt';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
@@ -222,7 +222,7 @@ export function LessOwed() {
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const smaller = less === 'returned' ? salesOf(party, sum) : billsToLower(title, party, sum);
+  const smaller = less === 'returned' ? dealsWith(party, sum) : billsToLower(title, party, sum);
   const bills = (less === 'changed' ? changed : smaller).map((row) => ({
     id: row.id,
     name: nameOfBill(row, party),
