@@ -54,6 +54,7 @@ test.each([
   [['손님 현수막 2장 4만원 카드', '응'], 40_000, '카드'],
   [['현수막 4만원 카드결제', '그냥 손님이요', '응'], 40_000, '카드'],
   [['지나가던 손님이 스티커 3만원 현금 결제했어', '응'], 30_000, '현금'],
+  [[`${PARTY} 미수금 얼마야`, '현수막 두개 팔았어 손님 6만원 현금', '응'], 60_000, '현금'],
 ])('%j is sold without a client', async (turns, amount, method) => {
   for (const said of turns) await handleUserCommand(said);
   const sales = state.events.filter(({ amount: sum }) => sum === amount);

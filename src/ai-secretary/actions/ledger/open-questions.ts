@@ -103,8 +103,10 @@ export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly Mon
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */
 export function askKind(request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]): string {
-  const [{ party, sum }, other] = options as [MoneyOption, MoneyOption?];
+  const [{ kind, party, sum }, other] = options as [MoneyOption, MoneyOption?];
   const [certain] = other ? [] : waysToBook(request, options);
   if (certain) return askFirst(certain.entry, '');
-  return askWhatMoney(waysToBook(request, options), noteOnContract(party, request.itemName ?? '', sum));
+  // Money that has come bills no stage.
+  const note = kind === 'received' ? '' : noteOnContract(party, request.itemName ?? '', sum);
+  return askWhatMoney(waysToBook(request, options), note);
 }

@@ -6,7 +6,7 @@ import { portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { isOwed } from '../../../books/titles/settled-debt';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
-import { wordsLeft } from '../../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { IntentOf, ParsedIntent } from '../../intent';
@@ -34,12 +34,12 @@ function jobOf(reading: Reading, price: PricedTitle, known: JobOrder, reply = ''
     : job;
 }
 
-const WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s)?손님(?:이|한테서?|에게서?)?(?=\s)/;
+const WALK_IN = /(?<![가-힣])(?:(?:그냥|지나가던|일반|동네|현금)\s)?손님(?:이|한테서?|에게서?)?(?=\s)/;
 
-/** 손님 현수막 4만원 카드: paid at once by somebody whom nobody keeps accounts for. */
+/** 손님 현수막 4만원 카드, 현수막 팔았어 손님 현금 4만원: paid at once by somebody whom nobody keeps accounts for. */
 export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
-  const text = reading.text.replace(WALK_IN, '손님');
-  if (!WALK_IN.test(text) || reading.party.name || isAsking(reading)) return undefined;
+  if (!WALK_IN.test(reading.text) || reading.party.name || isAsking(reading)) return undefined;
+  const text = collapseSpaces(`손님 ${reading.text.replace(WALK_IN, '')}`);
   const read = parseScheduleSmartTitle(text);
   // 손님 대기실 간판 is for a client who wasn't named.
   const isSold = (name: string) => hasProduct(name) && !WALK_IN.test(name);
