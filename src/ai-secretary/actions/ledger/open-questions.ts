@@ -3,8 +3,9 @@
 import { isPaidForWork, isUntaxedCost } from '../../../books/documents/carry-over';
 import { isSupplier } from '../../../books/party/directory';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
-import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
 import type { MoneyOption } from '../../../books/titles/money';
+import { isOwed } from '../../../books/titles/settled-debt';
 import { formatWon } from '../../../core/values/money';
 import { say } from '../../conversation';
 import type { IntentOf } from '../../intent';
@@ -103,10 +104,10 @@ export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly Mon
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */
 export function askKind(request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]): string {
-  const [{ kind, party, sum }, other] = options as [MoneyOption, MoneyOption?];
+  const [{ party, sum }, other] = options as [MoneyOption, MoneyOption?];
   const [certain] = other ? [] : waysToBook(request, options);
   if (certain) return askFirst(certain.entry, '');
-  // Money that has come bills no stage.
-  const note = kind === 'received' ? '' : noteOnContract(party, request.itemName ?? '', sum);
+  // Just what is owed is no further stage.
+  const note = isOwed(claimOn(party), sum) ? '' : noteOnContract(party, request.itemName ?? '', sum);
   return askWhatMoney(waysToBook(request, options), note);
 }
