@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { buildSample } from '../../test/kit/build';
-import { openPage, rowsOn, run, says } from '../../test/page';
+import { openPage, rowsOn, run } from '../../test/page';
 
 test('another feature’s parts of a form follow what is typed there and change it', async () => {
   const page = await openPage({
@@ -38,6 +38,7 @@ test('a table whose cells stand on lines of their own becomes rows, or goes whol
   await paste('현수막\n5x1m\n2\n50,000\n100,000\n배너\n3\n30,000\n90,000');
   expect(await page.evaluate('qsmItems.map(({ name, qty }) => name + qty).join()')).toBe('현수막2,배너3');
   await paste('간판\n2\n50,000\n120,000');
-  await says(page, '품목으로 나눌 수 없습니다');
-  expect(await page.inputValue('#qsm-memo')).toContain('간판\n2\n50,000');
+  await page.getByText('품목으로 나눌 수 없습니다').waitFor();
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => page.inputValue('#qsm-memo')).toContain('간판\n2\n50,000');
 });
