@@ -55,8 +55,8 @@ const REMARK = /^\s*[※☞]/;
 const IN_BRACKETS = /\s*(\([^()]*[가-힣][^()]*\))\s*$/;
 
 function readLine(typed: string): Line {
-  const isRemark = hasSum(typed.replace(IN_BRACKETS, ''));
-  const [, remark = ''] = (isRemark && IN_BRACKETS.exec(typed)) || [];
+  const [, found = ''] = IN_BRACKETS.exec(typed) ?? [];
+  const remark = hasSum(typed.replace(IN_BRACKETS, '')) ? found : '';
   const line = (remark ? typed.replace(IN_BRACKETS, '') : typed)
     .replace(BULLET, '')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');

@@ -1,6 +1,7 @@
 /** Reads the goods of a sheet's tables, whoever wrote them and whatever their columns are called. */
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import {
@@ -12,6 +13,7 @@ import {
   isRowNumber,
   isSumRow,
   isSumSoFar,
+  LEAST_PRICE,
   readCell,
 } from './cells';
 import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
@@ -71,14 +73,19 @@ function figureIn(cell: Cell | undefined, role: Role): number {
 }
 
 /** "우진아크릴 발주" as a note says who makes it. */
-const isInternal = (text: string, { role }: Heading) =>
-  speaksOfCosts(text) || (role === 'note' && text.split(/\s+/).some(isSomebody));
+function isInternal(column: number, row: Row, headings: readonly Heading[]): boolean {
+  const text = plainText(row[column]);
+  const isNamed = ({ role }: Heading, at: number) =>
+    role === 'internal' && /\p{L}{2}/u.test(plainText(row[at])) && text.includes(plainText(row[at]));
+  const isNote = headings[column]!.role === 'note';
+  return speaksOfCosts(text) || (isNote && (text.split(/\s+/).some(isSomebody) || headings.some(isNamed)));
+}
 
 /** What customers may read of the wanted columns. */
 const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Heading, at: number) => boolean) =>
   headings.flatMap((heading, at) => {
     const text = wanted(heading, at) ? plainText(row[at]) : '';
-    return text && !isInternal(text, heading) ? text : [];
+    return text && !isInternal(at, row, headings) ? text : [];
   });
 
 function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
@@ -128,6 +135,9 @@ function nameIn(
   return textsUnder((role) => !['code', 'internal', 'day'].includes(role)).findLast(isName) ?? '';
 }
 
+/** What one heading calls goods may be their price under another. */
+const isPrice = (cell: Cell | undefined) => (readCell(plainText(cell)).number ?? 0) >= LEAST_PRICE;
+
 const HAS_SIZE = /\d\s*[x×*]\s*\d/i;
 
 /** Only what a heading calls a spec, besides sizes under any heading: whatever else a row says may be the firm's own. */
@@ -135,7 +145,8 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
   const specs = textsIn(
     row,
     headings,
-    ({ role }, at) => (role === 'spec' && at !== nameAt) || (role === 'name' && at > nameAt),
+    ({ role }, at) =>
+      (role === 'spec' && at !== nameAt) || (role === 'name' && at > nameAt && !isPrice(row[at])),
   );
   const unnamed = textsIn(row, headings, ({ role }) => role === 'unknown').filter((text) =>
     HAS_SIZE.test(text),
@@ -200,12 +211,15 @@ const withoutShare = (good: Priced): Priced =>
 
 /** What isn't in the rows, as nobody says that it is for customers: columns, and single remarks. */
 function unusedIn(lines: readonly Line[], headings: readonly Heading[], nameAt: number): string[] {
-  const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text);
+  const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text) && !findVat(text).length;
   return headings.flatMap(({ role, text }, at) => {
     const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
     if (at === nameAt) return [];
     if (role === 'unknown') return words.length && text ? text : words;
-    return role === 'spec' || role === 'note' ? words.filter((word) => isInternal(word, headings[at]!)) : [];
+    const internal = lines
+      .filter(({ row }) => isInternal(at, row, headings))
+      .map(({ row }) => plainText(row[at]));
+    return role === 'spec' || role === 'note' ? internal.filter(isLeft) : [];
   });
 }
 
