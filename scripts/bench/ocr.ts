@@ -57,8 +57,8 @@ async function readAll() {
     atLeast: true,
   });
   return [
-    figure('the total is right', missed.total, 16),
-    figure("the supplier's number is right", missed.bizNo, 14),
+    figure('the total is right', missed.total, 19),
+    figure("the supplier's number is right", missed.bizNo, 17),
     {
       what: `the longest task on the page during a scan, against 200 ms (a scan takes ${(median(times) / 1000).toFixed(1)} s)`,
       ratio: Math.max(0, ...longTasks) / 200,

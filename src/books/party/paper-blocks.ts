@@ -30,9 +30,9 @@ interface Block {
 type Blocks = [Block, Block];
 type Side = 'supplier' | 'buyer';
 
-const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)(?:\(.*\))?$/;
+const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)(?:\(.*)?$/;
 /** Who is addressed has to sell. Its title may not have been read. */
-const ORDER = /(?:발주서|주문서)(?:\(.*\))?$/;
+const ORDER = /(?:발주서|주문서)(?:\(.*)?$/;
 const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
 const ADDRESSEE = /귀[하중]$|^수신/;
 /** "급 상호": an engine joins the syllable of a label that stands before a field to it. */

@@ -135,9 +135,13 @@ function nameOnLine(line: string): string {
   return isProductWord(name.split(/\s+/)[0]!) ? '' : name;
 }
 
+/** "가나자재 성명 박민수", where 상호 stands on a line of its own. */
+export const namesBesideOwner = (text: string) =>
+  cleaned(capturesOf(text, new RegExp(`(${NAME}{2,24}?)[ \\t|_,]*성명`, 'g')));
+
 /** On a form the firm stands before its owner; a till prints the shop's name on top. */
 export function findUnlabelledName(header: string, mayBeName = isShort): string[] {
-  const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[ \\t|_,]*성명`, 'g')));
+  const besideOwner = namesBesideOwner(header);
   if (besideOwner.length) return besideOwner;
   const lines = splitAtCodes(header)
     .split('\n')

@@ -54,6 +54,14 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'strokes above its parties, whose names stand below their labels',
+    '세금계산서\n[공급자] 고그\n[공급자] 등록번호\t220-81-62517\n[공급자] 상호\n[공급자] 누브라 사인\t성명\t김누브\n[공급받는자] 과요\n[공급받는자] 등록번호\t123-82-11903\n[공급받는자] 상호\n[공급받는자] 서해요양병원\t성명\t권도형\n품목\t수량\t단가\t금액\n안내판\t2\t50,000\t100,000\n합계 110,000',
+    'sales',
+    '서해요양병원',
+    110000,
+    1,
+  ],
+  [
     'a signature whose seal was not read',
     '견적서\n누브라 사인 귀하\n방염필름 10 16,000 160,000\n합계 176,000\n모아필름 대표 석주원',
     'purchase',

@@ -26,6 +26,7 @@ import {
   introducedBy,
   NAME,
   namesAtLabels,
+  namesBesideOwner,
 } from './names';
 import { partyInNotice } from './notice-party';
 import { splitSides } from './sides';
@@ -103,7 +104,7 @@ function partyOf(text: string, isAddressed: boolean, context: ReadingContext): P
     ...namesAtLabels(first),
     ...(isAddressed ? addresseesOf(text) : []),
     // Above the fields of a form, only strokes of its lines are read as a name.
-    ...(/(?<![가-힣])상호(?![가-힣])/.test(text) ? namesAtLabels(text) : []),
+    ...(/(?<![가-힣])상호(?![가-힣])/.test(text) ? [...namesAtLabels(text), ...namesBesideOwner(text)] : []),
     // 래미안 101동 1203호 김민정
     ...findUnlabelledName(first, () => true),
     ...namesAtLabels(text),
