@@ -196,6 +196,13 @@ test.each([
     '옥상간판 1×8600000, 벽면간판 2×1800000',
   ],
   [
+    'English heads',
+    `Product|Qty|List Price|Disc %|Net Price|Total
+    Monitor arm|10|60,000|15%|51,000|510,000
+    LED bar|20|25,000|10%|22,500|450,000`,
+    'Monitor arm 10×51000, LED bar 20×22500',
+  ],
+  [
     'the entries of an account',
     `일자|적요|수량|단가|매출|수금|잔액
     |전월이월|||||1,200,000
