@@ -964,6 +964,15 @@ test.each([
 });
 
 test.each([
+  '[Web발신]\n하나카드 취소 62,000원 12/31 19:30 한우마을',
+  '[Web발신]\n신한카드 김*표 승인취소 45,100원 대한아크릴',
+  '대한아크릴 카드 45,100원 취소됐어',
+])('a card payment that was called off, "%s", is no new purchase', async (said) => {
+  await handleUserCommand(said);
+  expect(lastText()).toContain('카드 취소는 새 거래로 적지 않습니다');
+});
+
+test.each([
   [['화장실 공사 30만원 부가세 별도로 끝냈어', '응']],
   [['간판 30만원 외상 적어줘', '아니 부가세 별도야', '반영해']],
 ])('VAT is on top when it was said before a question or after booking: %j', async ([first, ...answers]) => {

@@ -91,6 +91,9 @@ const SET_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/
 const KEPT_BACK = new RegExp(
   String.raw`(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|${wordsFor('came')}|보[냈냄])`,
 );
+/** 신한카드 승인취소 45,100원 을지로철물, 카드 45,100원 취소됐어: what was paid has come back. */
+const CARD_CALLED_OFF =
+  /(?:승인|결제)\s?취소(?![하해])|카드\S*\s(?:[\d,만천]+원?\s)?취소(?=\s?\d|됐|됨|되었)/;
 /** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
 export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
   one !== undefined &&
@@ -133,6 +136,11 @@ const REFUSALS: readonly Refusal[] = [
       '📒 상계나 공제는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
   },
   {
+    when: ({ text }) => CARD_CALLED_OFF.test(text),
+    reply:
+      '💳 카드 취소는 새 거래로 적지 않습니다. 이미 적은 거래면 거래처 원장에서 전표를 열어 지우거나 금액을 줄여 주세요.',
+  },
+  {
     when: ({ text, party }) => !party.isCertain && CARD_COMPANY_PAYS.test(text),
     reply:
       '💳 카드사에서 들어온 돈은 따로 적지 않습니다. 카드로 받은 매출은 판 날에 이미 받은 돈으로 적혀 있어, 한 번 더 적으면 매출이 두 번 잡힙니다. 아직 적지 않은 매출이면 "손님 현수막 5만원 카드"처럼 말씀해 주세요.',
@@ -173,7 +181,7 @@ export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const deduction = readDeduction(reading);
   if (deduction) return deduction;
   const isMeant = (isAboutLedger(facts) || isCorrected(reading)) && !hasSense(facts, 'calendar', 'order');
-  if (!SET_OFF.test(text) && !isMeant) return undefined;
+  if (!SET_OFF.test(text) && !CARD_CALLED_OFF.test(text) && !isMeant) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
     return undefined;
