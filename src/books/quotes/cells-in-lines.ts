@@ -133,7 +133,7 @@ function placeSum(words: readonly Word[], headings: readonly Heading[]): Placed 
   const isAmount = (heading: Heading) => heading.role === 'amount' && isAsked(heading);
   const priced = headings.findLastIndex(({ role }) => role === 'price' || role === 'count');
   const nets = [
-    headings.findIndex((heading, at) => at > priced && isAmount(heading)),
+    headings.findIndex((heading, at) => at > priced && isAsked(heading)),
     headings.findIndex(isAmount),
     headings.findIndex(isAsked),
   ];
