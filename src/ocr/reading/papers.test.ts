@@ -947,12 +947,17 @@ test.each([
   expect(sideOf(parseKoreanReceiptText(text, context))).toBe(side);
 });
 
-test('the day of a paper is when it was written, and its sum what is due in time', () => {
+test('the day of a paper is when it was written, its sum what is due in time, and a price has one comma', () => {
   const order = '발주서\n납기 2026-12-24\n발주일 2026-12-11\n안내판 2 50,000 100,000\n합계 110,000';
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
   expect(parseKoreanReceiptText('거래명세표\n2026년 12윌 02일\n합계 110,000', context).date).toBe(
     '2026-12-02',
   );
+  const row = parseKoreanReceiptText(
+    '거래명세서\n품목\t수량\t단가\t금액\n앵글\t10\t14,.800\t148,000\n합계 148,000',
+    context,
+  );
+  expect(row.items).toMatchObject([{ qty: 10, unitPrice: 14_800 }]);
   const bill = '관리비 고지서\n관리비 250,000\n금액\t287,450원\t납기후 금액\t293,200원\n납부기한 2026-12-31';
   expect(parseKoreanReceiptText(bill, context).totalAmount).toBe(287_450);
 });
