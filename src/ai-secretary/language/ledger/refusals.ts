@@ -93,7 +93,7 @@ const KEPT_BACK = new RegExp(
 );
 /** 신한카드 승인취소 45,100원 을지로철물, 카드 45,100원 취소됐어: what was paid has come back. */
 const CARD_CALLED_OFF =
-  /(?:승인|결제)\s?취소(?![하해])|카드\S*\s(?:[\d,만천]+원?\s)?취소(?=\s?\d|됐|됨|되었)/;
+  /(?:승인|결제)\s?취소(?![하해]|\s?시)|카드\S*\s(?:[\d,만천]+원?\s)?취소(?=\s?\d|됐|됨|되었)/;
 /** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
 export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
   one !== undefined &&
