@@ -35,9 +35,11 @@ const TITLE = /(?:거래명세[표서]|계산서|견적서|발주서|주문서|�
 const ORDER = /(?:발주서|주문서)(?:\(.*)?$/;
 const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
 const ADDRESSEE = /귀[하중]$|^수신/;
-/** "급 상호": an engine joins the syllable of a label that stands before a field to it. */
-const FIELD = /^([가-힣]?)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
+/** "급 상호", "받는 상호": an engine joins the part of a label that stands before a field to it. */
+const FIELD = /^([가-힣]?|공급|받는)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
 const SYLLABLE = /^[가-힣]$/;
+/** Narrow cells break a label into 공급, 받는 and 자. */
+const LABEL_PART = /^(?:[가-힣]|공급|받는)$/;
 const LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])$/;
 /** "상", and far behind it "호 : 유림전기공사" or "호유림전기공사" */
 const SPREAD_FIELD =
@@ -127,7 +129,7 @@ function endOfGap(texts: readonly PlacedText[]): number | undefined {
   return rowsOf(texts).some(isBeside) ? edge : undefined;
 }
 
-const isLabel = (text: PlacedText) => SYLLABLE.test(wordOf(text)) || LABEL.test(wordOf(text));
+const isLabel = (text: PlacedText) => LABEL_PART.test(wordOf(text)) || LABEL.test(wordOf(text));
 
 /** Where the right one of two blocks begins. */
 function edgeOf(texts: readonly PlacedText[]): number | undefined {
@@ -178,9 +180,13 @@ function blocksOf(texts: readonly PlacedText[], isSecond: (text: PlacedText) => 
     const word = wordOf(text);
     const block = blocks[isSecond(text) ? 1 : 0];
     const joined = FIELD.exec(word)?.[1];
-    if (SYLLABLE.test(word) || joined) block.label.push({ syllable: word[0]!, middle: middleOf(text) });
-    if (joined) block.texts.push({ ...text, text: text.text.replace(/^\s*\S\s*/, '') });
-    else if (!SYLLABLE.test(word)) block.texts.push(text);
+    if (LABEL_PART.test(word) || joined) block.label.push({ syllable: word[0]!, middle: middleOf(text) });
+    if (joined)
+      block.texts.push({
+        ...text,
+        text: text.text.replace(joined[1] ? /^(?:\s*\S){2}\s*/ : /^\s*\S\s*/, ''),
+      });
+    else if (!LABEL_PART.test(word)) block.texts.push(text);
   }
   return blocks;
 }

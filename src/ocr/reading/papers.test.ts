@@ -858,6 +858,17 @@ test('a customer whose name was misread is known by the number beside it', () =>
   expect(parseKoreanReceiptText(text, { ...context, clients }).vendorName).toBe('하늘카페');
 });
 
+test('the firm’s own data on a paper that leaves the sides open is never the customer’s, however its name was read', () => {
+  const text =
+    '거래명세서\n등록번호\t220-81-62517\n상호\t누부라 씨인\t성명\t김누브\n주소\t서울 중구 을지로 120\n등록번호\t201-11-22336\n상호\t하늘카페\n품목\t수량\t단가\t금액\n현수막\t2\t50,000\t100,000\n합계 110,000';
+  expect(parseKoreanReceiptText(text, context)).toMatchObject({
+    vendorName: '하늘카페',
+    bizNumber: '201-11-22336',
+    ceoName: '',
+    address: '',
+  });
+});
+
 test("a customer's budget is no purchase, and no price", () => {
   const text = '예산 50만원 정도로 생각하고 있어요. 하늘카페 판교점 간판 견적 부탁드립니다.';
   const { totalAmount, isSideInDoubt } = parseKoreanReceiptText(text, context);

@@ -191,7 +191,9 @@ export function readParties(
   const ownNumber = digitsOf(context.firm.bizNo);
   const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
   const firm = { name: context.firm.companyName, bizNumber: context.firm.bizNo };
-  const isOwnName = (name: string) => isFirm({ name, bizNumber: '' }, firm);
+  // However its name was read, the firm is who stands beside its number.
+  const ownNames = namesBesideNumber(sides.unsided, isOwnNumber);
+  const isOwnName = (name: string) => isFirm({ name, bizNumber: '' }, firm) || ownNames.includes(name);
   const isOther = (name: string) => !isOwnName(name);
 
   const everywhere = [sides.unsided, sides.supplier, sides.buyer].join('\n');
@@ -203,8 +205,7 @@ export function readParties(
   const names = namesAtLabels(sides.unsided).filter((name) => !addressees.includes(name));
   const numbers = unique(findBizNumbers(sides.unsided));
   const unsidedFacts = factsOf(sides.unsided);
-  const ownNames = namesBesideNumber(sides.unsided, isOwnNumber);
-  const labelled = names.filter((name) => isOther(name) && !ownNames.includes(name));
+  const labelled = names.filter(isOther);
   const isFirmNamed = [...names, ...addressees].some(isOwnName) || numbers.some(isOwnNumber);
   const loose = (vendorName: string): Party => {
     const isOnly = !names.some(isOwnName);

@@ -102,6 +102,20 @@ test.each([
     ],
     '[공급자] 상호\t가나자재\n[공급자] 주소\n[공급받는자] 상호\t누브라 사인\n[공급받는자] 주소',
   ],
+  [
+    'a narrow cell breaks their labels into words, one of which the engine has joined to a field',
+    [
+      at('등록번호', 60, 130),
+      at('공급', 0, 145),
+      at('공급', 600, 145),
+      at('등록번호', 680, 130),
+      at('상호', 60, 170),
+      at('누브라 사인', 150, 170),
+      at('받는 상호', 600, 170),
+      at('하늘카페', 770, 170),
+    ],
+    '[공급자] 등록번호\n[공급자] 상호\t누브라 사인\n[공급받는자] 등록번호\n[공급받는자] 상호\t하늘카페',
+  ],
 ])('the two parties are read one after the other: %s', (_, parties, expected) => {
   const boxes = [at('거래명세표', 400, 50), ...parties, ...table];
   expect(reconstructTableTextFromPaddleBoxes(boxes)).toBe(`거래명세표\n${expected}\n${TABLE_TEXT}`);
