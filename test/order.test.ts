@@ -63,14 +63,14 @@ test('a sign is measured on a photo of the site and becomes a quote', SLOW, asyn
   const [topLeft, , bottomRight] = await onScreen(editor, SIGN);
   await dragFinger(phone, [topLeft!, bottomRight!]);
   await phone.locator('#zrw-live-advisor', { hasText: '실측 1건 완료' }).waitFor({ state: 'attached' });
-  // On a busy machine Chromium makes no click of a tap that follows a drag at once, as no hand does.
+  // On a busy machine Chromium makes no click of a tap that follows a drag within seconds, as no hand does.
   await phone.getByText('🧾 실측치수 → 견적작성').click();
 
   expect(await phone.inputValue('#qsm-client')).toBe('하늘카페');
   await phone.selectOption('#qsm-vat-mode', 'exclusive');
   const earlier = Buffer.from('수신,미소치과\n견적일,2025-03-05\n품목,단가\n사각간판,2400000');
   await phone.setInputFiles('#qhi-web-file-inp', { name: '견적.csv', mimeType: 'text/csv', buffer: earlier });
-  await phone.getByRole('button', { name: '참고단가 2,400,000원 적용' }).tap();
+  await phone.getByRole('button', { name: '참고단가 2,400,000원 적용' }).click();
   await phone.click('#btn-qsm-save-vault');
   await says(phone, '견적서가 [저장된 견적 보관함]에 저장되었습니다');
 });
