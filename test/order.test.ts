@@ -63,7 +63,7 @@ test('a sign is measured on a photo of the site and becomes a quote', SLOW, asyn
   const [topLeft, , bottomRight] = await onScreen(editor, SIGN);
   await dragFinger(phone, [topLeft!, bottomRight!]);
   await phone.locator('#zrw-live-advisor', { hasText: '실측 1건 완료' }).waitFor({ state: 'attached' });
-  // On a busy machine Chromium makes no click of a tap that follows a drag within seconds, as no hand does.
+  // On a busy machine Chromium sometimes makes no click of a scripted tap that follows a drag.
   await phone.getByText('🧾 실측치수 → 견적작성').click();
 
   expect(await phone.inputValue('#qsm-client')).toBe('하늘카페');
