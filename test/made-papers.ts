@@ -766,7 +766,8 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       const victim = pick(labels);
       if (victim) {
         tags.push(victim.text);
-        boxes = boxes.map((each) => (each === victim ? { ...each, text: misread(each.text, random) } : each));
+        const wrong = victim.text === '발주서' ? '발주자' : misread(victim.text, random);
+        boxes = boxes.map((each) => (each === victim ? { ...each, text: wrong } : each));
       }
     }
     if (chance(25)) {

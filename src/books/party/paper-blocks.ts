@@ -5,7 +5,7 @@
  */
 import { withoutSpaces } from '../../core/values/text';
 import { isHeadCell } from '../tables/headings';
-import { sideLabelIn, titleIn, withHonorific } from './printed-words';
+import { sideLabelIn, titleIn, titleOnTop, withHonorific } from './printed-words';
 
 /** A text and where it stands: in pixels, or in the columns and rows of a workbook, each some 100 wide and 20 high. */
 export interface PlacedText {
@@ -104,10 +104,10 @@ const linesOf = (texts: readonly PlacedText[]) =>
 
 /** A title's letters often stand so far apart that each is a text of its own. */
 function findTitle(texts: readonly PlacedText[]): { name: string; bottom: number } | undefined {
-  for (const { texts: parts } of rowsOf(texts)) {
+  for (const [at, { texts: parts }] of rowsOf(texts).entries()) {
     const whole = parts.map(({ text }) => text).join('');
     const name = [whole, ...parts.map(({ text }) => text)]
-      .map((text) => titleIn(text) ?? withoutSpaces(text))
+      .map((text) => (at ? titleIn(text) : titleOnTop(text)) ?? withoutSpaces(text))
       .find((text) => TITLE.test(text));
     if (name) return { name, bottom: Math.max(...parts.map(({ bottom }) => bottom)) };
   }

@@ -46,6 +46,17 @@ function printed(text: string, words: readonly string[]): string | undefined {
 
 /** The title that a whole line or cell is. */
 export const titleIn = (text: string) => printed(text, TITLES);
+/**
+ * The title that the first line of a page ends with: "도시가스 요금 청구시". There "발주자" labels nobody, and was read of
+ * "발주서".
+ */
+export function titleOnTop(line: string): string | undefined {
+  const [, order] = /^(발주|주문)[가-힣]$/.exec(withoutSpaces(line)) ?? [];
+  if (order) return `${order}서`;
+  const [, before = '', last = '', next = ''] = /^([^\t]*\s)?([^\s]+)(\t.*)?$/.exec(line.trim()) ?? [];
+  const title = titleIn(last);
+  return titleIn(line) ?? (title && before + title + next);
+}
 /** The label of a side that a whole cell is. */
 export const sideLabelIn = (text: string) => printed(text, SIDES);
 /** The label of a sum that a whole cell is. */

@@ -81,3 +81,16 @@ test('a page that lies on a dark desk is read as if it were scanned', () => {
   );
   expect([page.turn, inkBeside.length, inkAt(page, 96, 110)]).toEqual([0, 0, true]);
 });
+
+test('the names between the messages of a chat stay', () => {
+  const isMessage = (x: number, y: number) => x >= 40 && x < 300 && y >= 120 && y < 220;
+  const isText = (x: number, y: number) =>
+    (y > 130 && y < 210 && x > 60 && x < 280 && y % 40 > 30 && x % 16 < 8) ||
+    (y > 30 && y < 40 && x > 60 && x < 122 && x % 16 < 8);
+  const { width, height, data } = draw(isText);
+  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => {
+    const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)];
+    return isText(x, y) ? 30 : isMessage(x, y) ? 255 : 203;
+  });
+  expect(inkAt(cleanPage({ width, height, data: rgba }), 96, 35)).toBe(true);
+});

@@ -32,8 +32,8 @@ export const contrastOf = (grey: number): number =>
 
 /** Between two tiles of one sheet, the light changes less than that. */
 const SAME_SHEET = 0.85;
-/** Of the pixels of a printed page at least so many are ink. */
-const LEAST_PRINT = 0.005;
+/** Of the pixels of a printed page, or of a messenger's between its messages, at least so many are ink. */
+const LEAST_PRINT = 0.002;
 
 /**
  * Beside the page lies the desk. It isn't paper that is badly lit, so its tiles get the light of the page next to them,

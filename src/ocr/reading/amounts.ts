@@ -64,7 +64,11 @@ function comesToSum(items: readonly ScannedItem[], printed: readonly PrintedSum[
         isTenth(value, supply) &&
         [0, ...free].some((more) => isNear(supply + value + more, rows)),
     );
-  return printed.some((sum) => isSum(sum) && (isNear(sum.value, rows) || isGross(sum.value)));
+  // The supply itself is mostly left out on a receipt.
+  const withVat = Math.round(rows * 1.1);
+  return printed.some(
+    (sum) => isSum(sum) && ([rows, withVat].some((own) => isNear(sum.value, own)) || isGross(sum.value)),
+  );
 }
 
 const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem => ({
@@ -174,11 +178,15 @@ export function readLabelledAmounts(
   if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))
     doc.vatModeHint = '';
   if (!doc.totalAmount) Object.assign(doc, priceSaidTwice(text, sumOf(doc.items)));
+  if (doc.isTransfer && !doc.totalAmount) doc.totalAmount = parseMoney(text.match(SENT)?.[1]);
   // 면세물품가액 25,000, and nothing else.
   const isAllFree = printed.some(({ role, value }) => role === 'free' && value === doc.totalAmount);
   const hasNoVat = printed.some(({ role, value }) => role === 'vat' && !value);
   if (doc.totalAmount && !doc.vatAmount && (hasNoVat || isAllFree)) doc.vatModeHint = 'none';
 }
+
+/** On the proof of a transfer, where a fee may stand beside it. */
+const SENT = /(?:입금|송금|이체|출금)\s?(?:금액|액)[ \t:：₩]*(\d[\d,]{2,})/;
 
 /** Nobody has agreed on a budget or a limit. */
 export function withoutLimits(line: string): string {

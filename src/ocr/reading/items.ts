@@ -1,6 +1,7 @@
 import { sumLabelIn } from '../../books/party/printed-words';
 import { productAt } from '../../books/tables/cells';
 import { withoutSpaces } from '../../core/values/text';
+import { BANK } from '../../korean/codes';
 import { printedUnitOf } from '../../korean/money/printed-unit';
 import type { ScannedItem } from './document';
 import { isSumLabel } from './sums';
@@ -21,11 +22,14 @@ const NO_ITEM_WORD = new RegExp(
 );
 /** What this trade makes: 신한은행 간판, 전화번호 스티커, 거래명세서 인쇄. */
 const MADE_THING =
-  /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\))?$/;
+  /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\)|[A-Za-z]+)?$/;
 /** "유종 : 경유  단가 : 1,642": what a piece costs, without how many. */
 export const PRICE_OF_ONE = /^\D*단\s*가\s*[:：]\s*[\d,]+\s*원?$/;
 /** How a receipt was paid. */
-const PAYMENT = /^(?:신용|[가-힣]크)?(?:카드|현금)(?:결제|승인|금액)?[\d,]+원?$/;
+const PAYMENT = new RegExp(
+  `^(?:신용|법인|[가-힣]크|${BANK})?(?:카드|현금|[가-힣]{2,3}페이)(?:결제|승인|금액)?[\\d,]+원?$`,
+  'i',
+);
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;

@@ -5,7 +5,7 @@
 import { titleIn } from '../../books/party/printed-words';
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
-import { isNobody, isProductWord } from '../../korean/trade-words';
+import { FAMILY, isNobody, isProductWord } from '../../korean/trade-words';
 import { unique } from './document';
 import { PHONE, splitAtCodes } from './text';
 
@@ -180,7 +180,7 @@ export const findIntroduced = (lines: readonly string[]) =>
 
 /** "대덕유리 (인)", "예쁜꽃집 드림", "모아필름 대표 석주원": who has written the paper. */
 const SIGNED = new RegExp(
-  `(?:^|\\t) *(${NAME}{2,24}?) *(?:\\(?\\d{3}-\\d{2}-\\d{5}\\)?)?(?: *대표(?:자|이사)? *[가-힣]{2,4})? *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상|(?<=\\S +대표(?:자|이사)? [가-힣]{2,4})) *$`,
+  `(?:^|(?<!성명|대표자?)\\t) *(${NAME}{2,24}?) *(?:\\(?\\d{3}-\\d{2}-\\d{5}\\)?)?(?: *대표(?:자|이사)? *[가-힣]{2,4})? *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상|(?<=\\S +대표(?:자|이사)? [가-힣]{2,4})) *(?=$|\\t)`,
   'gm',
 );
 /** "… 발행할게요\n- 으뜸현수막", "55만원입니다 진영광고": a message ends with who sends it. */
@@ -192,11 +192,25 @@ export function findSender(text: string): string[] {
   const isListed = (text.match(/^\s*[-–—]/gm)?.length ?? 0) > 1;
   return isListed || NO_NAME.test(name) || /[요님다]$/.test(name) || isNobody(name) ? [] : cleaned([name]);
 }
-export const findSignatures = (text: string) => cleaned(capturesOf(text, SIGNED)).filter(isShort);
+/** "동부용달 김종수 (인)" */
+const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${FAMILY}[가-힣]{2})$`);
+const withoutOwner = (name: string) => {
+  const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];
+  return firm && !isNobody(owner) ? firm : name;
+};
+export const findSignatures = (text: string) =>
+  cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
 
 /** "이정호 010-1234-5678": whom to call stands below the rows. */
 const CONTACT = new RegExp(`^(${NAME}{2,24}?)[ \\t(]+${PHONE}\\)?$`, 'gm');
 export const findContacts = (text: string) => cleaned(capturesOf(text, CONTACT)).filter(isShort);
+
+/** "입금계좌 기업은행 049-031822-04-017 (주)서울아크릴": who is to be paid, on a page that names nobody else. */
+const ACCOUNT_HOLDER = new RegExp(
+  `(?:${BANK})(?:은행)?[ \\t:]*\\d[\\d-]{8,}[ \\t]*(?:\\(?예금주[ \\t:：]*)?(${NAME}{2,24}?)\\)?$`,
+  'gim',
+);
+export const findAccountHolders = (text: string) => cleaned(capturesOf(text, ACCOUNT_HOLDER)).filter(isShort);
 
 export function findCeoNames(header: string): string[] {
   const names = capturesOf(

@@ -958,6 +958,89 @@ test.each([
   expect(sideOf(parseKoreanReceiptText(text, context))).toBe(side);
 });
 
+test.each<[string, string, string, string, number]>([
+  [
+    "an order's title that was read as a label",
+    '발주자\n2026-12-16\n누브라 사인 귀중\n등록번호\t123-91-62030\n상호\t미래학원\n안내판 2 50,000 100,000\n합계 110,000',
+    'sales',
+    '미래학원',
+    110_000,
+  ],
+  [
+    'a misread title behind other words',
+    '도시가스 요금 겅구서\n삼천리도시가스\n청구금액\t88,210원\n납부기한 2026년 12월 31일',
+    'giro',
+    '삼천리도시가스',
+    88_210,
+  ],
+  [
+    'the lower half of a page, which names only who is to be paid',
+    '안내판 2 50,000 100,000\n합계금액 110,000원\n입금계좌 기업은행 049-031822-04-017 (주)가나자재',
+    'purchase',
+    '(주)가나자재',
+    110_000,
+  ],
+  [
+    'the battery above a screen',
+    '2:41\tLTE 6839%\n이용내역 상세\n안양주유소\n77,000원\n승인번호\t55120983\n공급가액\t70,000원\n부가세\t7,000원',
+    'purchase',
+    '안양주유소',
+    77_000,
+  ],
+  [
+    'the VAT that a sum holds',
+    '명가설렁탕\n설렁탕\t4 48,000\n합계\t48,000\n부가세포함\t4,364\n농협카드\t48,000\n승인번호\t11408830',
+    'purchase',
+    '명가설렁탕',
+    48_000,
+  ],
+  [
+    'whoever signs at the foot, behind whose owner more cells stand',
+    '거래명세서\n거래처명\t: 누브라 사인\n벽돌타일\t180\t850\t153,000\n합계 168,300\n모던타일상사 대표 여운택\t사업자번호 137-26-44106',
+    'purchase',
+    '모던타일상사',
+    168_300,
+  ],
+  [
+    'an owner in the cell before his seal',
+    '견적서\n누브라 사인 귀하\n상호\n안양인쇄문화사\t성명\t국영수 (인)\n봉투 인쇄\t1,000\t95\t95,000\n합계 104,500',
+    'purchase',
+    '안양인쇄문화사',
+    104_500,
+  ],
+  [
+    'the fee beside a transfer',
+    '이체확인증\n받는분\t(주)가나자재\n보내는분\t누브라 사인\n입금금액\t387,200원\n수수료\t1,000원',
+    'purchase',
+    '(주)가나자재',
+    387_200,
+  ],
+])('%s', (_, text, side, party, total) => {
+  const doc = parseKoreanReceiptText(text, context);
+  expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
+});
+
+test.each([
+  [
+    'their amount, and the sum holds the VAT',
+    '태광볼트\n품목\t수량\t금액\n볼트 M8\t50\t12,500\n와샤 M8\t50\t2,500\n드릴비트\t3\t27,000\n부가세 10%\t4,200\n합계\t46,200',
+    ['50 × 250', '50 × 50', '3 × 9000'],
+  ],
+  [
+    'a form as what is printed',
+    '견적서\n품명\t규격\t수량\t단가\t공급가액\n세금계산서 양식 인쇄\tA4 50매\t10\t9,000\t90,000\n봉투 인쇄\t\t1,000\t95\t95,000\n합계 203,500',
+    ['10 × 9000', '1000 × 95'],
+  ],
+  [
+    'how it was paid below them',
+    '로스터리문\n드립백\t1\t15,000\n콜드브루\t2\t12,500\n공급가\t25,000\n부가세\t2,500\n결제금액\t27,500\n카카오페이\t27,500',
+    ['1 × 15000', '2 × 6250'],
+  ],
+])('rows with %s', (_, text, rows) => {
+  const { items } = parseKoreanReceiptText(text, context);
+  expect(items.map(({ qty, unitPrice }) => `${qty} × ${unitPrice}`)).toEqual(rows);
+});
+
 test('the day of a paper is when it was written, its sum what is due in time, and a price has one comma', () => {
   const order = '발주서\n납기 2026-12-24\n발주일 2026-12-11\n안내판 2 50,000 100,000\n합계 110,000';
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');

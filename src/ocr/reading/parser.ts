@@ -1,6 +1,7 @@
 import { titleIn } from '../../books/party/printed-words';
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { readChatMessage } from '../../korean/chat-message';
 import { findDays } from '../../korean/days';
@@ -237,6 +238,10 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     doc.isSumAssumed = doc.items.length > 1;
   }
   completeAmounts(doc);
+  // A row may name its VAT and what both come to.
+  const isPrinted = (amount: number) => text.split(/[^\d,]/).includes(formatAmount(amount));
+  if (doc.isSumAssumed && doc.vatAmount && [doc.vatAmount, doc.totalAmount].every(isPrinted))
+    doc.isSumAssumed = false;
   if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
   // A wage slip names the insurances, too.

@@ -7,6 +7,7 @@ import {
   isOnlyCustomer,
   type OcrParsedDocument,
   type OcrPartyProfile,
+  overlap,
   type ReadingContext,
   unique,
 } from './document';
@@ -15,6 +16,7 @@ import {
   capturesOf,
   cleaned,
   FIRM_NAME,
+  findAccountHolders,
   findAddresses,
   findCeoNames,
   findContacts,
@@ -259,6 +261,7 @@ export function readParties(
     ...head,
     ...(lines.length < 7 ? findSender(text) : []),
     ...findContacts(sides.unsided),
+    ...(doc.isTransfer ? [] : findAccountHolders(text)),
   ].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
   const nameless = loose(named ?? (numbers.length || isFirmInHead ? '' : unsidedFacts.ceoName));
@@ -302,9 +305,12 @@ export function readParties(
   Object.assign(doc, party);
   const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   const isNamedByHead = party === nameless && !labelled.length;
+  // "(주)안심경비" and "(주)안심경비 안양지사" are one.
+  const inHead = head.filter(isOther);
+  const isNamedTwice = inHead.some((name) => !inHead.every((other) => overlap(name, other)));
   const isBetweenOthers = isPlaced && !side;
   doc.isBetweenOthers = isBetweenOthers;
-  doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
+  doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && isNamedTwice);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
   // A message that names nobody and no kind of paper may be a customer's as well, and a contract may be for either.
   const isRequest =

@@ -102,6 +102,16 @@ function sumsOfRun(role: Role, numbers: readonly number[]): PrintedSum[] {
 
 /** The paper's sums with their labels, which stand before the numbers or above them. */
 export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[] {
+  const sums = findLabelledSums(lines, unit);
+  const isVatOf = (total: number, { role, value }: PrintedSum) =>
+    role === 'total' && isTenth(total, value - total);
+  // "합계 48,000 부가세 포함 4,364"
+  return sums.map((sum) =>
+    sum.role === 'total' && sums.some((other) => isVatOf(sum.value, other)) ? { ...sum, role: 'vat' } : sum,
+  );
+}
+
+function findLabelledSums(lines: readonly string[], unit: number): PrintedSum[] {
   const numbersIn = (text: string) => signedNumbersIn(text).map((value) => value * unit);
   return lines.flatMap((raw, at) => {
     const heading = lines[at - 1] ?? '';

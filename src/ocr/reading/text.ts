@@ -1,6 +1,6 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 
-import { sumLabelIn, titleIn, withHonorific } from '../../books/party/printed-words';
+import { sumLabelIn, titleIn, titleOnTop, withHonorific } from '../../books/party/printed-words';
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
@@ -49,9 +49,19 @@ const SPACE_IN_SUM =
   /(?<=\d) +, ?(?=\d{3}(?!\d))|(?<=\d),\.(?=\d{3}(?!\d))|(?<=(?<![\d,])\d{1,3}), +(?=\d{3}\s?원)/g;
 /** "2226-12-16": the engine sees a 2 in a small 0. */
 const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
-/** "12윌 02일" */
-const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)/g;
+/** "12윌 02일", "12원 18일" */
+const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\d ?일)/g;
 const MISREAD_TOTAL = /(?<![가-힣])함계/g;
+/** The first line with a word in it is a page's title. */
+function withTitle(text: string): string {
+  const top = text.split('\n').find((line) => /(?:[가-힣] ?){3}/.test(line));
+  const title = top && titleOnTop(top);
+  return title ? text.replace(top, title) : text;
+}
+
+/** "2090 000": no number is written 000. */
+const ZEROS_APART =
+  /(?<=(?<![\d,.-])\d{1,3}(?:,\d{3})*) 000(?![\d,.-])|(?<=(?<![\d,.-])\d{4}) 000(?![\d,.-])/g;
 /** "2_16,000" */
 const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
 /** "2026-12-2807:55" */
@@ -74,9 +84,10 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_MONTH, '월')
     .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
+    .replace(ZEROS_APART, '000')
     .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
     .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
-  return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
+  return joinThousands(withTitle(clean).replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 
 export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '').trim();
@@ -225,6 +236,8 @@ export function parseCleanOcrNumber(value: unknown): number {
 }
 
 const NOT_MONEY = [
+  /\d[\d.,]*\s?%/g,
+  /오[전후]\s?\d{1,2}:?\d{2}(?!\d)/g,
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
   /(?:(?:(?<![가-힣])[가-힣]{1,2})?잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
