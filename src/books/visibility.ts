@@ -9,15 +9,18 @@ import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { hasFinancePermission, hasOfficeRights } from '../core/user/rights';
 import { today } from '../core/values/dates';
+import { isValidUuidStr } from '../core/values/ids';
 import { fallsOn } from './recurrence';
 import { isDelivery, isLedgerDocument, isPaidPurchase } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
-/** The name decides only where the id leads to nobody: a namesake's rows are the namesake's. */
+/** Of a member who has left the id stays, so that whoever has the name now is somebody else. */
+const isMembersId = (id: string | null | undefined) => isValidUuidStr(id) || findRow('cal_users', id);
+
+/** The name decides only for rows without a member's id. */
 export const isOwner = (row: Owned, user: Pick<WorkspaceUser, 'id' | 'name'> | null) =>
-  user !== null &&
-  (row.owner_id === user.id || (row.owner_name === user.name && !findRow('cal_users', row.owner_id)));
+  user !== null && (row.owner_id === user.id || (row.owner_name === user.name && !isMembersId(row.owner_id)));
 
 export const isOwnedByMe = (row: Owned) => isOwner(row, state.currentUser);
 

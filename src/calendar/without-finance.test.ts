@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+import { uuid } from '../core/values/ids';
 
 const price = (amount: number) => ({
   amount,
@@ -140,7 +141,7 @@ test('a command about money asks for the PIN, from wherever it is called', async
   expect(await toastsOn(page)).toEqual([]);
 });
 
-test('a namesake’s personal events stay the namesake’s', async () => {
+test('a namesake’s personal events stay the namesake’s, also when he has left', async () => {
   const personal = { scope: 'personal', owner_name: '김반장' } as const;
   const page = await openPage({
     role: 'staff',
@@ -152,8 +153,9 @@ test('a namesake’s personal events stay the namesake’s', async () => {
       anEvent({ ...personal, title: '병원', owner_id: USERS.admin.id }),
       anEvent({ ...personal, title: '치과', owner_id: USERS.staff.id }),
       anEvent({ ...personal, title: '은행', owner_id: null }),
+      anEvent({ ...personal, title: '면접', owner_id: uuid() }),
     ],
   });
   const titles = await page.locator('.day-event h3').allTextContents();
-  expect(titles.join()).toMatch(/^(?!.*병원)(?=.*치과)(?=.*은행)/);
+  expect(titles.join()).toMatch(/^(?!.*병원)(?!.*면접)(?=.*치과)(?=.*은행)/);
 });

@@ -9,7 +9,7 @@ import { state } from '../core/state';
 import { isStaffDevice, recordAudit } from '../core/sync';
 import { isLoggedInToCloud, requireKeys } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
-import type { Memo, Role, WorkspaceUser } from '../core/types';
+import type { CalendarEvent, Memo, Role, WorkspaceUser } from '../core/types';
 import {
   announceRights,
   canManageUsers,
@@ -18,8 +18,8 @@ import {
   setFinanceLockMode,
 } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
-import { now } from '../core/values/dates';
-import { uuid } from '../core/values/ids';
+import { formatDateYMD, instant, now } from '../core/values/dates';
+import { isValidUuidStr, uuid } from '../core/values/ids';
 import { isProven, notePinEntered } from './device-user';
 import { hashPin } from './pin';
 import {
@@ -98,7 +98,7 @@ function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): Workspace
   const role = roleFor(rights);
   const pin = form.pin.trim();
   return {
-    ...(existing ?? { id: uuid(), workspace_id: state.workspaceId, created_at: now() }),
+    ...(existing ?? { id: form.id || uuid(), workspace_id: state.workspaceId, created_at: now() }),
     name: form.name.trim(),
     department: form.department.trim() || '일반',
     role,
@@ -121,6 +121,21 @@ export const withNewName =
 /** Two members with one name would see and rewrite each other's rows. */
 const isNameTaken = (name: string, stored: WorkspaceUser | undefined) =>
   name !== stored?.name && state.users.some((user) => user.id !== stored?.id && user.name?.trim() === name);
+
+const isPrivate = ({ scope }: { scope?: string }) => ['personal', 'dm', 'chat'].includes(scope ?? '');
+
+/** Who has left the firm under this name last, and has private words here. Entered with that id, they have them again. */
+export function formerMember(name: string): { id: string; lastWords: string } | undefined {
+  const isTheirs = (row: CalendarEvent | Memo) =>
+    isPrivate(row) &&
+    row.owner_name?.trim() === name.trim() &&
+    isValidUuidStr(row.owner_id) &&
+    !findRow('cal_users', row.owner_id);
+  const [last] = [...state.events, ...state.memos]
+    .filter(isTheirs)
+    .sort((a, b) => instant(b.created_at) - instant(a.created_at));
+  return last && { id: last.owner_id!, lastWords: formatDateYMD(instant(last.created_at)) };
+}
 
 /** What carries a member's name, under the new one. */
 export function renamedRows(before: WorkspaceUser | undefined, name: string) {

@@ -4,6 +4,7 @@ import { anEvent, aUser, TODAY, USERS, WORKSPACE } from '../../test/fixtures';
 import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import type { WorkspaceUser } from '../core/types';
+import { uuid } from '../core/values/ids';
 import { hashPin, matchesPinHash } from './pin';
 
 const { admin, manager, staff, viewer } = USERS;
@@ -118,6 +119,27 @@ test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows
   await page.fill('#usr-email', 'lee@firm.kr');
   await page.click('#btn-save-user');
   await expect.poll(() => userOf(page, staff.id)).toMatchObject({ name: '이부장', email: 'lee@firm.kr' });
+});
+
+test('who comes back after he has left has his private words again, and a namesake doesn’t', async () => {
+  const former = { owner_id: uuid(), owner_name: '박기사' };
+  const page = await openPage({ users, events: [anEvent({ ...former, scope: 'personal', title: '치과' })] });
+  const enter = async (name: string, answer: string) => {
+    await run(page, 'openUserModal');
+    await page.fill('#usr-name', name);
+    await page.click('#btn-save-user');
+    await page.getByRole('button', { name: answer, exact: true }).click();
+    await says(page, `'${name}' 계정의`);
+    return (await rowsOn(page, 'users')).find((user) => user.name === name)!.id;
+  };
+  const namesake = await enter('박기사', '다른 분');
+  expect(namesake).not.toBe(former.owner_id);
+  await run(page, 'openUserModal', namesake);
+  await page.fill('#usr-name', '박기사2');
+  await page.click('#btn-save-user');
+  await says(page, "'박기사2' 계정의");
+  expect((await rowsOn(page, 'events'))[0]!.owner_name).toBe('박기사');
+  expect(await enter('박기사', '같은 분')).toBe(former.owner_id);
 });
 
 test('the floating buttons cover none of many members', async () => {

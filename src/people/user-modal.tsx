@@ -9,6 +9,7 @@ import { canManageUsers, requireFinance } from '../core/user/rights';
 import { ROLES } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import {
+  askWhichWay,
   Button,
   Checkbox,
   closeModal,
@@ -32,6 +33,7 @@ import {
   canDeleteUsers,
   changesAccess,
   editRefusal,
+  formerMember,
   removeUser,
   roleFor,
   saveUser,
@@ -72,13 +74,30 @@ function typedForm(): UserForm {
   return stored ? { ...userForm(stored), ...Object.fromEntries(typed) } : form;
 }
 
+/** Only who has left and comes back reads on in the private words that were written under the name. */
+async function withFormerId(form: UserForm): Promise<UserForm | undefined> {
+  const former = form.id ? undefined : formerMember(form.name);
+  if (!former) return form;
+  const answer = await askWhichWay({
+    title: '👤 전에 계시던 분인가요?',
+    text: `전에 계시던 '${form.name.trim()}'님의 개인 일정·메모·쪽지가 남아 있습니다. (마지막 ${former.lastWords})\n같은 분이면 이어서 보시고, 다른 분이면 그 내용을 볼 수 없습니다.`,
+    choices: [
+      { value: 'other', label: '다른 분' },
+      { value: 'same', label: '같은 분' },
+    ],
+    isEven: true,
+  });
+  return answer && { ...form, id: answer === 'same' ? former.id : '' };
+}
+
 const saveUserFromModal = command(
   'saveUserFromModal',
   singleFlight(async () => {
     const form = typedForm();
     if (changesAccess(form) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
       return;
-    if (await saveUser(form)) closeModal(USER_MODAL);
+    const known = await withFormerId(form);
+    if (known && (await saveUser(known))) closeModal(USER_MODAL);
   }),
 );
 

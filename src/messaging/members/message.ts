@@ -3,6 +3,7 @@
  * in their title, which no screen shows.
  */
 import { isOwner } from '../../books/visibility';
+import { findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import type { Memo, WorkspaceUser } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
@@ -98,9 +99,15 @@ export function isSameNameOtherPcMsg(memo: Memo): boolean {
   return isDmFromMe(memo) && devId !== '' && devId !== getMyMemberIdentity().devId;
 }
 
+/** Whether it went to this member alone, and not to one who had the name before and has left. */
+export function isAddressedTo(memo: Memo, { name }: Pick<WorkspaceUser, 'name'>): boolean {
+  const { toId, toName } = parseDmMeta(memo);
+  return toName === name && !(isValidUuidStr(toId) && !findRow('cal_users', toId));
+}
+
 /** Who may read what went to one member alone: its sender and that member. */
 export const isBetweenMeAndAnother = (memo: Memo) =>
-  parseDmMeta(memo).toName === getMyMemberIdentity().name || isDmFromMe(memo);
+  isAddressedTo(memo, getMyMemberIdentity()) || isDmFromMe(memo);
 
 /** The clocks of two devices differ, and what was written while a member came in is meant for them too. */
 const JUST_BEFORE_MS = 5 * 60_000;

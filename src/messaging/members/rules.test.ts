@@ -9,6 +9,7 @@ import { cloudReloaded } from '../../core/app-events';
 import { announceAllRows, announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { uuid } from '../../core/values/ids';
 import { withNewName as renameInMessage } from '../../people/accounts';
 import { NOBODY } from '../../people/device-user';
 import { moveRowsOfRenamedMembers } from '../../people/renames';
@@ -170,6 +171,15 @@ test('what I wrote on another device is mine here too, with whoever has read it'
   expect(isReadByMe(message(ME!, ALL, { readBy: [] }, { owner_id: USERS.viewer.id }))).toBe(false);
   // Old rows name their readers by id.
   expect(isReadByMe(message(BOSS!, ALL, { readBy: [USERS.staff.id] }))).toBe(true);
+});
+
+test('whoever comes under the name of somebody who has left reads none of his messages', () => {
+  const former = uuid();
+  const sent = message(ME!, BOSS!, {}, { owner_id: former });
+  const received = message(BOSS!, ME!, { toId: former });
+  show(sent, received, { ...received, id: 'note', scope: 'dm' });
+  expect(roomOf(BOSS!).messages).toEqual([]);
+  expect(notes().all).toEqual([]);
 });
 
 test('members who have read a message, or written after it, are no longer counted', () => {
