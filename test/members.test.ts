@@ -271,6 +271,41 @@ test('the code alone makes no administrator, costs a PC none of its own workspac
   await shows(pc, '관리자', 'ADMIN');
 });
 
+test('a firm’s staff link costs nobody the calendar that he has on his device, nor does the firm’s lock', async () => {
+  const owner = await foundFirm('firm-10');
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  const ownCode = (await stored(pc, 'zodaz_workspace_id'))!;
+  await run(pc, 'openEventModal');
+  await pc.fill('#evt-title', '내 거래처 간판');
+  await run(pc, 'saveEventFromModal');
+  await pc.waitForSelector('#sync-badge.online');
+  await pc.goto(`${pc.url()}?ws=firm-10&role=staff&user=외주기사`);
+  await shows(pc, '외주기사', 'STAFF');
+  expect(await seesMoney(pc)).toBe(false);
+  const isHome = async () => {
+    await expect
+      .poll(async () => (await rowsOn(pc, 'events')).map(({ title }) => title))
+      .toContain('내 거래처 간판');
+    await expect.poll(() => seesMoney(pc)).toBe(true);
+  };
+  await run(pc, 'openWorkspaceModal');
+  await pc.locator('#workspace-modal').getByText(ownCode, { exact: true }).waitFor();
+  await pc.fill('#ws-input-code', ownCode);
+  await pc.click('#btn-ws-apply');
+  await isHome();
+
+  await run(pc, 'applyWorkspaceSwitch', 'firm-10');
+  await shows(pc, '외주기사', 'STAFF');
+  expect(await seesMoney(pc)).toBe(false);
+  await run(owner, 'openWorkspaceModal');
+  await owner.fill('#ws-cur-passcode-edit', 'moon2027');
+  await owner.click('#btn-save-cur-ws-passcode');
+  await pc.click('#btn-leave-locked-firm');
+  await pc.waitForSelector('#staff-pass-lock', { state: 'detached' });
+  await isHome();
+});
+
 test('a PC that was an owner by the code alone needs a login once the owner has set a PIN', async () => {
   const owner = await foundFirm('firm-4', '');
   const pc = await openNewDevice('?ws=firm-4&user=김대표');

@@ -33,14 +33,16 @@ export function readInvitation(address: string): Invitation | undefined {
 let takeRoleBack = () => {};
 
 /**
- * An invitation makes a staff device at once, before any data is shown. An admin link changes nothing
- * until the workspace has let the device in and an administrator's PIN has been entered.
+ * An invitation makes a staff device at once, before any data is shown, but for a calendar that is about to be left: that
+ * one stays as it is. An admin link changes nothing until the workspace has let the device in and an administrator's PIN
+ * has been entered.
  */
 export function applyInvitedRole(): void {
   const invitation = readInvitation(location.search);
   if (!invitation) return;
   takeRoleBack = rememberRole();
-  if (invitation.role === 'staff') {
+  const present = readLocal('zodaz_workspace_id');
+  if (invitation.role === 'staff' && (!present || present === invitation.code)) {
     setDeviceRole('staff');
     lockFinance();
   }

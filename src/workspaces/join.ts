@@ -5,7 +5,7 @@ import { commitRows, findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { observable } from '../core/observable';
-import { DEFAULT_USER_NAME } from '../core/seed';
+import { DEFAULT_USER_NAME, WELCOME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import {
@@ -17,9 +17,10 @@ import {
   messageOf,
   openWorkspace,
 } from '../core/sync';
-import { rememberStanding, wantsNewPin } from '../core/sync/transfer/owner';
+import { rememberStanding, setsFirstPin, wantsNewPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { hasUnsavedWork } from '../core/user/desk';
 import {
   announceRights,
   hasFinancePermission,
@@ -298,20 +299,27 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
   finishJoin(takeUser(name, false, lastUserId));
 }
 
+/** A calendar that holds no more than the welcome event is nothing to leave. */
+const hasWork = () => state.events.some(({ title }) => title !== WELCOME);
+
 async function join(wish: Workspace, userName: string, role: InvitedRole, isInvited: boolean): Promise<void> {
   if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
   const asStaff = role === 'staff' || isInvitedStaff();
   const admitted = await seekAdmission(wish, asStaff, isInvited);
   if (!admitted) return;
-  const isStaff = !admitted.isOwner;
   const isSameWorkspace = wish.id === state.workspaceId;
   const lastUserId = isSameWorkspace ? rememberedUserId() : null;
   // A workspace that is new on this device generates its first user under this name.
-  if (!isStaff) writeLocal('zodaz_user_name', userName || DEFAULT_USER_NAME);
+  if (admitted.isOwner) writeLocal('zodaz_user_name', userName || DEFAULT_USER_NAME);
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
   const former = state.workspaceId;
-  await moveIn(admitted.workspace, isStaff ? staffRole : isStaffDevice() ? 'none' : undefined);
-  if (!isSameWorkspace) writeLocal(FORMER_CODE, former);
+  const isWorthReturning = !isSameWorkspace && (hasWork() || hasUnsavedWork());
+  await moveIn(admitted.workspace, !admitted.isOwner ? staffRole : isStaffDevice() ? 'none' : undefined);
+  if (isWorthReturning) writeLocal(FORMER_CODE, former);
+  // Another firm's staff link takes nobody the calendar that he has founded here: no PIN would let him in.
+  const isFounder = role !== 'staff' && setsFirstPin();
+  if (isFounder && isStaffDevice()) setDeviceRole('none');
+  const isStaff = !admitted.isOwner && !isFounder;
   // What unlocked the last firm's money must not unlock this one's.
   if (isStaff && !isSameWorkspace) forgetMasterPin();
 
@@ -321,23 +329,19 @@ async function join(wish: Workspace, userName: string, role: InvitedRole, isInvi
     else await becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (!isStaff) {
-    const lastId = lastUserId ?? userLeftIn(wish.id);
-    // Whoever types no name comes back as who left.
-    const last = activeUsers().find(({ id }) => id === lastId);
-    return joinAsOwner(userName || last?.name || DEFAULT_USER_NAME, lastId);
-  }
+  const lastId = lastUserId ?? userLeftIn(wish.id);
+  // Whoever types no name comes back as who left.
+  const last = activeUsers().find(({ id }) => id === lastId);
+  if (!isStaff) return joinAsOwner(userName || last?.name || DEFAULT_USER_NAME, lastId);
   lockFinance();
-  joinAsStaff(userName, lastUserId);
+  // A link may have been opened by somebody else.
+  joinAsStaff(userName || (role ? '' : (last?.name ?? '')), lastUserId);
 }
 
-/**
- * A mistyped code founds a new firm too, and the one with all the work is out of sight. A calendar that holds no
- * more than the welcome event is nothing to leave.
- */
+/** A mistyped code founds a new firm too, and the one with all the work is out of sight. */
 export async function wouldFoundAnother(typed: string): Promise<boolean> {
   const code = cleanCode(typed);
-  if (!code || code === state.workspaceId || isInvitedStaff() || state.events.length <= 1) return false;
+  if (!code || code === state.workspaceId || isInvitedStaff() || !hasWork()) return false;
   if (!buildClient()) return code !== readLocal(FORMER_CODE);
   // Without an answer the join itself says what is wrong.
   return !(await workspaceExists(code).catch(() => true));

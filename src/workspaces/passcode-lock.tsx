@@ -7,7 +7,7 @@ import { showToast } from '../core/toast';
 import { pageCover } from '../people/page-cover';
 import { Button, Field, Hint, Icon, singleFlight, TextInput } from '../ui';
 import { reasonOf } from './cloud';
-import { REFUSALS } from './join';
+import { applyWorkspaceSwitch, FORMER_CODE, openingFirm, REFUSALS } from './join';
 import { asksForPasscode, enterPasscode, listenToMembership } from './passcode';
 
 const PERIOD = 60_000;
@@ -47,6 +47,17 @@ const unlock = singleFlight(async (passcode: string): Promise<void> => {
   }
 });
 
+/** A firm locks its own calendar: who has worked for it goes on with his, which may be on this device alone. */
+const returnToFormer = singleFlight(async (code: string): Promise<void> => {
+  const lockedId = state.workspaceId;
+  // Another calendar may ask who has come.
+  const stop = openingFirm.on(() => void (state.workspaceId !== lockedId && lockPage(false)));
+  await applyWorkspaceSwitch(code);
+  stop();
+  if (state.workspaceId === lockedId)
+    cover.say('그 캘린더를 열지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'error');
+});
+
 /** Asks once now, every minute, and whenever the cloud reports that the device was shut out. */
 export function keepCheckingPasscode(): void {
   void recheck();
@@ -59,6 +70,7 @@ function PasscodeForm() {
   const [passcode, setPasscode] = useState('');
   const input = useRef<HTMLInputElement>(null);
   const submit = () => unlock(passcode.trim()).then(() => input.current?.focus());
+  const formerCode = readLocal(FORMER_CODE);
   return (
     <>
       <div class="page-cover-emblem">
@@ -88,6 +100,11 @@ function PasscodeForm() {
       <Button id="btn-unlock-staff-pass" variant="primary" onClick={submit}>
         🔓 확인
       </Button>
+      {formerCode && formerCode !== state.workspaceId && (
+        <Button id="btn-leave-locked-firm" variant="ghost" onClick={() => returnToFormer(formerCode)}>
+          이 기기에서 전에 쓰던 캘린더({formerCode})로 돌아가기
+        </Button>
+      )}
     </>
   );
 }

@@ -201,7 +201,7 @@ function WorkspaceForm() {
   useEmitter(userChanged, passcodeChanged);
   const { isShown } = useObservable(shareChoice);
   const mayFound = !isInvitedStaff();
-  const formerCode = mayFound && readLocal(FORMER_CODE);
+  const formerCode = readLocal(FORMER_CODE);
   const footer = (
     <>
       {mayFound && (
