@@ -121,10 +121,20 @@ test('the conversation stays with its workspace and its user', async () => {
   await own.waitFor();
   expect(await page.locator('.ais-msg.user').count()).toBe(1);
 
-  await run(page, 'openLoginModal');
-  await page.selectOption('#login-user-select', USERS.staff.id);
-  await run(page, 'doLogin');
+  const logIn = async (id: string) => {
+    await run(page, 'openLoginModal');
+    await page.selectOption('#login-user-select', id);
+    await run(page, 'doLogin');
+  };
+  await logIn(USERS.staff.id);
   await own.waitFor({ state: 'detached' });
+  await say(page, '오늘 일정 알려줘');
+  await page.waitForFunction((key) => localStorage.getItem(key)?.includes('오늘 일정 알려줘'), CHAT);
+  await reload(page);
+  await logIn(USERS.admin.id);
+  await open(page);
+  await own.waitFor();
+  expect(await page.locator('.ais-msg.user').count()).toBe(1);
 });
 
 test('Enter picks the suggested party before it sends the command', async () => {

@@ -5,7 +5,13 @@
 
 import { renderToString } from 'preact-render-to-string';
 import { isObject } from '../../ai-engine/api';
-import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import {
+  localKeys,
+  readLocal,
+  readLocalJson,
+  removeLocal,
+  writeLocal,
+} from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { formatDateYMD, today } from '../../core/values/dates';
@@ -39,7 +45,27 @@ interface StoredChat {
   withFinance?: boolean;
 }
 
-const storageKey = (): StoredKey => `ai_sec_chat_persist_v1_zodaz_${state.workspaceId || 'default'}`;
+const PREFIX = 'ai_sec_chat_persist_v1_zodaz';
+const storageKey = () => `${PREFIX}_${state.workspaceId || 'default'}` as const;
+
+const readRecord = (key: StoredKey): Record<string, unknown> => {
+  const stored = readLocalJson<unknown>(key);
+  return isObject(stored) ? stored : {};
+};
+
+const isOver = ({ savedAt }: Record<string, unknown>) => !(Date.now() - Number(savedAt) < KEPT_FOR_MS);
+
+/** On a shared PC the conversation of whoever worked there before waits for them, and this user's comes back. */
+function takeTurn(key: ReturnType<typeof storageKey>, userId = ''): void {
+  const last = textOf(readRecord(key)['userId']);
+  if (last === userId) return;
+  const put = (from: StoredKey, to: StoredKey) => {
+    const text = readLocal(from);
+    if (text !== null && writeLocal(to, text)) removeLocal(from);
+  };
+  if (last) put(key, `${key}_of_${last}`);
+  put(`${key}_of_${userId}`, key);
+}
 
 // ---- saving
 
@@ -71,7 +97,9 @@ const waits = ({ wasOpen, blocks }: Message) => wasOpen || blocks.some(({ kind }
 const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
 
 /** Under the key of the workspace in which it was held. */
-let unsaved: { key: StoredKey; chat: Conversation; userId?: string; withFinance: boolean } | undefined;
+let unsaved:
+  | { key: ReturnType<typeof storageKey>; chat: Conversation; userId?: string; withFinance: boolean }
+  | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function saveNow(): void {
@@ -79,6 +107,7 @@ function saveNow(): void {
   if (!unsaved) return;
   const { key, chat, userId, withFinance } = unsaved;
   unsaved = undefined;
+  takeTurn(key, userId);
   const bubbles = recorded(chat)
     .slice(-MOST_MESSAGES)
     .map((message): StoredMessage => {
@@ -119,6 +148,7 @@ function saveSoon(chat: Conversation): void {
 }
 
 export function keepChat(): void {
+  for (const key of localKeys(PREFIX)) if (isOver(readRecord(key))) removeLocal(key);
   conversation.on(saveSoon);
   globalThis.addEventListener?.('pagehide', saveNow);
 }
@@ -139,8 +169,9 @@ export function readStoredChat():
   | Pick<Conversation, 'messages' | 'history' | 'lastContext' | 'incomplete'>
   | undefined {
   saveNow();
-  const stored = readLocalJson<unknown>(storageKey());
-  if (!isObject(stored) || !(Date.now() - Number(stored['savedAt']) < KEPT_FOR_MS)) {
+  takeTurn(storageKey(), state.currentUser?.id);
+  const stored = readRecord(storageKey());
+  if (isOver(stored)) {
     forgetStoredChat();
     return undefined;
   }
