@@ -571,7 +571,7 @@ begin
   if not found then
     insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
   end if;
-  return private.standing(code) || jsonb_build_object('visitor', seen.id, 'visits', seen.visits,
+  return private.standing(code) || jsonb_build_object('visitor', seen.id, 'visits', seen.visits, 'time', now(),
     'is_owner', private.standing(code) ->> 'role' = 'owner');
 end $$;
 

@@ -201,6 +201,12 @@ test('a PC that was off runs no deleted rule, however much has happened since', 
   workshop = await startProgram({ env, userDataDir: workshop.userDataDir });
   await connected(workshop.page);
   await saveAccount(workshop, 'secret');
+  // The cloud of this test stays in today, and says nothing of it.
+  await workshop.page.route('**/rpc/visit_workspace', async (route) => {
+    const response = await route.fetch();
+    const { time: _, ...answer } = await response.json();
+    await route.fulfill({ response, json: answer });
+  });
   await workshop.page.clock.setSystemTime(new Date(`${day}T10:00`));
   await expect.poll(() => check(workshop).then(() => receivedBy('kept@shop.kr')), SLOW).toHaveLength(1);
   expect(receivedBy('deleted@shop.kr')).toEqual([]);

@@ -6,6 +6,7 @@ import { schedulerTicked } from '../core/app-events';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
+import { isClockWrong } from '../core/sync/transfer/clock';
 import { dropSuperfluousMails } from '../mail/claim';
 import { alertMailsOf, sendAlertMail, showAlertNotice } from './alerts';
 import { sendMorningBriefingForUser, usersDueForBriefing } from './briefing';
@@ -43,6 +44,8 @@ const runSchedulerTick = command('runSchedulerTick', async (): Promise<void> => 
     alerts = findDueAlerts(at);
   });
   await forEach(() => alerts, showAlertNotice);
+  // Nobody gets a mail that is due by this clock alone.
+  if (isClockWrong()) return;
   await forEach(
     () => usersDueForBriefing(at),
     ({ id }) => sendMorningBriefingForUser(id),

@@ -7,6 +7,7 @@ import { command } from '../../core/command';
 import { changeRows, findRow, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
+import { isClockConfirmed } from '../../core/sync/transfer/clock';
 import type { Memo } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatDateYMD, instant } from '../../core/values/dates';
@@ -74,6 +75,7 @@ export async function destroyArchived(ids: readonly string[]): Promise<SaveOutco
 
 /** Returns how many were deleted for good. */
 export const purgeExpiredArchivedMemos = command('purgeExpiredArchivedMemos', async () => {
+  if (!isClockConfirmed()) return 0;
   const isExpired = (memo: Memo) =>
     memo.is_deleted &&
     (memo.scope !== SUPPLIER_MEMO_SCOPE || hasFinancePermission()) &&

@@ -4,6 +4,7 @@ import { command } from '../../core/command';
 import { findRow, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
+import { isClockConfirmed } from '../../core/sync/transfer/clock';
 import { showToast } from '../../core/toast';
 import type { Memo, WorkspaceUser } from '../../core/types';
 import { activeUsers } from '../../core/user/roles';
@@ -13,7 +14,7 @@ import { unfoldPostits } from '../../shell/frame/side-panel';
 import { confirmAction, observable } from '../../ui';
 import { notePlace, quickMemos, showBoardTab } from '../board/state';
 import { deliver } from '../members/delivery';
-import { ALL, isDmFromMe, newMessage, parseDmMeta } from '../members/message';
+import { ALL, isAddressedTo, isDmFromMe, newMessage, parseDmMeta } from '../members/message';
 import { markRead } from '../members/receipts';
 import { addressOf, noteRecipients } from '../members/recipients';
 import { isDmUnreadForMe, isForAll, notes } from './rules';
@@ -109,8 +110,8 @@ export async function takeBackNote(id: string): Promise<void> {
 /** What none of its people keeps any more is deleted for good, by its sender alone. */
 export async function purgeLeftNotes(): Promise<void> {
   const me = state.currentUser;
-  if (!me || isLoggedOut()) return;
-  const isFor = ({ name }: WorkspaceUser, note: Memo) => isForAll(note) || parseDmMeta(note).toName === name;
+  if (!me || isLoggedOut() || !isClockConfirmed()) return;
+  const isFor = (user: WorkspaceUser, note: Memo) => isForAll(note) || isAddressedTo(note, user);
   const isLeft = (note: Memo) =>
     note.scope === 'dm' &&
     isDmFromMe(note) &&

@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
+import { isClockWrong } from '../../core/sync/transfer/clock';
 import { showNews, showToast } from '../../core/toast';
 import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { formatDateYMD } from '../../core/values/dates';
@@ -60,8 +61,11 @@ function needsAction(item: DueStatementItem): boolean {
   return stateOfKey(key) === 'due' && (notReadyUntil.get(key) ?? 0) <= Date.now();
 }
 
+/** What is due by a wrong clock alone, nobody gets by itself. */
 const dueItems = (isManual: boolean) =>
-  findDueScheduledStatementItems(loadPsmAutoSchedules()).filter((item) => isManual || needsAction(item));
+  findDueScheduledStatementItems(loadPsmAutoSchedules()).filter(
+    (item) => isManual || (!isClockWrong() && needsAction(item)),
+  );
 
 /** A PC that was off or asleep must neither run old rules nor mail an old ledger. */
 const catchUpWithCloud = async () => (!cloud.scoped || (await refreshFromCloud())) && (await refreshRules());

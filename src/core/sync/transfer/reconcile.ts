@@ -13,6 +13,7 @@ import { dropRows, markPending, noteDeleted } from '../merge/marks';
 import { isPending } from '../merge/merge';
 import { momentOf } from '../merge/moments';
 import { cloud, type Standing } from './client';
+import { compareClock } from './clock';
 import type { Answer, WorkspaceSession } from './read';
 
 interface VisitCounter {
@@ -37,6 +38,8 @@ const syncedSessions = new WeakSet<WorkspaceSession>();
 export const hasSyncedBefore = (session: WorkspaceSession) =>
   syncedSessions.has(session) || Boolean(readLocal(syncedKey(session)));
 
+type Answered = VisitCounter & Standing & { is_owner: boolean; time?: string };
+
 /** None for a device that is no member, to which row-level security shows only empty tables. */
 export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit | undefined> {
   const last = readLocalJson<VisitCounter>(visitKey(session));
@@ -45,7 +48,8 @@ export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit 
   const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: session.id, visitor, visits });
   if (error) throw error;
   if (!data) return undefined;
-  const { is_owner: isOwner, ...answer } = data as VisitCounter & Standing & { is_owner: boolean };
+  const { is_owner: isOwner, time, ...answer } = data as Answered;
+  compareClock(time);
   const counter = { visitor: answer.visitor, visits: answer.visits };
   const standing: Standing = { role: isOwner ? 'owner' : 'staff', ...answer };
   const cloudWasReset = Boolean(last) && visitor !== counter.visitor;

@@ -2,6 +2,7 @@
 import { command } from '../../../core/command';
 import { removeRows } from '../../../core/data/rows';
 import { state } from '../../../core/state';
+import { isClockConfirmed, presentTime } from '../../../core/sync/transfer/clock';
 import type { Memo } from '../../../core/types';
 import { requireLogin } from '../../../people/login-modal';
 import { PICTURE_ONLY, stickerContent } from '../../members/content';
@@ -29,7 +30,8 @@ function pruneOldChatMessagesIfNeeded(): void {
   const messages = state.memos
     .filter(({ scope, is_pinned }) => scope === 'chat' && !is_pinned)
     .sort((a, b) => byTime(b, a));
-  const isOld = (memo: Memo) => sentAt(memo) > 0 && sentAt(memo) < Date.now() - LONGEST_AGE_MS;
+  const isOld = (memo: Memo) =>
+    isClockConfirmed() && sentAt(memo) > 0 && sentAt(memo) < Date.now() - LONGEST_AGE_MS;
   const old = messages.filter((memo, i) => i >= MOST_MESSAGES || isOld(memo));
   void removeRows(
     'cal_memos',
@@ -50,7 +52,7 @@ const CLOCKS_DIFFER_MS = 10 * 60_000;
 function timeToSend(target: string): string {
   const last = roomOf(target).messages.at(-1);
   const next = last ? sentAt(last) + 1 : 0;
-  const present = Date.now();
+  const present = presentTime();
   return new Date(next - present < CLOCKS_DIFFER_MS ? Math.max(present, next) : present).toISOString();
 }
 
