@@ -19,7 +19,7 @@ import { pausesIn } from '../src/books/recurrence';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
 import { getLedgerData } from '../src/books/rules/classify';
 import { refundsOf } from '../src/books/rules/ledger/dated-payments';
-import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/ledger/details';
+import { isVoucherRow, paidByHand, sumOfClosings, wasThereFor } from '../src/books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
@@ -123,11 +123,13 @@ interface Line {
   received: number;
   /** A payment by itself. */
   isMoney?: boolean;
-  /** It closes debts, and no money came. */
-  isWrittenOff?: boolean;
+  /** No money came: it closes these sales, as far as money leaves them open, and no other. */
+  writtenOff?: readonly { id: string; amount: number }[];
   /** A price that nobody owes yet. */
   offer?: number;
   isPaid?: boolean;
+  /** The write-offs that close it no more. */
+  denied?: string[];
 }
 
 /** Steps that may bring money back on the day on which it came in. */
@@ -230,6 +232,34 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       one.billed = findRow('cal_events', id)!.payment_status === 'none' ? 0 : one.offer;
     }
   }
+  /** Who calls a sale unpaid that was written off as a whole says that it is owed after all. */
+  function denyWriteOffs(id: string) {
+    const one = line(id);
+    const noted = [...book].flatMap(([own, { writtenOff, party }]) =>
+      party === one.party && !one.denied?.includes(own)
+        ? (writtenOff ?? []).filter((each) => each.id === id).map(({ amount }) => ({ own, amount }))
+        : [],
+    );
+    if (noted.length && sumOf(noted, ({ amount }) => amount) >= one.billed)
+      one.denied = [...(one.denied ?? []), ...noted.map(({ own }) => own)];
+  }
+  /** What is written off of a sale counts for no other one, whatever becomes of the sale. */
+  function followWriteOffs() {
+    const closed = new Map<string, number>();
+    for (const [own, one] of book) {
+      if (!one.writtenOff) continue;
+      one.received = sumOf(one.writtenOff, ({ id, amount }) => {
+        const [sale, row] = [book.get(id), findLedgerRow(id)];
+        if (!row || sale?.party !== one.party) return 0;
+        const byMoney = sale.received + row._allocatedByVoucher - sumOfClosings(row._closings);
+        if (sale.denied?.includes(own)) return 0;
+        const before = closed.get(id) ?? 0;
+        const open = Math.max(0, Math.min(amount, sale.billed - byMoney - before));
+        closed.set(id, before + open);
+        return open;
+      });
+    }
+  }
   /** What comes in when this is marked as paid: what is open, less the party's money that is there for it. */
   function missingOn(id: string): number {
     const row = findLedgerRow(id);
@@ -260,6 +290,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
     await act();
     expect(isMarkedPaid(findRow('cal_events', id)!), where()).toBe(!wasPaid);
+    if (wasPaid) denyWriteOffs(id);
+    // What had closed it is put back.
+    else if (received(id) === before) delete one.denied;
     const now = received(id);
     log.push(`    ${wasPaid ? 'unpaid' : `paid (missing ${missing})`}: ${before} → ${now}`);
     // A second click puts back what the first one replaced, be it that vouchers had paid the rest.
@@ -406,18 +439,33 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       openErpVoucherModal('', { direction, party });
       openModals.set(['erp-voucher-modal']);
       const typed = pick([owed || amount(), amount(), owed + 11_000]);
-      // What will never come in is written off like this, and no more than that.
-      const isWrittenOff = direction === 'collection' && owed > 0 && !random(5);
-      const paid = isWrittenOff ? Math.min(typed, owed) : typed;
-      onErpVoucherPaidAmountInput(paid);
-      if (isWrittenOff) voucherDraft.set({ ledgerBook: '대손' });
-      log.push(`  ${direction} ${party} ${paid} of ${owed}`);
+      onErpVoucherPaidAmountInput(typed);
+      log.push(`  ${direction} ${party} ${typed} of ${owed}`);
       await making(saveErpVoucher, () => {
         const isCost = answers.includes('cost');
-        const one = { party, isSales, date: today(), billed: isCost ? paid : 0, received: paid };
-        return isCost ? one : { ...one, isMoney: true, isWrittenOff };
+        const one = { party, isSales, date: today(), billed: isCost ? typed : 0, received: typed };
+        return isCost ? one : { ...one, isMoney: true };
       });
-      followRefund(party, !isSales, paid);
+      followRefund(party, !isSales, typed);
+    },
+    async 'let off or written off'() {
+      const party = pick(CLIENTS.filter((client) => claimOn(client).total));
+      if (!party) return;
+      const { total: owed } = claimOn(party);
+      openErpVoucherModal('', { direction: 'collection', party });
+      openModals.set(['erp-voucher-modal']);
+      const sum = pick([owed, Math.min(owed, 11_000), Math.ceil(owed / 2)]);
+      onErpVoucherPaidAmountInput(sum);
+      voucherDraft.set({ ledgerBook: pick(['대손', '할인']) });
+      log.push(`  ${party} ${sum} of ${owed}`);
+      const one = { party, isSales: true, date: today(), billed: 0, received: sum, isMoney: true };
+      const id = await making(saveErpVoucher, () => one);
+      if (!id) return;
+      line(id).writtenOff = findLedgerRow(id)!._paidStatements;
+      expect(
+        sumOf(line(id).writtenOff!, ({ amount }) => amount),
+        where(),
+      ).toBe(sum);
     },
     async refund() {
       const party = pick(CLIENTS);
@@ -437,7 +485,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       followRefund(party, true, paid);
     },
     async 'payment corrected'() {
-      const id = pickLine(({ isMoney, isWrittenOff }) => Boolean(isMoney && !isWrittenOff));
+      const id = pickLine(({ isMoney, writtenOff }) => Boolean(isMoney && !writtenOff));
       if (!id) return;
       openErpVoucherModal(id);
       openModals.set(['erp-voucher-modal']);
@@ -657,13 +705,13 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     lines: ReadonlyMap<string, Line>,
   ) {
     const after = receiptsOf(client);
-    const own = [...book].filter(([, one]) => one.party === client && one.isSales && !one.isWrittenOff);
+    const own = [...book].filter(([, one]) => one.party === client && one.isSales && !one.writtenOff);
     expect(sumOf([...after.values()], Number), `receipts of ${client}\n${where()}`).toBe(
       sumOf(own, ([, one]) => one.received),
     );
     const isCorrected = [...lines].some(([id, was]) => {
       const is = book.get(id);
-      const isOwn = was.party === client && was.isSales && !was.isWrittenOff;
+      const isOwn = was.party === client && was.isSales && !was.writtenOff;
       return (
         isOwn &&
         (!is || is.party !== client || is.received < was.received || (is.isMoney && is.date !== was.date))
@@ -708,6 +756,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     for (const text of user.said) log.push(`    » ${text}`);
     previous = before;
     followOffers();
+    followWriteOffs();
     noteMarks(new Map(before.book));
     openModals.set([]);
     if (conversation.get().ledgerDraft) clearConversation();
@@ -738,7 +787,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       );
       all(
         told.received,
-        sumOf(own, (one) => (one.isWrittenOff ? 0 : one.received)),
+        sumOf(own, (one) => (one.writtenOff ? 0 : one.received)),
       );
     }
     const payables = sumOf([...new Set([...CLIENTS, ...VENDORS])], (name) =>

@@ -38,6 +38,9 @@ export const BOOKS_WITHOUT_MONEY = ['상계', '할인', '대손'] as const;
 export const bookWithoutMoney = (book: string) =>
   BOOKS_WITHOUT_MONEY.find((name) => book.trim().startsWith(name));
 
+/** What is let off or written off is worth nothing elsewhere. Whoever sets off gives up a claim of their own for it. */
+export const isLetOff = (book: string) => ['할인', '대손'].includes(bookWithoutMoney(book) ?? '');
+
 const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);
 
 /** Money that really moves can't be entered in a credit book. */

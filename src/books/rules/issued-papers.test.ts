@@ -73,12 +73,14 @@ test('whoever deletes a sale hears what its payments pay now, and what was writt
   booksOf(
     aDocument('sales', 200_000, { id: 'sign' }),
     aDocument('collection', 150_000),
-    aDocument('collection', 50_000, { ledgerBook: '대손' }),
+    aDocument('collection', 30_000, { ledgerBook: '대손' }),
+    aDocument('collection', 20_000, { ledgerBook: '상계' }),
   );
   said.length = 0;
   await remindersOfDeleting(['sign'])(Promise.resolve('synced'));
   expect(said).toEqual([
     expect.stringContaining('수금 150,000원은 그대로 남아'),
-    expect.stringContaining('대손 50,000원 전표가 남아'),
+    expect.stringContaining('대손 30,000원도 함께 빠졌습니다'),
+    expect.stringContaining('상계 20,000원 전표가 남아'),
   ]);
 });

@@ -9,6 +9,7 @@ import { formatWon } from '../../core/values/money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
+import { isLetOff } from './books';
 import { isBilledInStages } from './claims/stages';
 import {
   getLedgerData,
@@ -141,11 +142,12 @@ function notesOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean
           `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`,
         ]
       : []),
-    // No money came, and it would pay the next bill as if it had.
-    ...tellClosings(closings).map(
-      (closing) =>
-        `📒 삭제한 거래를 정리했던 ${closing} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`,
-    ),
+    ...closings.map((closing) => {
+      const [told] = tellClosings([closing]);
+      return isLetOff(closing.name)
+        ? `📒 삭제한 거래의 ${told}도 함께 빠졌습니다. 거래를 복구하면 다시 적용됩니다.`
+        : `📒 삭제한 거래를 정리했던 ${told} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`;
+    }),
   ];
 }
 

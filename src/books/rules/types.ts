@@ -28,6 +28,8 @@ export interface Closing {
 export interface VoucherPayment {
   voucherId: string;
   amount: number;
+  /** Gives way to money. */
+  isWriteOff?: true;
 }
 
 export interface DatedSum {
@@ -106,6 +108,11 @@ interface LedgerFields {
   movedPayments?: readonly { voucherId: string; payments: readonly SettlementAllocation[] }[];
   /** On a deleted advance: the statements that it had paid. */
   paidInAdvance?: readonly string[];
+
+  /** On a write-off: the statements that it was noted for. It closes no other. */
+  writtenOff?: readonly SettlementAllocation[];
+  /** On a statement that was called unpaid after it had been written off: these vouchers close it no more. */
+  deniedWriteOffs?: readonly string[];
 
   /** On a job without a price: the user has said that its deposit was for other work. */
   paysOthers?: boolean;

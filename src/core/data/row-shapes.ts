@@ -33,7 +33,11 @@ const fields = (fix: Fix, names: string) =>
     .map((name) => [name, fix] as const);
 
 const QUOTE_FIELDS = new Map([
-  ...fields(records, 'items files settledAllocations voucherPayments partPayments refunds versionHistory'),
+  ...fields(
+    records,
+    'items files settledAllocations writtenOff voucherPayments partPayments refunds versionHistory',
+  ),
+  ...fields(texts, 'deniedWriteOffs'),
   ...fields(
     text,
     `memo vatMode taxMode theme clientManager clientBizNo clientEmail clientBizType voucherType voucherNo

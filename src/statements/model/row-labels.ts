@@ -1,7 +1,14 @@
 /** What the table and the cards say about one row. */
 
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
-import { closedBy, closingsOf, isRefundRow, isVoucherRow, settledAs } from '../../books/rules/ledger/details';
+import {
+  closedBy,
+  closingsOf,
+  isRefundRow,
+  isVoucherRow,
+  notedOn,
+  settledAs,
+} from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -36,6 +43,12 @@ export function typeOf(row: EnrichedStatement, isSales: boolean): Label & { clas
 const usedAdvance = (row: EnrichedStatement) => row.isPrepaid || row.isPrepaidApplied;
 
 function voucherLabel(row: EnrichedStatement, type: string): Label {
+  if (notedOn(row) && row.paidAmount < row.funds)
+    return {
+      text: `📝 ${formatAmount(row.funds)} 중 ${formatAmount(row.paidAmount)} 적용`,
+      tone: 'muted',
+      title: `${type}으로 정리했던 거래가 없어졌거나 줄었습니다. 다른 거래에서는 빠지지 않습니다.`,
+    };
   if (!row.isPrepaid) return { text: `💵 ${type}기록`, tone: 'muted' };
   return row.unallocatedCredit > 0
     ? {

@@ -3,7 +3,7 @@ import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';
 import type { EnrichedStatement } from '../types';
-import { addClosing, closedBy, getStatementDetails, isPayable, moneyIn } from './details';
+import { addClosing, closedBy, getStatementDetails, isPayable, moneyIn, notedOn } from './details';
 import { comparePsmStatementChrono } from './order';
 
 type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
@@ -46,6 +46,11 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {
     row._chronoDeductAmt = row.unallocatedCredit;
+    // It closes as much as is left of what it was noted for.
+    if (notedOn(row))
+      row.paidAmount = row.receivedAmount = sumOf(row.settledAllocations, ({ appliedAmt }) =>
+        toWon(appliedAmt),
+      );
     if (!row.settledAllocations.length) continue;
     const paid: { id: string; amount: number }[] = [];
     const closing = closedBy(row);

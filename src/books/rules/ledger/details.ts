@@ -17,9 +17,16 @@ import {
   CARD_BOOK,
   CASH_BOOK,
   creditBook,
+  isLetOff,
 } from '../books';
 import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
-import type { Closing, EnrichedStatement, LedgerData, StatementDetails } from '../types';
+import type {
+  Closing,
+  EnrichedStatement,
+  LedgerData,
+  SettlementAllocation,
+  StatementDetails,
+} from '../types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
@@ -216,7 +223,7 @@ function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean):
   row.receivedAmount = row.paidAmount;
   setFunds(row, data, row.paidAmount);
   // An older voucher's money may have gone into statements without a record of it.
-  row.unallocatedCredit = atLeastZero(data.unallocatedCredit);
+  row.unallocatedCredit = notedOn(row) ? 0 : atLeastZero(data.unallocatedCredit);
   row.paymentMethod ||= '은행';
   if (row.items.length) return;
   const name = lineName(row, data, isSales);
@@ -314,6 +321,35 @@ export const isOwnCost = (row: StatementDetails) =>
   !row.receivedAmount &&
   toNumber(row.rawEvent.expense_amount) > 0 &&
   !isPricedAtZero(row.rawEvent);
+
+/** Debts that are given up, all or in part. */
+export const isWriteOff = (row: StatementDetails) =>
+  isVoucherRow(row) && !row.isPrepaid && isLetOff(row.ledgerBook);
+
+/**
+ * The statements that a write-off was noted for. It is no money, so whatever becomes of them, nothing of it is left over for
+ * others. Of older ones it may not be known what they have closed: they count as before.
+ */
+export function notedOn(row: StatementDetails): readonly SettlementAllocation[] | undefined {
+  if (!isWriteOff(row)) return undefined;
+  const { writtenOff, hasMirroredAllocations } = getLedgerData(row.rawEvent);
+  return writtenOff ?? (hasMirroredAllocations ? row.settledAllocations : undefined);
+}
+
+const sumFor = (allocations: readonly SettlementAllocation[], id: string) =>
+  sumOf(allocations, (each) => (each.id === id ? toWon(each.appliedAmt) : 0));
+
+/** How much more the row can pay of that statement, unless that was denied. */
+export function leftFor(
+  credit: StatementDetails,
+  statementId: string,
+  denied: readonly string[] = [],
+): number {
+  const noted = notedOn(credit);
+  if (!noted) return toWon(credit.unallocatedCredit);
+  if (denied.includes(credit.id)) return 0;
+  return Math.max(0, sumFor(noted, statementId) - sumFor(credit.settledAllocations, statementId));
+}
 
 /** How the row settles debts, if not with money: set off, written off, or by goods that came back. */
 export const closedBy = (row: StatementDetails): string | undefined =>

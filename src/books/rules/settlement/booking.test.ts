@@ -54,6 +54,32 @@ test('a collection pays the oldest statements of its own party and side, and kee
   expect([...paid('c'), ...credit('v'), balance()]).toEqual([40_000, 30_000, -30_000]);
 });
 
+test.each<[string, () => CalendarEvent[]]>([
+  ['is deleted', () => deleteWithSettlement(['a'])],
+  ['is cheaper', () => saveWithSettlement({ ...stored('a'), amount: 60_000 })],
+  ['is given to another client', () => saveWithSettlement({ ...stored('a'), client_name: '다른 곳' })],
+])('a write-off whose sale %s is worth nothing to the next one, and closes its own again', (_, change) => {
+  booksOf(sale('a', 100_000), aDocument('collection', 100_000, { id: 'lost', ledgerBook: '대손' }));
+  const before = stored('a');
+  applyRows(change());
+  book(sale('b', 50_000));
+  expect([...paid('b'), ...credit('lost'), balance()]).toEqual([0, 0, 50_000]);
+  applyRows(stored('a').is_deleted ? restoreWithSettlement(['a']) : revertWithSettlement(before));
+  expect([...paid('a', 'b'), balance()]).toEqual([100_000, 0, 50_000]);
+});
+
+test('of a sale that one device writes off while the other notes its payment, nothing is written off', () => {
+  const [bill] = booksOf(sale('a', 100_000));
+  const [payment, writeOff] = ['', '대손'].map((ledgerBook) =>
+    bookDocument(aDocument('collection', 100_000, { ledgerBook })).rows.map((each) =>
+      each.id === 'a' ? { ...each, _base: bill! } : each,
+    ),
+  );
+  const [own, theirs] = [writeOff!, payment!].map((rows) => rows.find(({ id }) => id === 'a')!);
+  applyRows([...payment!, ...writeOff!, combineVersions('cal_events', own!, theirs!, true)]);
+  expect([...paid('a', writeOff![0]!.id), balance()]).toEqual([100_000, 0, 0]);
+});
+
 test('an advance pays nothing that is already open; a new statement uses advances before leftovers', () => {
   booksOf(
     aDocument('payment', 20_000, { id: 'leftover', date: '2026-01-01' }),

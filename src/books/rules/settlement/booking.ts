@@ -25,15 +25,7 @@ import {
   withTotalInMemo,
 } from '../ledger/details';
 import { claimOn, findLedgerRow, getPartyLedger } from '../ledger/ledgers';
-import {
-  accountOf,
-  finishChange,
-  type LedgerChange,
-  readEvent,
-  readRow,
-  startChange,
-  writeEvent,
-} from './change';
+import { accountOf, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
 import './part-payments';
@@ -43,6 +35,8 @@ import { isMarkedPaid, payersIn, putBackMark, rememberingPayments } from './repl
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
+  denyWriteOffs,
+  finishChange,
   freeCredit,
   NO_ADVANCE_APPLIED,
   payersOf,
@@ -163,6 +157,7 @@ export function asUnsettled(original: CalendarEvent): CalendarEvent {
   const clean = {
     ...withLedgerData(withoutSettlement(event), {
       refunds: undefined,
+      writtenOff: undefined,
       ...{ isPrepaid: false, ...NO_ADVANCE_APPLIED },
       ...(voucherNo && { voucherNo: '' }),
     }),
@@ -215,6 +210,16 @@ function takeBackMoved(change: LedgerChange, deleted: CalendarEvent | undefined)
     takeBackPayments(change, voucherId, payments);
 }
 
+/** A write-off that is saved again closes the same, unless it has another sum or party now, or nothing to close. */
+function withWriteOffKept(change: LedgerChange, document: CalendarEvent): CalendarEvent {
+  const { writtenOff } = getLedgerData(document);
+  if (!writtenOff) return document;
+  const account = accountOf(change, document);
+  const noted = sumOf(writtenOff, ({ appliedAmt }) => toWon(appliedAmt));
+  const isKept = noted === toWon(document.paid_amount) && writtenOff.some(({ id }) => account?.rows.has(id));
+  return isKept ? document : withLedgerData(document, { writtenOff: undefined });
+}
+
 export interface Booking {
   /** The document as settled, then the rows that it changed. */
   rows: CalendarEvent[];
@@ -233,7 +238,7 @@ export function bookDocument(document: CalendarEvent): Booking {
   const advanced = paidInAdvance(change, document.id);
   const reopened = paidWith(change, document.id);
   unsettle(change, document.id);
-  writeEvent(change, withoutSettlement(document));
+  writeEvent(change, withWriteOffKept(change, withoutSettlement(document)));
   const appliedTotal = settle(change, document.id);
   payAgain(change, document.id, advanced);
   payReopened(change, reopened);
@@ -315,12 +320,16 @@ export function saveWithSettlement(saved: CalendarEvent, usesCredit = false): Ca
     unsettle(change, event.id);
     const reopened = received(withoutSettlement(event), byHand + byVouchers);
     writeEvent(change, withLedgerData(reopened, NO_ADVANCE_APPLIED));
+    denyWriteOffs(change, event.id);
     return finishChange(change, [event.id]);
   }
   const isUntouched = byHand === paidByHand(stored);
   const hasRoom = !stored.settledAllocations.length && byHand + byVouchers <= edited.totalAmount;
-  if (isSameDebt && !usesCredit && (isUntouched || hasRoom))
-    return [received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers)];
+  if (isSameDebt && !usesCredit && (isUntouched || hasRoom)) {
+    const change = startChange();
+    writeEvent(change, received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers));
+    return finishChange(change, [event.id]);
+  }
   return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
 }
 
@@ -473,6 +482,7 @@ function markStatement(change: LedgerChange, id: string, payment: Payment, mayUs
   const paidAt = received >= open.totalAmount ? today() : null;
   const marked = withReceived(readEvent(change, id)!, account.isSales, byHand, paidAt);
   writeEvent(change, isDenied ? withLedgerData(marked, { isPrepaid: false }) : marked);
+  if (payment === 'unpaid') denyWriteOffs(change, id);
   if (isTooMuch)
     applyAvailableCreditVouchersToTarget(change, id, (credit) =>
       payers.some((payer) => payer.id === credit.id),

@@ -3,7 +3,7 @@ import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, partyOf, withLedgerData } from '../classify';
-import { getStatementDetails, isPayable } from '../ledger/details';
+import { getStatementDetails, isPayable, isWriteOff } from '../ledger/details';
 import { findLedgerEvent, getPartyLedger } from '../ledger/ledgers';
 import type { StatementDetails, VoucherPayment } from '../types';
 import { recordedPayments } from './reconcile';
@@ -70,7 +70,7 @@ function paymentsByStatement(account: Account): Map<string, Map<string, number>>
 }
 
 /** Gives every allocation of a changed row its second record, which `reconcile.ts` compares with the first. */
-function mirrorAllocations(change: LedgerChange, account: Account): void {
+export function mirrorAllocations(change: LedgerChange, account: Account): void {
   const payments = paymentsByStatement(account);
   const rows = [...account.rows.values()];
   const changedVouchers = rows.filter((row) => row.settledAllocations.length && change.changed.has(row.id));
@@ -85,14 +85,10 @@ function mirrorAllocations(change: LedgerChange, account: Account): void {
     const recorded = recordedPayments(row);
     const isRecorded = ({ voucherId, amount }: VoucherPayment) => actual.get(voucherId) === amount;
     if (recorded.length === actual.size && recorded.every(isRecorded)) continue;
-    const voucherPayments = Array.from(actual, ([voucherId, amount]) => ({ voucherId, amount }));
+    const voucherPayments = Array.from(actual, ([voucherId, amount]): VoucherPayment => {
+      const voucher = account.rows.get(voucherId);
+      return { voucherId, amount, ...(voucher && isWriteOff(voucher) && { isWriteOff: true }) };
+    });
     writeEvent(change, withLedgerData(row.rawEvent, { voucherPayments }));
   }
-}
-
-/** The rows for one `commitRows`. Those of `firstIds` stand first, since the audit entry is about the first row. */
-export function finishChange(change: LedgerChange, firstIds: readonly string[]): CalendarEvent[] {
-  for (const account of change.accounts.values()) mirrorAllocations(change, account);
-  const ids = new Set([...firstIds, ...change.changed.keys()]);
-  return [...ids].flatMap((id) => change.changed.get(id) ?? []);
 }

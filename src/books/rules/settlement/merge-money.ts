@@ -200,8 +200,9 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
     const quote_data = { ...data, paidAmount: received, settledAllocations, unallocatedCredit };
     return { ...priced, paid_amount: received, payment_status: buys ? 'expense' : 'paid', quote_data };
   }
-  const voucherPayments = fitInto(money_payments, 'amount', toWon(row.totalAmount - received)).map(
-    ({ voucherId, amount }): VoucherPayment => ({ voucherId, amount }),
+  const byTurn = money_payments.toSorted((a, b) => Number(a.isWriteOff ?? 0) - Number(b.isWriteOff ?? 0));
+  const voucherPayments = fitInto(byTurn, 'amount', toWon(row.totalAmount - received)).map(
+    ({ id, ...payment }): VoucherPayment => payment,
   );
   const settled = {
     ...priced,

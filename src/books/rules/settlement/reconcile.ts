@@ -8,7 +8,7 @@
 import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, withLedgerData } from '../classify';
-import { isPayable, wasThereFor } from '../ledger/details';
+import { isPayable, isWriteOff, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
 import type { SettlementAllocation, StatementDetails, VoucherPayment } from '../types';
 import { withReceived } from './payment';
@@ -49,10 +49,12 @@ function roomOn(statement: StatementDetails, agreed: Payments): number {
   return toWon(statement.totalAmount - byHand) - sumOfPayments(agreed.get(statement.id) ?? NO_PAYMENTS);
 }
 
-/** What each statement accepts from each payer, the earlier payer first. */
+/** What each statement accepts from each payer, the earlier payer first, and what was written off last. */
 function agreedPayments(rows: RowsById): Payments {
   const agreed: Payments = new Map();
-  for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
+  const byTurn = (a: StatementDetails, b: StatementDetails) =>
+    Number(isWriteOff(a)) - Number(isWriteOff(b)) || comparePsmStatementChrono(a, b);
+  for (const payer of [...rows.values()].filter(isMirrored).sort(byTurn)) {
     let funds = toWon(payer.funds);
     const ids = payer.settledAllocations.map((allocation) => allocation.id);
     // A set for each payer of a large ledger would cost more than all the rest.
@@ -74,7 +76,8 @@ function withMovedPayments(rows: RowsById, agreed: Payments): Payments {
   const isRefused = (payer: StatementDetails, id: string) =>
     paymentOf(agreed, id, payer.id) < allocatedTo(payer, id);
   const payers = [...rows.values()].filter(
-    (row) => isMirrored(row) && row.settledAllocations.some(({ id }) => isRefused(row, id)),
+    (row) =>
+      isMirrored(row) && !isWriteOff(row) && row.settledAllocations.some(({ id }) => isRefused(row, id)),
   );
   if (!payers.length) return agreed;
   const all = new Map(agreed);

@@ -8,11 +8,11 @@ import { today } from '../../../core/values/dates';
 import { billFacts } from '../../documents/giro-bill';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isOffer, ledgerSideOf, withLedgerData } from '../classify';
-import { getStatementDetails } from '../ledger/details';
+import { getStatementDetails, leftFor } from '../ledger/details';
 import type { ReplacedPayment, VoucherPayment } from '../types';
-import { finishChange, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
+import { type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
 import { allocatedTo } from './reconcile';
-import { payersOf, repeatPayments, rollbackSettlementVoucherAllocations } from './settlement';
+import { finishChange, payersOf, repeatPayments, rollbackSettlementVoucherAllocations } from './settlement';
 
 const COLUMNS = ['payment_status', 'paid_amount', 'paid_at', 'is_done', 'color'] as const;
 
@@ -70,7 +70,7 @@ function mayAllocate(change: LedgerChange, voucherId: string, statement: Calenda
   const added = amount - allocatedTo(found?.row, statement.id);
   // The statement may have been given to another party since.
   const isOwn = found?.account === readRow(change, statement.id)?.account;
-  return !added || Boolean(found && isOwn && found.row.unallocatedCredit >= added);
+  return !added || Boolean(found && isOwn && leftFor(found.row, statement.id) >= added);
 }
 
 function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {

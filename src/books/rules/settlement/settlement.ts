@@ -3,14 +3,15 @@
  * overpaid statement is either allocated to statements or credit, and what was received on a statement includes
  * what was allocated to it.
  */
+import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
 import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
-import { isPayable, wasThereFor } from '../ledger/details';
+import { isPayable, isWriteOff, leftFor, notedOn, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
 import type { SettlementAllocation, StatementDetails } from '../types';
-import { type Account, type LedgerChange, readRow, writeEvent } from './change';
+import { type Account, type LedgerChange, mirrorAllocations, readRow, writeEvent } from './change';
 import { withReceived } from './payment';
 import { allocatedTo } from './reconcile';
 
@@ -25,10 +26,10 @@ const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: num
  * that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client who
  * has paid the bill must not get it again because an older contract still goes on.
  */
-function sharesOf(open: StatementDetails[], { date, paidAmount }: StatementDetails) {
+function sharesOf(open: StatementDetails[], { date, funds }: StatementDetails) {
   const sorted = open.sort(comparePsmStatementChrono);
   const there = sorted.filter((row) => row.date <= date);
-  let left = toWon(paidAmount);
+  let left = toWon(funds);
   const meant =
     there.find((row) => toWon(row.unpaidAmount) === left) ?? there.find((row) => isNextPart(row, left, date));
   const shares = (meant ? [meant] : sorted).map((row) => ({ row, amount: 0 }));
@@ -52,19 +53,32 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
   // An advance waits for statements that are still to come.
   const open = voucher.isPrepaid ? [] : [...account.rows.values()].filter((row) => row.unpaidAmount > 0);
   const settledAllocations: SettlementAllocation[] = [];
-  let pool = toWon(voucher.paidAmount);
-  for (const { row, amount: appliedAmt } of sharesOf(open, voucher)) {
+  let pool = toWon(voucher.funds);
+  const { writtenOff } = isWriteOff(voucher) ? getLedgerData(voucher.rawEvent) : {};
+  const shares = writtenOff ? [] : sharesOf(open, voucher);
+  for (const { row, amount: appliedAmt } of shares) {
     pool -= appliedAmt;
     settledAllocations.push({ id: row.id, date: row.date, appliedAmt });
     writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, voucher.date || today()));
   }
-  writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit: pool }));
+  const isNoted = isWriteOff(voucher) && !writtenOff;
+  writeEvent(
+    change,
+    withLedgerData(voucher.rawEvent, {
+      ...{ settledAllocations, unallocatedCredit: pool },
+      ...(isNoted && { writtenOff: settledAllocations }),
+    }),
+  );
+  if (writtenOff) closeWrittenOff(change, account);
 }
 
 /** What is there for any statement of the party. */
 export const freeCredit = (row: StatementDetails) => (row.isKeptForJob ? 0 : toWon(row.unallocatedCredit));
 
-/** The party's credit pays what is open on a statement, advances first. Returns the amount applied. */
+/**
+ * The party's credit pays what is open on a statement, advances first. What was written off of it closes only what no money
+ * has paid. Returns the amount applied.
+ */
 export function applyAvailableCreditVouchersToTarget(
   change: LedgerChange,
   statementId: string,
@@ -73,15 +87,22 @@ export function applyAvailableCreditVouchersToTarget(
   const found = readRow(change, statementId);
   if (!found?.row.rawEvent.client_name?.trim()) return 0;
   const { account, row: statement } = found;
+  const { deniedWriteOffs } = getLedgerData(statement.rawEvent);
+  const left = (credit: StatementDetails) => leftFor(credit, statementId, deniedWriteOffs);
   const credits = [...account.rows.values()]
-    .filter((row) => freeCredit(row) > 0 && row.id !== statementId && mayUse(row))
-    .sort((a, b) => Number(b.isPrepaid) - Number(a.isPrepaid) || comparePsmStatementChrono(a, b));
+    .filter((row) => !row.isKeptForJob && left(row) && row.id !== statementId && mayUse(row))
+    .sort(
+      (a, b) =>
+        Number(isWriteOff(a)) - Number(isWriteOff(b)) ||
+        Number(b.isPrepaid) - Number(a.isPrepaid) ||
+        comparePsmStatementChrono(a, b),
+    );
   let applied = 0;
   let usedAdvance = false;
   // An advance pays on the statement's day; what came in later, on its own.
   let paidAt = statement.date || today();
   for (const credit of credits) {
-    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, toWon(credit.unallocatedCredit));
+    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, left(credit));
     if (!appliedAmt) continue;
     applied += appliedAmt;
     usedAdvance ||= credit.isPrepaid;
@@ -101,6 +122,39 @@ export function applyAvailableCreditVouchersToTarget(
     usedAdvance ? withLedgerData(paid, { isPrepaidApplied: true, prepaidAppliedAmt }) : paid,
   );
   return applied;
+}
+
+/** What is written off stays closed as far as no money pays it, whatever became of the statement in the meantime. */
+function closeWrittenOff(change: LedgerChange, { rows }: Account): void {
+  const noted = [...rows.values()].flatMap((row) => notedOn(row) ?? []);
+  for (const id of new Set(noted.map((each) => each.id)))
+    if (rows.get(id)?.unpaidAmount) applyAvailableCreditVouchersToTarget(change, id, isWriteOff);
+}
+
+/**
+ * "Unpaid" denies money. What was let off of a statement stays let off, but one that was written off as a whole is owed after
+ * all.
+ */
+export function denyWriteOffs(change: LedgerChange, statementId: string): void {
+  const found = readRow(change, statementId);
+  if (!found) return;
+  const { account, row: statement } = found;
+  const known = getLedgerData(statement.rawEvent).deniedWriteOffs ?? [];
+  const left = (row: StatementDetails) => leftFor(row, statementId, known);
+  const writeOffs = [...account.rows.values()].filter((row) => isWriteOff(row) && left(row));
+  if (!writeOffs.length || sumOf(writeOffs, left) < statement.unpaidAmount) return;
+  const deniedWriteOffs = [...known, ...writeOffs.map(({ id }) => id)];
+  writeEvent(change, withLedgerData(statement.rawEvent, { deniedWriteOffs }));
+}
+
+/** The rows for one `commitRows`. Those of `firstIds` stand first, since the audit entry is about the first row. */
+export function finishChange(change: LedgerChange, firstIds: readonly string[]): CalendarEvent[] {
+  for (const account of change.accounts.values()) {
+    closeWrittenOff(change, account);
+    mirrorAllocations(change, account);
+  }
+  const ids = new Set([...firstIds, ...change.changed.keys()]);
+  return [...ids].flatMap((id) => change.changed.get(id) ?? []);
 }
 
 const allocation = (row: StatementDetails, appliedAmt: number): SettlementAllocation => ({
@@ -161,11 +215,7 @@ export function repeatPayments(
     // Either may have been given to another party since.
     if (!found || !target || found.account !== target.account) continue;
     const payer = found.row;
-    const amount = Math.min(
-      toWon(appliedAmt),
-      toWon(payer.unallocatedCredit),
-      toWon(target.row.unpaidAmount),
-    );
+    const amount = Math.min(toWon(appliedAmt), leftFor(payer, id), toWon(target.row.unpaidAmount));
     if (!amount) continue;
     moveCredit(change, payer, [allocation(target.row, amount)], 1);
     writeEvent(change, withVoucherPayment(target.row, target.account.isSales, amount, payer.date || today()));
