@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import fs from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOST_ID } from '../main/host';
 import { pageIsReady } from './loading';
@@ -72,26 +73,42 @@ test('the printed address opens the calendar of the PC, in one browser at a time
   await moved.stop();
 });
 
-test('a job that the line has kept back reaches the browser that has taken over', async () => {
+test('a job that the line has kept back reaches the browser that has taken over, also after a restart', async () => {
   const program = await startWithoutScreen(deviceWithPort());
   const first = await openPhone(program.address);
   await pageIsReady(first);
-  await first.evaluate('saveChangesNow()');
-  await first.route('**/host/appendLocalDb*', (route) => route.abort());
-  await first.evaluate('openEventModal()');
-  await first.fill('#evt-title', TITLE);
-  await first.getByRole('button', { name: /저장/ }).last().click();
-  await first.getByText('프로그램과 연결이 끊겼습니다').waitFor();
-
+  /** The first job after a start is saved with the whole store, the next one by itself. */
+  const titles = [TITLE, `${TITLE} 2`];
+  const writeOffline = async (page: Page, title: string) => {
+    await page.route('**/host/*LocalDb*', (route) => route.abort());
+    await page.evaluate('openEventModal()');
+    await page.fill('#evt-title', title);
+    await page.getByRole('button', { name: /저장/ }).last().click();
+    await page.getByText('프로그램과 연결이 끊겼습니다').waitFor();
+  };
+  await writeOffline(first, titles[0]!);
   const second = await openPhone(program.address);
   await pageIsReady(second);
   expect(await second.getByText(TITLE).count()).toBe(0);
-  await first.unroute('**/host/appendLocalDb*');
-  await second.getByText(TITLE).first().waitFor();
-  await first.getByText('여기서 계속 쓰기').click();
-  await pageIsReady(first);
-  await first.getByText(TITLE).first().waitFor();
+  await second.close();
+  const isSent = first.waitForResponse('**/host/late');
+  await first.unroute('**/host/*LocalDb*');
+  await isSent;
   await program.stop();
+
+  const again = await startWithoutScreen(program.userDataDir);
+  const third = await openPhone(again.address);
+  await pageIsReady(third);
+  await third.getByText(titles[0]!).first().waitFor();
+  await third.evaluate('saveChangesNow()');
+  await writeOffline(third, titles[1]!);
+  const fourth = await openPhone(again.address);
+  await pageIsReady(fourth);
+  await again.stop();
+  const last = await startWithoutScreen(program.userDataDir);
+  await third.unroute('**/host/*LocalDb*');
+  for (const title of titles) await third.getByText(title, { exact: true }).first().waitFor();
+  await last.stop();
 });
 
 test('a new PC that goes on with the data of the former one is shown by the same browser', async () => {

@@ -11,8 +11,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { StoredSnapshot } from '../channels';
 import { loadConfig, saveConfig } from '../config';
 import { answerRequest, type Handlers } from '../handlers';
-import { APP_DIR } from '../host';
-import { LEFT, OFFERED, RESTARTED, TAKEN, TURN } from './offered';
+import { APP_DIR, HOST_ID } from '../host';
+import { DATA_DIR } from '../store/data-folder';
+import { readJsonFile, writeJsonSafely } from '../store/safe-file';
+import { LATE, type LateRows, LEFT, OFFERED, RESTARTED, TAKEN, TURN, type Turn } from './offered';
 import script from './page-bridge.ts?inline';
 
 const SCRIPT = '/pc-bridge.js';
@@ -62,20 +64,31 @@ function fail(pathname: string, error: unknown, response: http.ServerResponse): 
   response.writeHead(500).end();
 }
 
+const LATE_FILE = path.join(DATA_DIR, `late_rows_${HOST_ID}.json`);
+/** They stay on the disk until the browser that has the calendar has saved them. */
+function lateRows(): readonly LateRows[] {
+  const read = readJsonFile(LATE_FILE, Array.isArray);
+  if (read.state === 'unreadable') throw read.error;
+  return read.state === 'read' ? (read.value as LateRows[]) : [];
+}
+
 export function serveCalendar(handlers: Handlers, others: http.RequestListener): http.RequestListener {
-  const waiting = new Set<http.ServerResponse>();
+  /** Each with its workspace. */
+  const waiting = new Map<http.ServerResponse, string>();
   /** It has read this PC's store, and hasn't saved it yet. */
   let isNewHere = false;
 
   let hasLeft = () => {};
 
-  /** Journal entries of browsers that lost their line before they could send them, and found it taken afterwards. */
-  const late: string[] = [];
   function passOn(): void {
-    const [response] = waiting;
-    if (!response || !late.length) return;
-    waiting.delete(response);
-    response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(late.splice(0)));
+    const late = waiting.size ? lateRows() : [];
+    for (const [response, workspaceId] of waiting) {
+      const own = late.filter((each) => each.workspaceId === workspaceId);
+      if (!own.length) continue;
+      waiting.delete(response);
+      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(own));
+      return;
+    }
   }
 
   /** The browser that has the calendar first saves what was typed there within the last moments. */
@@ -85,7 +98,7 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
       const farewell = new Promise<void>((resolve) => {
         hasLeft = resolve;
       });
-      for (const response of waiting) response.writeHead(TAKEN).end();
+      for (const response of waiting.keys()) response.writeHead(TAKEN).end();
       waiting.clear();
       await Promise.race([farewell, pause(LONGEST_FAREWELL, undefined, { ref: false })]);
     }
@@ -111,13 +124,16 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
     request: http.IncomingMessage,
     response: http.ServerResponse,
   ) {
-    if (browser !== accessOf().browser) {
-      if (method === 'appendLocalDb') late.push(JSON.parse(await text(request)).argument);
-      passOn();
-      return response.writeHead(TAKEN).end();
-    }
+    if (browser !== accessOf().browser) return response.writeHead(TAKEN).end();
     if (method === TURN) {
-      waiting.add(response);
+      const { workspaceId, saved }: Turn = JSON.parse(await text(request));
+      if (saved.length)
+        writeJsonSafely(
+          LATE_FILE,
+          lateRows().filter(({ id }) => !saved.includes(id)),
+          Array.isArray,
+        );
+      waiting.set(response, workspaceId);
       response.on('close', () => waiting.delete(response));
       return passOn();
     }
@@ -134,12 +150,21 @@ export function serveCalendar(handlers: Handlers, others: http.RequestListener):
     return response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify({ result }));
   }
 
+  async function keepLate(request: http.IncomingMessage, response: http.ServerResponse) {
+    const late: LateRows = JSON.parse(await text(request));
+    writeJsonSafely(LATE_FILE, [...lateRows(), late], Array.isArray);
+    response.writeHead(204).end();
+    passOn();
+  }
+
   return (request, response) => {
     const { pathname, search, searchParams } = new URL(request.url ?? '/', 'http://localhost');
     const [, key, browser = ''] = /(?:^|;\s*)pc=([^;.]+)\.([^;]+)/.exec(request.headers.cookie ?? '') ?? [];
     const isKnown = key === accessOf().key;
     if (pathname.startsWith('/host/')) {
       if (!isKnown) return response.writeHead(403).end();
+      if (pathname === `/host/${LATE}`)
+        return keepLate(request, response).catch((error) => fail(pathname, error, response));
       if (search !== `?${RUN}`) return response.writeHead(RESTARTED).end();
       return answer(pathname.slice('/host/'.length), browser, request, response).catch((error) =>
         fail(pathname, error, response),

@@ -16,6 +16,18 @@ export const OFFERED = [
 
 /** Answered when another browser opens the calendar, or has sent late what was typed there. */
 export const TURN = 'turn';
+/** Brings rows that a browser couldn't save before another one got the calendar, or the program started again. */
+export const LATE = 'late';
+export interface LateRows {
+  id: string;
+  workspaceId: string;
+  rows: [table: string, row: { id: string; updated_at?: string }][];
+}
+/** Goes with `TURN`: the late rows that are in this PC's store by now. */
+export interface Turn {
+  workspaceId: string;
+  saved: string[];
+}
 /** Said by the browser that had it, once the PC has all that was typed there. */
 export const LEFT = 'left';
 export const TAKEN = 409;

@@ -1,7 +1,9 @@
 /** `calendarApp` in the browser that shows the calendar of a PC without a screen. */
-import { LEFT, OFFERED, RESTARTED, TAKEN, TURN } from './offered';
+import { LIST_OF_TABLE } from '../../src/core/types';
+import { LATE, type LateRows, LEFT, OFFERED, RESTARTED, TAKEN, TURN, type Turn } from './offered';
 
 const RETRY_MS = 1000;
+const pause = (ms = RETRY_MS) => new Promise((resolve) => setTimeout(resolve, ms));
 /** The run of the program from which this page came. */
 const { search: run } = new URL((document.currentScript as HTMLScriptElement).src);
 let notice: HTMLDialogElement | undefined;
@@ -33,27 +35,7 @@ addEventListener('pageshow', () => {
   isLeaving = false;
 });
 
-/** Waits for a PC that can't be reached now. Once another browser has the calendar, there is no answer. */
-async function ask(method: string, argument?: unknown): Promise<unknown> {
-  const body = JSON.stringify({ argument });
-  for (;;) {
-    try {
-      const response = await fetch(`/host/${method}${run}`, { method: 'POST', body, keepalive: isLeaving });
-      if (response.status === RESTARTED) location.reload();
-      if ([TAKEN, RESTARTED].includes(response.status)) return new Promise(() => {});
-      if (response.ok) return (await response.json()).result;
-    } catch {
-      // Asked again below.
-    }
-    if (!isLeaving && !isTaken) block('프로그램과 연결이 끊겼습니다. 다시 연결되면 이어서 쓸 수 있습니다.');
-    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-  }
-}
-
-interface Row {
-  id: string;
-  updated_at?: string;
-}
+type Row = LateRows['rows'][number][1];
 /** What the page offers to other scripts. */
 interface OurPage {
   state: { workspaceId: string } & Record<string, Row[]>;
@@ -62,27 +44,85 @@ interface OurPage {
 }
 const page = globalThis as unknown as OurPage;
 
-/** Adds the rows of another browser's journal entry that nobody has changed since. */
-function takeIn(entry: string): void {
-  const { head, rows } = JSON.parse(entry) as {
-    head: { workspaceId: string };
-    rows: [list: string, id: string, rank?: number, row?: Row][];
-  };
-  if (head.workspaceId !== page.state.workspaceId) return;
-  for (const [list, id, , row] of rows) {
-    const known = page.state[list]?.find((each) => each.id === id);
-    const table = `cal_${list.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)}`;
-    if (row && !(known && (known.updated_at ?? '') >= (row.updated_at ?? '')))
-      void page.batchUpsertToCloud(table, [row]);
+const SAVES = ['saveLocalDb', 'appendLocalDb'];
+/** Since then the PC may have missed what was typed here. */
+let savedAt = Date.now();
+
+/** Whoever has the calendar now takes these rows in. */
+async function sendLate(): Promise<void> {
+  const { state } = page;
+  const startedAt = Date.now();
+  const rows = Object.entries(LIST_OF_TABLE).flatMap(([table, list]) =>
+    (state?.[list] ?? [])
+      .filter(({ updated_at }) => updated_at && Date.parse(updated_at) >= savedAt)
+      .map((row): LateRows['rows'][number] => [table, row]),
+  );
+  if (rows.length) {
+    const late: LateRows = { id: `${startedAt}${Math.random()}`, workspaceId: state.workspaceId, rows };
+    const response = await fetch(`/host/${LATE}`, { method: 'POST', body: JSON.stringify(late) });
+    if (!response.ok) throw new Error(`${LATE}: ${response.status}`);
+  }
+  savedAt = startedAt;
+}
+
+/** Waits for a PC that can't be reached now. Once another browser has the calendar, there is no answer. */
+async function ask(method: string, argument?: unknown): Promise<unknown> {
+  const body = JSON.stringify({ argument });
+  const askedAt = Date.now();
+  for (;;) {
+    try {
+      const response = await fetch(`/host/${method}${run}`, { method: 'POST', body, keepalive: isLeaving });
+      if ([TAKEN, RESTARTED].includes(response.status)) {
+        await sendLate();
+        if (response.status === RESTARTED) location.reload();
+        return new Promise(() => {});
+      }
+      if (response.ok) {
+        if (SAVES.includes(method)) savedAt = askedAt;
+        return (await response.json()).result;
+      }
+    } catch {
+      // Asked again below.
+    }
+    if (!isLeaving && !isTaken) block('프로그램과 연결이 끊겼습니다. 다시 연결되면 이어서 쓸 수 있습니다.');
+    await pause();
   }
 }
 
+/** Adds the rows of another browser that nobody has changed since. Answers what the PC has saved of them. */
+async function takeIn(late: readonly LateRows[]): Promise<string[]> {
+  const own = late.filter(({ workspaceId }) => workspaceId === page.state.workspaceId);
+  for (const [table, row] of own.flatMap(({ rows }) => rows)) {
+    const known = page.state[LIST_OF_TABLE[table as keyof typeof LIST_OF_TABLE]]?.find(
+      ({ id }) => id === row.id,
+    );
+    if (!(known && (known.updated_at ?? '') >= (row.updated_at ?? '')))
+      void page.batchUpsertToCloud(table, [row]);
+  }
+  try {
+    await page.saveChangesNow();
+    return own.map(({ id }) => id);
+  } catch {
+    // The page has said that the disk is full.
+    await pause();
+    return [];
+  }
+}
+
+const isStarting = () => document.querySelector('#app-root[aria-busy]');
+
 async function followTurn(): Promise<void> {
+  while (isStarting()) await pause(100);
+  let saved: string[] = [];
   for (;;) {
-    const response = await fetch(`/host/${TURN}${run}`, { method: 'POST' }).catch(() => undefined);
+    const turn: Turn = { workspaceId: page.state.workspaceId, saved };
+    const response = await fetch(`/host/${TURN}${run}`, {
+      method: 'POST',
+      body: JSON.stringify(turn),
+    }).catch(() => undefined);
     if (response?.status === TAKEN) break;
     if (response?.ok) {
-      for (const entry of await response.json()) takeIn(entry);
+      saved = await takeIn(await response.json());
       continue;
     }
     // `getConfig` shows that the connection is lost, and comes back with it.

@@ -239,6 +239,7 @@ export const DATA_FILES = {
   zodaz_store: { of: 'firm', isOfPc: true },
   work_records: { of: 'firm-here', isOfPc: true },
   zodaz_config: { of: 'device', isOfPc: true },
+  late_rows: { of: 'firm', isOfPc: true },
   quote_learning: { of: 'firm-here' },
   images: { of: 'firm' },
   attached_files: { of: 'firm' },
