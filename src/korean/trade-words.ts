@@ -4,6 +4,7 @@ import { isWordFor, wordsFor } from './vocabulary';
 
 /** 갈바, but not 대성간판, which is a firm's name. */
 export const isProductWord = isWordFor('sold');
+export const isTrait = isWordFor('trait');
 const SPEC_STARTER_REGEX = /^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동))$/i;
 const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
 

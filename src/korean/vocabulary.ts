@@ -10,6 +10,8 @@ export type Meaning =
   | 'sold'
   /** Whatever ends so is sold as well: 아크릴간판. */
   | 'soldAtEnd'
+  /** What tells goods of one name apart: their colour, their side. */
+  | 'trait'
   /** What is done with a thing: of "욕조 철거" the first word is no name. */
   | 'act'
   /** Whatever ends so is work: 가스충전, 옥상방수. Firms are called so too. */
@@ -126,11 +128,12 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       트로피 판촉물 인쇄물 붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽 (?:안전|계단|옥상|파이프|스텐)난간 난간대 철계단
       철문 방화문 스틸도어 펜스=휀스 (?:가설|방호)울타리 가드레일 볼라드 방음벽 가림막 비가림막 자전거보관대 파고라 데크 철골 트러스
       (?:철|강)?구조물 잡철물? 코킹 발수 단열 견출 타설 균열 크랙 (?:빗물|선)?물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소 잔넬 조적 정화조 달력 용역
-      양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각
       리모델링 리뉴얼 누수 누전 결로 곰팡이 막힘 뚫음=뚫기
       (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)공사
     `,
   ],
+  [['sold', 'trait'], '양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각'],
+  [['trait'], '투명 반투명 불투명 적색 청색 녹색 회색 은색 금색 먹색 화이트 블랙 헤어라인 우드 월넛'],
   [
     ['sold', 'soldAtEnd'],
     `

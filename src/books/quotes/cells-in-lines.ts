@@ -3,6 +3,7 @@
  * those of its head, or as they look.
  */
 import { MONEY_UNIT } from '../../korean/money/printed-unit';
+import { isTrait } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { findProduct } from '../tables/arithmetic';
 import { IS_UNIT, isDay, isGoods, isRowNumber, isSumRow } from '../tables/cells';
@@ -14,6 +15,8 @@ interface Word {
   text: string;
   isFigure: boolean;
   isGoods: boolean;
+  /** 무광, 백색 */
+  isTrait: boolean;
   isSomebody: boolean;
 }
 
@@ -25,8 +28,9 @@ const IS_CODE = /^[^가-힣]*\d[^가-힣]*$/;
 const readWord = (text: string): Word => ({
   text,
   isFigure: FIGURE.test(text),
-  isGoods: isGoods(text),
-  isSomebody: isSomebody(text),
+  isGoods: isGoods(text) && !isTrait(text),
+  isTrait: isTrait(text),
+  isSomebody: isSomebody(text) && !isTrait(text),
 });
 
 const wordsOf = (line: string) =>
@@ -69,9 +73,11 @@ const oddInName = each(({ text, isFigure, isGoods: isKnown, isSomebody: isFirm }
 );
 /** "3000x600" and whoever makes it stand beside a name that spans several rows. */
 const name: Column = (words) =>
-  words.length ? oddInName(words) + (words.every(({ text }) => IS_CODE.test(text)) ? 2 : 0) : 1.7;
-const spec = each(({ text, isFigure, isSomebody: isFirm }) =>
-  isFigure ? 0.8 : /\d/.test(text) ? 0 : isFirm ? 1 : 0.25,
+  words.length
+    ? oddInName(words) + (words.every(({ text, isTrait: isOwn }) => isOwn || IS_CODE.test(text)) ? 2 : 0)
+    : 1.7;
+const spec = each(({ text, isFigure, isTrait: isOwn, isSomebody: isFirm }) =>
+  isFigure ? 0.8 : isOwn || /\d/.test(text) ? 0 : isFirm ? 1 : 0.25,
 );
 const oddInGroup = each(({ text, isFigure, isGoods: isKnown }) =>
   isFigure ? 2 : isKnown && !/\d/.test(text) ? 0.3 : 0.1,
@@ -88,7 +94,7 @@ const perhaps =
 
 const COLUMNS: Record<Role, Column> = {
   ...{ number, code, day, name, group, spec, unit, note, internal: other, unknown: other },
-  ...{ count: counted, size: measured, measure: measured, rate: perhaps(measured) },
+  ...{ count: counted, base: measured, size: measured, measure: measured, rate: perhaps(measured) },
   ...{ price: figure, money: figure, fee: figure, amount: figure, vat: figure },
   ...{ discount: perhaps(figure), charge: perhaps(figure), balance: perhaps(figure) },
 };

@@ -3,7 +3,7 @@
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { withMoneyInWon } from '../tables/won';
-import { withCells } from './plain-table';
+import { isHead, withCells } from './plain-table';
 import { withGatheredRows } from './scattered-cells';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
@@ -32,8 +32,16 @@ function aligned(cells: string[], head: readonly Heading[]): string[] {
   return cells.toSpliced(wide + 1, 0, ...Array.from({ length: columns - cells.length }, () => ''));
 }
 
-/** The text to read rows from, and the unit that it names without saying of which column. */
-export function readCopiedTable(copied: string): { text: string; openUnit: string } {
+interface CopiedTable {
+  /** What rows are read from. */
+  text: string;
+  /** The unit that it names without saying of which column. */
+  openUnit: string;
+  /** A message, say, whose columns only its words tell. */
+  isWithoutHead: boolean;
+}
+
+export function readCopiedTable(copied: string): CopiedTable {
   const typed = withCells(withGatheredRows(onOneLine(copied)))
     .split(/\r?\n/)
     .map(cellsOf);
@@ -43,5 +51,6 @@ export function readCopiedTable(copied: string): { text: string; openUnit: strin
     return head ? aligned(line, head.headings) : line;
   });
   const { rows, openUnit } = withMoneyInWon(lines);
-  return { text: rows.map((row) => row.join('\t')).join('\n'), openUnit };
+  const isWithoutHead = !copied.includes('\t') && !copied.split('\n').some(isHead);
+  return { text: rows.map((row) => row.join('\t')).join('\n'), openUnit, isWithoutHead };
 }

@@ -73,6 +73,26 @@ test.each<[string, string, string, string?]>([
     '현수막 5×20000, 현수막 3×18000',
   ],
   [
+    'a spec alone where its name spans two lines',
+    `품명 규격 수량 단가 금액
+    아크릴 명판 투명 3T 10 8,000 80,000
+    백색 5T 5 12,000 60,000`,
+    '아크릴 명판 10×8000, 아크릴 명판 5×12000',
+  ],
+  [
+    'words that say what one costs',
+    `행사 현수막 세트 3개 개당 8만원
+    유리 썬팅 6칸 칸당 70,000`,
+    '행사 현수막 세트 3×80000, 유리 썬팅 6×70000',
+  ],
+  [
+    'instalments alone',
+    `계약금|30%|3,000,000
+    중도금|40%|4,000,000
+    잔금|30%|3,000,000`,
+    '',
+  ],
+  [
     'prices that were discounted in the row, by its printed total',
     `품명|수량|단가|할인|금액
     거치대|10|25,000|-50,000|200,000
@@ -159,7 +179,7 @@ test.each<[string, string, string, string?]>([
   ],
 ])('a pasted table with %s', (_, table, expected, leftOut = '') => {
   const items = readPastedItems(tabbed(table));
-  const { doubt, leftOut: left } = pastedInQuote(items, tabbed(table), 'exclusive');
+  const { doubt, leftOut: left } = pastedInQuote(tabbed(table), 'exclusive');
   expect(items.map(({ name, qty, unitPrice }) => `${name} ${qty}×${unitPrice}`).join(', ')).toBe(expected);
   expect(left.map(({ name, unitPrice }) => `${name} ${unitPrice}`).join(', ')).toBe(leftOut);
   expect(doubt).toBe('');
@@ -346,9 +366,12 @@ test.each([
   ['명판|5|35,000|60,000', '단가가 확실하지 않은 줄이 있습니다: 명판'],
   ['품목|업체명|수량|단가|비고\n펜스|대한펜스|12|60,000|대한펜스 직송', '넣지 않았습니다: 대한펜스 직송'],
   ['간판 2개 50만원 (원가 30만)\n설치 10만원\n합 60만', '넣지 않았습니다: (원가 30만)'],
+  ['2개|돌출간판|900,000\n1개|배너|30,000', '전체 값인지 적혀 있지 않은 줄이 있습니다: 돌출간판.'],
+  ['돌출간판 2개 90만원\n배너 3만원', '전체 값인지 적혀 있지 않은 줄이 있습니다: 돌출간판.'],
+  ['돌출간판|2개|900,000\n합계||900,000', undefined],
   ['품명|마감|수량|단가|금액\n간판|무광|2|500,000|1,000,000', '넣지 않았습니다: 마감'],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
-  const { doubt } = pastedInQuote(readPastedItems(tabbed(table)), tabbed(table), 'exclusive');
+  const { doubt } = pastedInQuote(tabbed(table), 'exclusive');
   if (expected) expect(doubt).toContain(expected);
   else expect(doubt).toBe('');
 });
@@ -358,7 +381,7 @@ test('a pasted table of any firm comes to what it says or to a doubt, and tells 
     const { rows, goods, secrets } = randomTableOfFirm(seed);
     const text = asCopied(rows);
     const items = readPastedItems(text);
-    const { doubt, leftOut } = pastedInQuote(items, text, 'exclusive');
+    const { doubt, leftOut } = pastedInQuote(text, 'exclusive');
     const amounts = items.map(({ qty, unitPrice }) => Number(qty) * Number(unitPrice));
     const isRight =
       amounts.length === goods.length &&
@@ -377,7 +400,7 @@ test('without its cells, the same table comes to what it says or to a doubt', ()
     const { rows, goods, secrets } = randomTableOfFirm(seed);
     const text = asLines(rows);
     const items = readPastedItems(text);
-    const { doubt, leftOut } = pastedInQuote(items, text, 'exclusive');
+    const { doubt, leftOut } = pastedInQuote(text, 'exclusive');
     const amounts = items.map(({ qty, unitPrice }) => Number(qty) * Number(unitPrice));
     const isRight =
       amounts.length === goods.length &&

@@ -12,9 +12,9 @@ import { findHeads } from '../tables/heads';
 import { type Good, type ReadTable, readTables, readWithoutHead, withoutCovers } from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
-import { asRecorded, priceInQuote, supplyInQuote } from './rows';
+import { asRecorded, priceInQuote, supplyInQuote, withOtherReading } from './rows';
 import { isScattered } from './scattered-cells';
-import { isNote, readLeftOver, readRow, type TableRow } from './table-row';
+import { areNumbered, isNote, type Price, readLeftOver, readRow, type TableRow } from './table-row';
 
 interface PastedRow extends TableRow {
   /** Its place among the text's lines. */
@@ -136,10 +136,13 @@ function contradictionIn(text: string, rows: readonly PastedRow[], sums: readonl
     rows.flatMap((row) => (is(row) ? row.texts[0]! : [])).join(', ');
   const names = namesOf(({ isDoubtful }) => isDoubtful);
   const unsure = namesOf(({ isUnsure }) => isUnsure);
+  const either = namesOf((row) => row.otherwise && !row.isDoubtful);
   return [
     printed &&
       `⚠️ 표의 합계는 ${formatWon(printed)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`,
     names && `⚠️ 수량 × 단가가 금액과 다른 줄은 표의 금액대로 넣었습니다: ${names}. 확인해 주세요.`,
+    either &&
+      `⚠️ 금액이 하나 값인지 전체 값인지 적혀 있지 않은 줄이 있습니다: ${either}. 품목 아래에서 확인해 주세요.`,
     unsure &&
       `⚠️ 숫자가 여러 개라 단가가 확실하지 않은 줄이 있습니다: ${unsure}. 머리글 줄까지 함께 복사하면 더 정확합니다.`,
   ]
@@ -153,14 +156,30 @@ const saysUnused = (cells: readonly string[]) => {
   return `⚠️ 고객에게 보일 내용인지 알 수 없는 칸은 넣지 않았습니다: ${cells.slice(0, MOST_NAMED).join(', ')}${others}. 필요하면 규격이나 비고에 적어 주세요.`;
 };
 
+/** Without and with VAT. */
+type KnownPrices = Partial<Record<'supply' | 'gross', number>> | undefined;
+
+/** What one sum beside a quantity is for, where the books have the item at one of the two prices. */
+function asKnown(row: PastedRow, pricesOf: (name: string) => KnownPrices): PastedRow {
+  const { otherwise, ...read } = row;
+  const { supply, gross } = (otherwise && pricesOf(row.texts[0]!)) || {};
+  const isKnown = ({ unitPrice }: Price) => unitPrice === supply || unitPrice === gross;
+  if (!otherwise || isKnown(row) === isKnown(otherwise)) return row;
+  return isKnown(row) ? read : { ...read, ...otherwise };
+}
+
 /**
  * The rows as the quote's VAT mode needs them, whether that put the VAT into their prices, what is to be checked, and
- * the lines that no row was made of.
+ * the lines that no row was made of. `pricesOf` an item are those that the books have.
  */
-export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
+export function pastedInQuote(
+  copied: string,
+  vatMode: VatMode,
+  pricesOf: (name: string) => KnownPrices = () => undefined,
+) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: allRows, leftOut, rivals, unused, openCounts, isCost } = readRows(copied);
-  const read = allRows.slice(0, items.length);
+  const { rows: found, leftOut, rivals, unused, openCounts, isCost } = readRows(copied);
+  const read = found.map((row) => asKnown(row, pricesOf));
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
   const inVatMode = (item: QuoteItem, { line, holdsVat: isGross }: PastedRow): QuoteItem => {
@@ -173,7 +192,11 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
       supply,
     );
   };
-  const rows = items.map((item, at) => inVatMode(item, read[at]!));
+  const rows = read.map((row) => {
+    const { otherwise } = row;
+    const other = otherwise && inVatMode(asItem({ ...row, ...otherwise }), row);
+    return withOtherReading(inVatMode(asItem(row), row), other);
+  });
   const { grandTotal } = priceDocument({ items: rows, vatMode });
   const isSupplyPrinted = vatLine !== undefined || !MENTIONS_VAT.test(text);
   const sums = isSupplyPrinted ? [grandTotal, sumOfRows(read)] : [grandTotal];
@@ -254,7 +277,11 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
     const totals = totalsIn(lines, other.rows);
     return !totals[0] || sumsOf(other).some((sum) => isPrinted(totals, sum));
   };
-  if (!rows.length || fits(reading)) return reading;
+  const settled = <F extends Found>(found: F): F =>
+    totalsIn(lines, found.rows).length
+      ? { ...found, rows: found.rows.map(({ otherwise: _, ...row }) => row) }
+      : found;
+  if (!rows.length || fits(reading)) return settled(reading);
   const sums = sumsOf(reading);
   const missing = totalsIn(lines, rows).flatMap(({ figures, below }) =>
     figures.flatMap((figure) => sums.map((sum) => Math.abs(figure + below - sum))),
@@ -279,7 +306,8 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
         return { rows: rest, leftOut: more };
       }),
   ];
-  return { ...reading, ...others.find((other) => other.rows.length > 0 && fits(other)) };
+  const other = others.find((found) => found.rows.length > 0 && fits(found));
+  return { ...reading, ...(other && settled(other)) };
 }
 
 /** An amount without a name, which isn't the sum of the rows above it. */
@@ -299,7 +327,7 @@ function readRows(copied: string): Reading {
 }
 
 /** Where the amount can't be divided, the number of pieces is only told. */
-function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
+function rowOfGood(good: Good, { holdsVat }: ReadTable, isWithoutHead: boolean): PastedRow {
   const { at: line, name, spec, note, unit, qty, amount, contradicting: listed } = good;
   const texts = [name, spec, note];
   const fits = (price: number) => Math.abs(qty * price - amount) <= (Number.isInteger(qty) ? 0.5 : 3);
@@ -308,7 +336,15 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable): PastedRow {
     unitPrice === undefined
       ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
       : { texts, unit, qty, unitPrice };
-  if (listed === undefined) return { line, holdsVat, ...whole };
+  if (listed === undefined) {
+    const isOpen = isWithoutHead && !good.isPriced && qty !== 1;
+    return {
+      line,
+      holdsVat,
+      ...whole,
+      ...(isOpen && { otherwise: { texts, unit, qty, unitPrice: amount } }),
+    };
+  }
   const byPrice = { texts, unit, qty, unitPrice: listed };
   // "(300,000)" is an option beside the total, or less than 0.
   const [likelier, otherwise] = amount < 0 && listed > 0 ? [byPrice, whole] : [whole, byPrice];
@@ -327,7 +363,12 @@ function findTables(rows: readonly string[][]): {
 }
 
 /** The rows of the tables, or of a list whose figures don't multiply out, and what else may be one. */
-function findRows(lines: readonly string[], tables: readonly ReadTable[], listed: readonly Heading[]): Found {
+function findRows(
+  lines: readonly string[],
+  tables: readonly ReadTable[],
+  listed: readonly Heading[],
+  isWithoutHead: boolean,
+): Found {
   const leftOver = (line: number, headings: readonly Heading[] = []) => {
     const left = readLeftOver(cellsOf(lines[line]!), headings);
     return left && !isInstalment(left.texts[0]!) ? [{ ...left, line }] : [];
@@ -339,7 +380,7 @@ function findRows(lines: readonly string[], tables: readonly ReadTable[], listed
   if (tables.length)
     return {
       rows: tables.flatMap((table) => [
-        ...table.goods.map((good) => ({ ...rowOfGood(good, table), tableAt: table.head.at })),
+        ...table.goods.map((good) => ({ ...rowOfGood(good, table, isWithoutHead), tableAt: table.head.at })),
         ...chargeOf(table, true),
       ]),
       leftOut: tables.flatMap((table) => [
@@ -347,7 +388,8 @@ function findRows(lines: readonly string[], tables: readonly ReadTable[], listed
         ...chargeOf(table, false),
       ]),
     };
-  const rows = lines.map((text) => readRow(cellsOf(text), listed));
+  const isNumbered = areNumbered(lines.map(cellsOf));
+  const rows = lines.map((text) => readRow(cellsOf(text), listed, isNumbered));
   return {
     rows: rows.flatMap((row, line) => (row ? { ...row, line } : [])),
     leftOut: rows.flatMap((row, line) => (row ? [] : leftOver(line))),
@@ -372,9 +414,11 @@ function readTable(copied: string): Reading {
       openCounts: [],
       isCost: false,
     };
-  const lines = readCopiedTable(copied).text.split('\n');
+  const { text: inCells, isWithoutHead } = readCopiedTable(copied);
+  const lines = inCells.split('\n');
   const { tables, headings } = findTables(lines.map(cellsOf));
-  const found = findRows(lines, tables, headings);
+  const found = findRows(lines, tables, headings, isWithoutHead);
+  const isSchedule = lines.filter((line) => cellsOf(line).some(isInstalment)).length > 1;
   const [rowsAt, leftOutAt] = [byLine(found.rows), byLine(found.leftOut)];
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
@@ -383,8 +427,8 @@ function readTable(copied: string): Reading {
   const take = (row: PastedRow) => {
     const [name] = row.texts as [string];
     const priced = { ...row, unitPrice: signedPrice(name, row.unitPrice) };
-    const isBesideGoods = isInstalment(name) && rows.some(({ texts }) => !isInstalment(texts[0]!));
-    if (!tables.length && (isBesideGoods || isSumSoFar(name, amountOf(priced), sum, rows.length))) return;
+    const isPart = isInstalment(name) && (isSchedule || rows.some(({ texts }) => !isInstalment(texts[0]!)));
+    if (!tables.length && (isPart || isSumSoFar(name, amountOf(priced), sum, rows.length))) return;
     rows.push(priced);
     sum += amountOf(priced);
   };

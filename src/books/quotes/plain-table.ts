@@ -3,7 +3,7 @@
 import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { PERSON } from '../../korean/trade-words';
-import { COUNTER } from '../../korean/units';
+import { COUNTER, withKnownUnits } from '../../korean/units';
 import { isClose, productAt } from '../tables/cells';
 import { isHeadCell, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
@@ -13,7 +13,7 @@ import { underHead, withoutTheirHead, wordsOfHead } from './cells-in-lines';
 const COLUMNS = ['품명', '규격', '수량', '단가', '금액'];
 
 const UNIT = new RegExp(`^${COUNTER}$`, 'i');
-const FIGURE = new RegExp(String.raw`^([-−△▲(₩]*\d[\d,.]*)(?:${COUNTER})?(?:\/${COUNTER})?\)?$`, 'i');
+const FIGURE = new RegExp(String.raw`^([-−△▲(₩@]*\d[\d,.]*)(?:${COUNTER})?(?:\/${COUNTER})?\)?$`, 'i');
 /** A size, a thickness or a model, behind the name. */
 const IS_SPEC = /\d/;
 const BULLET = /^\s*(?:[-–•·*▪■□○●]\s+|\d{1,3}[.)]?\s+(?=\D|\d+[x×*]\d))/;
@@ -29,7 +29,7 @@ interface Figure {
 function figureIn(word: string, at: number): Figure[] {
   const [, digits] = FIGURE.exec(word) ?? [];
   if (digits) return [{ at, value: Number(digits.replace(/[^\d.]/g, '')), isMoney: /,\d{3}/.test(digits) }];
-  const value = /\d/.test(word) ? readMoneyField(word) : undefined;
+  const value = /\d/.test(word) ? readMoneyField(word.replace('@', '')) : undefined;
   return value ? [{ at, value: Math.abs(value), isMoney: true }] : [];
 }
 
@@ -51,14 +51,18 @@ interface Line {
 
 const REMARK = /^\s*[※☞]/;
 
+/** 각 5만원, 개당 50,000: traders write "@50,000". */
+const OF_EACH = /(?<!\S)(?:@|각각?|[가-힣]{1,2}당)\s*(?=₩?\d)/;
+
 /** "간판 50만원 (원가 30만)" */
 const IN_BRACKETS = /\s*(\([^()]*[가-힣][^()]*\))\s*$/;
 
 function readLine(typed: string): Line {
   const [, found = ''] = IN_BRACKETS.exec(typed) ?? [];
   const remark = hasSum(typed.replace(IN_BRACKETS, '')) ? found : '';
-  const line = (remark ? typed.replace(IN_BRACKETS, '') : typed)
+  const line = withKnownUnits(remark ? typed.replace(IN_BRACKETS, '') : typed)
     .replace(BULLET, '')
+    .replace(OF_EACH, '@')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:/|]$/.test(word));
   return { words, figures: words.flatMap(figureIn), remark };
@@ -83,21 +87,24 @@ function cellsIn(line: Line): string[] | undefined {
   if (!inside.every((word) => UNIT.test(word))) return undefined;
   const between = inside[0] ?? '';
   const named = words.slice(0, first).filter((word) => !PERSON.test(word));
-  const unit = named.length > 1 && UNIT.test(named.at(-1)!) ? named.pop()! : between;
+  const isCounted = qty !== undefined && /\D$/.test(words[qty.at]!);
+  const isUnitInFront = !isCounted && named.length > 1 && UNIT.test(named.at(-1)!);
+  const unit = isCounted ? '' : isUnitInFront ? named.pop()! : between;
   const spec = named.length > 1 && IS_SPEC.test(named.at(-1)!) ? named.pop()! : '';
-  const wordOf = (figure: Figure | undefined) => (figure ? words[figure.at]! : '');
+  const wordOf = (figure: Figure | undefined) => (figure ? words[figure.at]!.replace('@', '') : '');
+  const isOfEach = !price && words[amount.at]!.startsWith('@');
   return [
     named.join(' ').replace(/\s*[:：-]$/, ''),
     spec,
     qty ? `${wordOf(qty)}${unit}` : '',
-    wordOf(price),
-    wordOf(amount),
+    wordOf(isOfEach ? amount : price),
+    isOfEach ? '' : wordOf(amount),
     [...words.slice(amount.at + 1), remark].join(' ').trim(),
     ...others.map(wordOf),
   ];
 }
 
-function isHead(line: string): boolean {
+export function isHead(line: string): boolean {
   const words = wordsOfHead(line);
   const known = words.filter((word) => readHeading(word).role !== 'unknown');
   return (

@@ -53,6 +53,21 @@ function keepRecorded(from: QuoteItem, to: QuoteItem): QuoteItem {
   return supply === undefined ? to : asRecorded(to, supply);
 }
 
+/** Rows whose one sum may be the price of a piece or of all, each with the same row as it reads otherwise. */
+const readOtherwise = new WeakMap<object, object>();
+export const otherReadingOf = <R extends object>(row: R) => readOtherwise.get(row) as R | undefined;
+
+export function withOtherReading<R extends object>(row: R, other: R | undefined): R {
+  if (!other) return row;
+  readOtherwise.set(row, other).set(other, row);
+  return row;
+}
+
+/** The user has seen how they are read. */
+export const confirmReading = (rows: readonly object[]): void => {
+  for (const row of rows) readOtherwise.delete(row);
+};
+
 function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
   const supply = recorded.get(item);
   const row = withoutBookedAmounts(item);
@@ -63,7 +78,10 @@ function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
 
 /** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
 export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[] {
-  const rows = items.map((item) => inVatMode(item, vatMode));
+  const rows = items.map((item) => {
+    const other = otherReadingOf(item);
+    return withOtherReading(inVatMode(item, vatMode), other && inVatMode(other, vatMode));
+  });
   return items.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice) ? rows : items;
 }
 
@@ -83,10 +101,18 @@ function withName(item: QuoteItem, name: string): QuoteItem {
   return row;
 }
 
+function withText(item: QuoteItem, field: 'name' | 'spec' | 'note', value: string): QuoteItem {
+  return field === 'name' ? withName(item, value) : keepRecorded(item, { ...item, [field]: value });
+}
+
 export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
-  if (field === 'name') return withName(item, String(value));
-  if (field !== 'qty' && field !== 'unitPrice')
-    return keepRecorded(item, { ...item, [field]: String(value) });
+  if (field !== 'qty' && field !== 'unitPrice') {
+    const other = otherReadingOf(item);
+    return withOtherReading(
+      withText(item, field, String(value)),
+      other && withText(other, field, String(value)),
+    );
+  }
   const typed = Number(value) || 0;
   const figure = field === 'unitPrice' ? signedPrice(item.name, typed) : typed;
   const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : figure };

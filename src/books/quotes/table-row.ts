@@ -19,7 +19,7 @@ import { findHeads } from '../tables/heads';
 
 const MAX_QUANTITY = 500;
 
-type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
+export type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
 
 export interface TableRow {
   /** The name, the spec and what else is said. */
@@ -131,8 +131,23 @@ function withAmount({ texts, unit = '', qty }: TableRow, amount: number): TableR
 const isSize = (size: number, price: number, cells: readonly string[]) =>
   cells.includes(`${size}`) && !cells.includes(`${price}`);
 
+/** Numbers that count the rows go up by one: others in front of the names are quantities. */
+export function areNumbered(rows: readonly (readonly string[])[]): boolean {
+  const numbers = rows.flatMap((cells) => {
+    const first = cells.findIndex(Boolean);
+    return /^\d{1,3}$/.test(cells[first] ?? '') && /\p{L}/u.test(cells[first + 1] ?? '')
+      ? Number(cells[first])
+      : [];
+  });
+  return numbers.every((number, at) => number === (at ? numbers[at - 1]! + 1 : number));
+}
+
 /** Of a list that has no head, or that is none. */
-export function readRow(typed: readonly string[], headings: readonly Heading[] = []): TableRow | undefined {
+export function readRow(
+  typed: readonly string[],
+  headings: readonly Heading[] = [],
+  isNumbered = true,
+): TableRow | undefined {
   if (isHead(typed)) return undefined;
   const isOpen = (at: number) =>
     headings[at]?.role === 'unknown' || (headings[at]?.role !== 'name' && speaksOfCosts(typed[at]!));
@@ -145,8 +160,9 @@ export function readRow(typed: readonly string[], headings: readonly Heading[] =
     (text) => text !== unit,
   );
   // A small whole number in front of the name counts the rows, even those whose price is still open.
-  const hasRowNumber = /^\d{1,3}$/.test(cells.find(Boolean) ?? '') && values[1]?.text !== undefined;
-  const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
+  const figures = values.filter(({ number }) => number !== undefined);
+  const hasNumber = /^\d{1,3}$/.test(cells.find(Boolean) ?? '') && values[1]?.text !== undefined;
+  const numbers = figures.slice(hasNumber && (isNumbered || figures.length !== 2) ? 1 : 0);
   const sums = numbers.map(({ number }) => number!);
   if (!texts[0] || !numbers.length) return undefined;
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
@@ -173,7 +189,7 @@ export function readRow(typed: readonly string[], headings: readonly Heading[] =
     qty !== 1 && sums.filter((sum) => sum !== qty).length === 1 && !values.some(({ isOfEach }) => isOfEach);
   if (!isOnlyPrice) return row;
   // "어닝 2개 160만원", as people say it, is the price of both.
-  const isSaid = values.some(({ pieces }) => pieces) && values.some(({ isMoney }) => isMoney);
+  const isSaid = values.some(({ pieces }) => pieces);
   const whole = withAmount(row, unitPrice);
   return isSaid ? { ...whole, otherwise: row } : { ...row, otherwise: whole };
 }

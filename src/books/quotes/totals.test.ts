@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import type { CalendarEvent, QuoteData, QuoteItem } from '../../core/types';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import {
   combineDocuments,
   getQuoteVatBreakdown,
@@ -288,7 +288,7 @@ test.each([
   'a pasted quote with %j below comes to the total printed there, or says that it does not',
   (foot, ...expected) => {
     const totals = (['inclusive', 'exclusive'] as const).map((vatMode) => {
-      const { rows, doubt } = pastedInQuote(readPastedItems(ROWS + foot), ROWS + foot, vatMode);
+      const { rows, doubt } = pastedInQuote(ROWS + foot, vatMode);
       return doubt || priceDocument({ items: rows, vatMode }).grandTotal;
     });
     expect(totals).toEqual(expected.map((e) => (typeof e === 'string' ? expect.stringContaining(e) : e)));
@@ -303,7 +303,7 @@ test.each([
   ['단위: 천원\n가벽\t20\t45\t900', '금액 단위가 천원'],
   ['단위: 천원\n품명\t수량\t금액\n가벽\t1\t1,900,000', '금액 단위가 천원'],
 ])('the money of a pasted table %j is in the unit that it names, or in doubt', (text, expected) => {
-  const { rows, doubt } = pastedInQuote(readPastedItems(text), text, 'inclusive');
+  const { rows, doubt } = pastedInQuote(text, 'inclusive');
   if (typeof expected === 'string') expect(doubt).toContain(expected);
   else expect([priceDocument({ items: rows }).grandTotal, doubt]).toEqual([expected, '']);
   expect(rows[0]!.name).toMatch(/^가벽(?: \("석고"\))?$/);
@@ -312,7 +312,7 @@ test.each([
 test('a total above the table and a VAT column without one agree with the rows', () => {
   const text =
     '견적금액\t(₩2,200,000)\n품명\t수량\t단가\t공급가액\t세액\n간판\t1\t2,000,000\t2,000,000\t200,000';
-  const { rows, doubt } = pastedInQuote(readPastedItems(text), text, 'inclusive');
+  const { rows, doubt } = pastedInQuote(text, 'inclusive');
   expect([priceDocument({ items: rows }).grandTotal, doubt]).toEqual([2_200_000, '']);
 });
 
@@ -375,7 +375,9 @@ test.each([
 ])('a pasted table with "%s" below comes to %i in a quote whose prices hold the VAT', (line, total) => {
   const text = `품명\t수량\t단가\n철거\t40\t15,000\n가벽\t20\t119,750\n${line}`;
   const items = readPastedItems(text).slice(0, 2);
-  const { rows } = pastedInQuote(items, text, 'inclusive');
-  expect(rows.reduce((sum, { qty, unitPrice }) => sum + Number(qty) * Number(unitPrice), 0)).toBe(total);
-  expect(pastedInQuote(items, text, 'exclusive').rows).toEqual(items);
+  const rowsIn = (vatMode: VatMode) => pastedInQuote(text, vatMode).rows.slice(0, 2);
+  expect(
+    rowsIn('inclusive').reduce((sum, { qty, unitPrice }) => sum + Number(qty) * Number(unitPrice), 0),
+  ).toBe(total);
+  expect(rowsIn('exclusive')).toEqual(items);
 });

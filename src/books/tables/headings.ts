@@ -13,6 +13,8 @@ export type Role =
   /** How many: pieces, people, days. Several multiply. */
   | 'count'
   | 'size'
+  /** How many the price is for: 기준수량. */
+  | 'base'
   /** An area or a weight, which the price may be for. */
   | 'measure'
   | 'price'
@@ -45,7 +47,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ['discount', /^(?:할인|에누리|네고|감액)(?:금?액)?$/],
   ['charge', /^(?:배송|배달|운반|운송|택배|화물|탁송)(?:비|료|비용)(?:합계|총액|금액)?$|^운임비?$/],
   ['rate', /[율률]$|^%$|^d\.?\/?c\.?$/],
-  ['balance', /잔[액고금]|누[계적]|이월|미수|입금|수금|^전[회월]|기성?수령|기지급/],
+  ['balance', /잔[액고금여]|누[계적]|이월|미수|입금|수금|^전[회월]|기성?수령|기지급/],
   ['vat', /^(?:부가(?:가치)?세|세액|v\.?a\.?t\.?|세금)(?:금?액)?$/],
   ['price', /단가|일당|노임|시급|[일월]대$|^[^담해]{1,3}당(?![월일회기초])|price$/],
   [
@@ -53,6 +55,7 @@ const ROLES: readonly [Role, RegExp][] = [
     /금액|총액|공급가액|(?:매입|매출|판매|공급|견적)액$|공급대가|공사비$|대금|기성$|amount|^total$|(?:총|합|소)계$|^(?:매입|매출|판매|원가|견적)?계$/,
   ],
   ['unit', /^(?:단위|unit)$/],
+  ['base', /^(?:기준|단위)수?량$/],
   [
     'count',
     /^(?:[수물]량|개월|기간|시간|인원|공수|품수|set$|세트$|ea$|q'?ty|quantity)|(?:소요|주문|필요|납품|판매|출고|작업)량|수량$|^회수$|(?:개|매|부|장|대|일|횟|박스|글자|세트|인원)수$/,
@@ -69,7 +72,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ],
   ['group', /^(?:현장명?|공종|위치|장소|층|실명|부위)$/],
   ['name', /[^성]명$/],
-  ['name', /^(?:구분|분류|종류|공사|작업)$/],
+  ['name', /^(?:구분|분류|종류|공사|작업|[비세]목)$/],
   ['fee', /.(?:[비료]|비용|운임)$/],
 ];
 
@@ -78,11 +81,11 @@ export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 const RANKS: readonly [number, RegExp][] = [
-  [0, /매입|원가|실행|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청|cost/],
+  [0, /매입|원가|실행|집행|예산|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청|cost/],
   // Material and labour are parts of a price.
   [
     1,
-    /^(?:재료|자재|노무|인건|시공|경)비|정가|예정|예산|소비자|표준|시중|권장|기준|물가|전년|작년|종전|^list|기존|당초|이전|변경전/,
+    /^(?:재료|자재|노무|인건|시공|경)비|정가|예정|소비자|표준|시중|권장|기준|물가|전년|작년|종전|^list|기존|당초|이전|변경전/,
   ],
   [4, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정/],
   [3, /판매|매출|견적|적용|도급|할인|공급|출고|납품|제안|계약|소매/],

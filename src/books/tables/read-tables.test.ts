@@ -225,6 +225,32 @@ test.each([
     문짝|2|400,000|800,000|3|420,000|1,260,000|460,000`,
     '타일 25×45000, 문짝 3×420000',
   ],
+  [
+    'formulas, beside what a customer has planned and spent',
+    `세부사업|산출내역|예산액|집행액|잔액
+    안내판 제작|150,000원×4개|650,000|580,000|20,000
+    강사 대기실|12,000원 × 3명 × 2회|80,000|72,000|8,000`,
+    '안내판 제작 4×150000, 강사 대기실 6×12000',
+  ],
+  [
+    'prices for ten metres, and for a hundred pieces without an order',
+    `품명|기준수량|단가|주문수량|금액
+    케이블|10m|15,000|50m|75,000
+    몰딩|2.4m|6,000|24m|60,000
+
+    품명|기준수량|단가
+    봉투|100|12,000`,
+    '케이블 50×1500, 몰딩 24×2500, 봉투 1×12000',
+  ],
+  [
+    'the instalments of its price below it',
+    `품명|수량|단가|금액
+    간판|2|500,000|1,000,000
+    구분|비율|금액|지급시기
+    계약금|30%|300,000|계약 시
+    잔금|70%|700,000|준공 후 7일`,
+    '간판 2×500000',
+  ],
 ])('a table with %s', (_, text, expected) => {
   expect(read(text).every(({ isProven }) => isProven)).toBe(true);
   const goods = goodsIn(text).map(({ name, qty, unitPrice }) => `${name} ${qty}×${Math.round(unitPrice)}`);

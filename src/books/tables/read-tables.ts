@@ -16,6 +16,7 @@ import {
   LEAST_PRICE,
   readCell,
 } from './cells';
+import { withFormulas } from './formulas';
 import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { headingsWithout, isSomebody } from './without-head';
@@ -35,6 +36,8 @@ export interface Good {
   contradicting?: number | undefined;
   /** It has an amount alone. */
   isBare: boolean;
+  /** The price of one is printed. */
+  isPriced: boolean;
 }
 
 export interface ReadTable {
@@ -68,7 +71,7 @@ function figureIn(cell: Cell | undefined, role: Role): number {
   const [, percent] = /^-?([\d.]+)\s*%$/.exec(cell) ?? [];
   if (percent) return role === 'count' ? Number(percent) : Number(percent) / 100;
   const { number, pieces } = readCell(cell);
-  if (role !== 'count' && role !== 'measure') return number ?? Number.NaN;
+  if (role !== 'count' && role !== 'measure' && role !== 'base') return number ?? Number.NaN;
   return pieces ?? number ?? (countIn(cell).qty || Number.NaN);
 }
 
@@ -89,8 +92,9 @@ const textsIn = (row: Row, headings: readonly Heading[], wanted: (heading: Headi
   });
 
 function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): number {
-  const isText = (column: number) =>
-    rows.some((row) => /\p{L}{2}/u.test(plainText(row[column])) && !isSumRow(plainText(row[column])));
+  const wordsUnder = (column: number) =>
+    rows.map((row) => plainText(row[column])).filter((text) => /\p{L}{2}/u.test(text) && !isSumRow(text));
+  const isText = (column: number) => wordsUnder(column).length > 0;
   // "Item" may stand above the numbers of the rows.
   const named = headings
     .filter(({ role }, at) => role === 'name' && (!rows.length || isText(at)))
@@ -106,7 +110,11 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
   if (goodsAt >= 0 && areMostly(at, isSomebody)) return goodsAt;
   if (best && best.order !== VAGUE_NAME) return at;
   const other = headings.findIndex(
-    ({ role }, column) => column > at && (role === 'unknown' || (!best && role === 'spec')) && isText(column),
+    ({ role }, column) =>
+      column > at &&
+      (role === 'unknown' || (!best && role === 'spec')) &&
+      isText(column) &&
+      wordsUnder(column).length >= wordsUnder(at).length,
   );
   const found = Math.max(at, other);
   // "적요" stands above the goods of an account.
@@ -153,9 +161,13 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
   );
   const sizes = textsIn(row, headings, ({ role }) => role === 'size').join('×');
   const factors = counts.filter(({ at }) => plainText(row[at]));
+  // A price list says how many its price is for.
+  const bases = factors.length ? [] : textsIn(row, headings, ({ role }) => role === 'base');
   const counted = factors.map(({ text, at }) => `${text} ${plainText(row[at])}`.trim()).join(' × ');
   const said = specs.length ? specs : unnamed;
-  return [...said, sizes, factors.length > 1 && counted].filter(Boolean).join(' ');
+  return [...said, sizes, ...bases.map((base) => `${base} 기준`), factors.length > 1 && counted]
+    .filter(Boolean)
+    .join(' ');
 }
 
 interface Line {
@@ -247,7 +259,29 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     (_, at) => headings[at] ?? readHeading(''),
   );
 
-function readTable(rows: readonly Row[], given: Head, last: number, printed: readonly number[]): ReadTable {
+const isPartOfPrice = ({ row }: Pick<Line, 'row'>) => row.some((cell) => isInstalment(plainText(cell)));
+
+/** "15,000 per 10 m" gives the amount of 50 m where that is what the sums say. */
+function solveWithBase(columns: readonly Column[], printed: readonly number[]) {
+  const base = columns.find(({ role }) => role === 'base');
+  const ofOne = columns.map((column) =>
+    base && column.role === 'price'
+      ? { ...column, values: column.values.map((value, row) => value / (base.values[row] || 1)) }
+      : column,
+  );
+  const solved = base && solveTable(ofOne, printed);
+  return solved?.reading.isProven && solved.reading.fits.some(Boolean)
+    ? solved
+    : solveTable(columns, printed);
+}
+
+function readTable(
+  typed: readonly Row[],
+  typedHead: Head,
+  last: number,
+  printed: readonly number[],
+): ReadTable {
+  const { rows, head: given } = withFormulas(typed, typedHead, last);
   const headings = withAllColumns(given.headings, rows.slice(given.end, last));
   const head = { ...given, headings };
   const nameAt = nameColumnOf(headings, rows.slice(given.end, last));
@@ -257,18 +291,22 @@ function readTable(rows: readonly Row[], given: Head, last: number, printed: rea
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
     return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
   });
-  const { reading, columns, charge, isCharged = false } = solveTable(columnsIn, printed);
+  const { reading, columns, charge, isCharged = false } = solveWithBase(columnsIn, printed);
   const { price, amount, rivals, vat } = reading;
   const goods = lines.map(
     (line, row): Good => ({
       ...{ at: line.at, name: line.name },
       ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
+      isPriced: Boolean(price?.values[row]),
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );
+  const isSchedule = rows.slice(head.end, last).filter((row) => isPartOfPrice({ row })).length > 1;
+  const isPart = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
   return {
-    ...{ head, goods: goods.filter(isSold), unread },
+    ...{ head: typedHead, unread },
+    goods: goods.filter((good, at) => isSold(good, at, goods) && !isPart(good, at)),
     isProven: reading.isProven,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
@@ -320,9 +358,12 @@ export function readTables(rows: readonly Row[]): ReadTable[] {
 }
 
 /** Rows that were copied without their head; nothing where their figures don't say which column is the price. */
-export function readWithoutHead(rows: readonly Row[]): { headings: readonly Heading[]; table?: ReadTable } {
+export function readWithoutHead(typed: readonly Row[]): { headings: readonly Heading[]; table?: ReadTable } {
+  const width = Math.max(...typed.map(({ length }) => length));
+  const blank = Array.from({ length: width }, () => readHeading(''));
+  const { at, rows } = withFormulas(typed, { at: -1, end: 0, headings: blank }, typed.length);
   const { headings, isProven, rivals } = headingsWithout(rows);
-  if (!isProven) return { headings };
+  if (!isProven) return { headings: at < 0 ? headings : headings.toSpliced(at + 1, 2) };
   const table = readTable(rows, { at: -1, end: 0, headings }, rows.length, []);
   return { headings, table: rivals.length ? { ...table, isProven: false, rivals } : table };
 }

@@ -3,7 +3,7 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
@@ -11,6 +11,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
+import { lastPricesOf } from '../../smartinput/history/item-candidates';
 import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
 import { FILLED, quotedTotal } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
@@ -179,8 +180,8 @@ export const clearAllQuoteItems = command('clearAllQuoteItems', async (): Promis
 export const tryParseExcelTextToQuoteItems = command(
   'tryParseExcelTextToQuoteItems',
   (text: string): number => {
-    const pasted = readPastedItems(String(text ?? ''));
-    const { rows, doubt, leftOut } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
+    const { vatMode } = eventDraft.get();
+    const { rows, doubt, leftOut } = pastedInQuote(String(text ?? ''), vatMode, lastPricesOf);
     if (!rows.length) return 0;
     eventDraft.set({
       quoteItems: [...items(), ...rows],
@@ -188,7 +189,7 @@ export const tryParseExcelTextToQuoteItems = command(
     });
     if (doubt) showToast(doubt, 'warn');
     if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
-    return pasted.length;
+    return rows.length;
   },
 );
 

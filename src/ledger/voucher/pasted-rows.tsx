@@ -1,11 +1,13 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
-import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { otherReadingOf, withOtherReading } from '../../books/quotes/rows';
 import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
-import { LeftOutList } from '../../smartinput/lists/left-out-rows';
+import { lastPricesOf } from '../../smartinput/history/item-candidates';
+import { LeftOutList, OtherReadings } from '../../smartinput/lists/left-out-rows';
 import { pastedText, useObservable } from '../../ui';
 import { setErpVoucherRows, voucherDraft } from './draft';
 
@@ -17,20 +19,26 @@ voucherDraft.on(({ origin, keys }) => {
 function add(rows: readonly QuoteItem[]): void {
   const { items, vatMode } = voucherDraft.get();
   const filled = items.filter(({ name, total }) => name.trim() || total);
-  setErpVoucherRows([...filled, ...rows.map((row) => rowFromItem(row, vatMode))]);
+  const added = rows.map((row) => {
+    const other = otherReadingOf(row);
+    return withOtherReading(rowFromItem(row, vatMode), other && rowFromItem(other, vatMode));
+  });
+  setErpVoucherRows([...filled, ...added]);
 }
 
 export function pasteRows(event: ClipboardEvent): void {
   const text = pastedText(event);
-  const items = /[\t\n]/.test(text) ? readPastedItems(text) : [];
-  const isLost = !items.length && isScattered(text);
-  if (items.length || isLost) event.preventDefault();
+  if (!/[\t\n]/.test(text)) return;
+  const { vatMode, direction } = voucherDraft.get();
+  const pasted = pastedInQuote(text, vatMode, (name) => lastPricesOf(name, direction === 'purchase'));
+  const { length } = pasted.rows;
+  const isLost = !length && isScattered(text);
+  if (length || isLost) event.preventDefault();
   if (isLost) showToast(SAYS_SCATTERED, 'warn');
-  if (!items.length) return;
-  const pasted = pastedInQuote(items, text, voucherDraft.get().vatMode);
+  if (!length) return;
   add(pasted.rows);
   leftOut.set([...leftOut.get(), ...pasted.leftOut]);
-  showToast(`📊 복사한 표의 품목 ${items.length}건이 전표에 추가되었습니다!`, 'success');
+  showToast(`📊 복사한 표의 품목 ${length}건이 전표에 추가되었습니다!`, 'success');
   if (pasted.doubt) showToast(pasted.doubt, 'warn');
   if (pasted.leftOut.length) showToast(saysLeftOut(pasted.leftOut), 'warn');
 }
@@ -41,5 +49,11 @@ export const RowsLeftOut = () => {
     add(added);
     leftOut.set(rows.filter((row) => !added.includes(row)));
   }
-  return <LeftOutList rows={rows} from="표에서" onAdd={take} onClose={() => leftOut.set([])} />;
+  const items = useObservable(voucherDraft, (form) => form.items);
+  return (
+    <>
+      <OtherReadings rows={items} onChange={setErpVoucherRows} />
+      <LeftOutList rows={rows} from="표에서" onAdd={take} onClose={() => leftOut.set([])} />
+    </>
+  );
 };

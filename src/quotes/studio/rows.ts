@@ -1,12 +1,13 @@
 /** The commands of the studio's item rows. */
 
-import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { isScattered } from '../../books/quotes/scattered-cells';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { lastPricesOf } from '../../smartinput/history/item-candidates';
 import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
 import { mayEnterMemo } from '../../smartinput/lists/printed-memo';
 import { copiedText } from '../../ui';
@@ -71,13 +72,13 @@ const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣
 
 /** False when the text holds no item row. */
 export function appendPastedCells(text: string): boolean {
-  const pasted = readPastedItems(text);
-  if (!pasted.length) return false;
-  const { rows, takesVat, doubt, leftOut } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
+  const { vatMode } = studioDraft.get();
+  const { rows, takesVat, doubt, leftOut } = pastedInQuote(text, vatMode, lastPricesOf);
+  if (!rows.length) return false;
   setStudioItems([...getQsmValidItems(), ...rows]);
   studioDraft.set({ leftOut: [...studioDraft.get().leftOut, ...leftOut] });
   showToast(
-    `📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
+    `📊 엑셀 복사 품목 ${rows.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
     'success',
   );
   if (doubt) showToast(doubt, 'warn');

@@ -86,6 +86,10 @@ function listedEntry(listedAs: Entry['listedAs'], name: string, price: unknown, 
   return { ...newHistory(use), listedAs };
 }
 
+/** For which the firm has sold, or bought, just this item last. */
+export const lastPricesOf = (name: string, isPurchase = false): UnitPrices | undefined =>
+  lastPriced((isPurchase ? BOUGHT : SOLD).usesOfItem(compactName(name)));
+
 function costOf(key: string): QuoteItemCandidate['costRef'] {
   const use = lastPriced(BOUGHT.usesOfItem(key));
   return use && { price: use.supply, gross: use.gross, vendor: use.client, date: use.date };
