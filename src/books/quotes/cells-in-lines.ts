@@ -5,7 +5,7 @@
 import { MONEY_UNIT } from '../../korean/money/printed-unit';
 import { isTrait } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
-import { findProduct } from '../tables/arithmetic';
+import { findProduct, solveTable } from '../tables/arithmetic';
 import { IS_UNIT, isDay, isGoods, isRowNumber, isSumRow } from '../tables/cells';
 import { COST_RANK, type Heading, type Role, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
@@ -74,7 +74,8 @@ const oddInName = each(({ text, isFigure, isGoods: isKnown, isSomebody: isFirm }
 /** "3000x600" and whoever makes it stand beside a name that spans several rows. */
 const name: Column = (words) =>
   words.length
-    ? oddInName(words) + (words.every(({ text, isTrait: isOwn }) => isOwn || IS_CODE.test(text)) ? 2 : 0)
+    ? oddInName(words) +
+      (words.every(({ text, isTrait: isOwn }) => isOwn || IS_CODE.test(text) || IS_UNIT.test(text)) ? 2 : 0)
     : 1.7;
 const spec = each(({ text, isFigure, isTrait: isOwn, isSomebody: isFirm }) =>
   isFigure ? 0.8 : isOwn || /\d/.test(text) ? 0 : isFirm ? 1 : 0.25,
@@ -133,12 +134,28 @@ function placeIn(filled: readonly number[], words: readonly Word[], columns: rea
 
 const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
 
+/** The amount's column, as the lines that fill all columns have it. */
+function amountIn(lines: readonly Line[], headings: readonly Heading[]): number {
+  const columns = headings.map(columnOf);
+  const whole = lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
+  const solved = headings.map((heading, at) => ({
+    ...{ ...heading, at, sums: [] },
+    values: whole.map(({ cells }) => countedIn(cells[at])),
+  }));
+  return solveTable(solved, []).reading.amount?.at ?? -1;
+}
+
 /** "운반비 50,000 5,000" has an amount and its VAT alone. The amount stands behind quantity and price. */
-function placeSum(words: readonly Word[], headings: readonly Heading[]): Placed | undefined {
+function placeSum(
+  words: readonly Word[],
+  headings: readonly Heading[],
+  amountAt: number,
+): Placed | undefined {
   const isAsked = ({ role, rank }: Heading) => MONEY.includes(role) && rank !== COST_RANK;
   const isAmount = (heading: Heading) => heading.role === 'amount' && isAsked(heading);
   const priced = headings.findLastIndex(({ role }) => role === 'price' || role === 'count');
   const nets = [
+    amountAt,
     headings.findIndex((heading, at) => at > priced && isAsked(heading)),
     headings.findIndex(isAmount),
     headings.findIndex(isAsked),
@@ -227,14 +244,17 @@ const leastOdd = <T extends Aligned>(found: readonly T[]): T | undefined =>
 const inTabs = (lines: readonly string[], { rows }: Aligned) =>
   lines.map((line, at) => rows[at]?.join('\t') ?? line);
 
-/** Whoever supplies one row is no goods in another. */
-function withSuppliers(lines: readonly Line[], headings: readonly Heading[], { rows }: Aligned): Line[] {
-  const suppliers = new Set(
-    rows.flatMap((cells) => cells?.filter((_, at) => headings[at]!.role === 'internal') ?? []),
-  );
-  const asSupplier = (word: Word): Word =>
-    suppliers.has(word.text) && !word.isFigure ? { ...word, isGoods: false, isSomebody: true } : word;
-  return lines.map((line) => ({ ...line, words: line.words.map(asSupplier) }));
+/** Whoever supplies one row is no goods in another, nor is the floor on which others hang. */
+function asInOthers(lines: readonly Line[], headings: readonly Heading[], { rows }: Aligned): Line[] {
+  const textsUnder = (role: Role) =>
+    new Set(rows.flatMap((cells) => cells?.filter((_, at) => headings[at]!.role === role) ?? []));
+  const [suppliers, groups] = [textsUnder('internal'), textsUnder('group')];
+  const asInOther = (word: Word): Word => {
+    if (word.isFigure) return word;
+    if (suppliers.has(word.text)) return { ...word, isGoods: false, isSomebody: true };
+    return groups.has(word.text) ? { ...word, isTrait: true } : word;
+  };
+  return lines.map((line) => ({ ...line, words: line.words.map(asInOther) }));
 }
 
 export function underHead(lines: readonly string[]): string[] | undefined {
@@ -251,8 +271,13 @@ export function underHead(lines: readonly string[]): string[] | undefined {
   const rows = rowsIn(lines).map(({ words, isPriced }, at) =>
     at > head ? { words: words.map(asNamed), isPriced } : { words: [], isPriced: false },
   );
-  const under = (headings: readonly Heading[], own: readonly Line[]) =>
-    align(own, headings.map(columnOf), (words) => placeSum(words, headings));
+  const under = (headings: readonly Heading[], own: readonly Line[]) => {
+    let amountAt: number | undefined;
+    return align(own, headings.map(columnOf), (words) => {
+      amountAt ??= amountIn(own, headings);
+      return placeSum(words, headings, amountAt);
+    });
+  };
   const best = leastOdd(
     headingsOf(lines[head]!).flatMap(({ headings: named, joints }) =>
       [named, ...(named[0]!.role === 'number' ? [] : [[readHeading('No'), ...named]])].flatMap((headings) => {
@@ -263,7 +288,7 @@ export function underHead(lines: readonly string[]): string[] | undefined {
   );
   if (!best) return undefined;
   const { headings } = best;
-  const found = under(headings, withSuppliers(rows, headings, best)) ?? best;
+  const found = under(headings, asInOthers(rows, headings, best)) ?? best;
   // Where a supplier may be taken for goods, the cells are told.
   const isUnsure = ({ role }: Heading, column: number) =>
     role === 'internal' &&

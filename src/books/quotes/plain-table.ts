@@ -54,6 +54,9 @@ const REMARK = /^\s*[※☞]/;
 /** 각 5만원, 개당 50,000: traders write "@50,000". */
 const OF_EACH = /(?<!\S)(?:@|각각?|[가-힣]{1,2}당)\s*(?=₩?\d)/;
 
+/** "8m x 0.9m" */
+export const SPACED_SIZE = /(\d(?:[mc]?m)?)\s*([x×*])\s*(?=\d[\d.]*(?:[mc]?m)?(?:\s|$))/gi;
+
 /** "간판 50만원 (원가 30만)" */
 const IN_BRACKETS = /\s*(\([^()]*[가-힣][^()]*\))\s*$/;
 
@@ -63,6 +66,7 @@ function readLine(typed: string): Line {
   const line = withKnownUnits(remark ? typed.replace(IN_BRACKETS, '') : typed)
     .replace(BULLET, '')
     .replace(OF_EACH, '@')
+    .replace(SPACED_SIZE, '$1$2')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:/|]$/.test(word));
   return { words, figures: words.flatMap(figureIn), remark };

@@ -78,7 +78,7 @@ export const isTotal = (name: string) =>
   isSumLabel(name) ||
   isSumLabel(withoutNote(name)) ||
   PRICE_LABEL.test(withoutNote(name)) ||
-  /^\P{L}*총합?$/u.test(name);
+  /^\P{L}*(?:총합?|합)$/u.test(name);
 
 /** 1, 1-2, 3번, ①, 가, A. */
 const COUNTS_ROWS = /^\P{L}*(?:\d\s?번|\p{L})?\P{L}*$/u;

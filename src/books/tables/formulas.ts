@@ -21,7 +21,7 @@ interface Formula {
 }
 
 /** Nothing for sizes: only one factor may be money, and the others have units where it has none. */
-export function formulaIn(cell: Cell | undefined): Formula | undefined {
+function formulaIn(cell: Cell | undefined): Formula | undefined {
   const text = plainText(cell);
   const [typed = ''] = FORMULA.exec(text) ?? [];
   const factors = typed

@@ -107,14 +107,18 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
     return texts.filter(is).length * 2 > texts.length;
   };
   const goodsAt = headings.findIndex(({ role }, column) => role === 'unknown' && areMostly(column, isGoods));
-  if (goodsAt >= 0 && areMostly(at, isSomebody)) return goodsAt;
+  if (goodsAt >= 0 && (best?.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
   if (best && best.order !== VAGUE_NAME) return at;
+  const [kinds, rowsOfKind] = [new Set(wordsUnder(at)).size, wordsUnder(at).length];
+  // Several goods may be of one kind.
+  const isBetter = (column: number) =>
+    areMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
   const other = headings.findIndex(
     ({ role }, column) =>
       column > at &&
       (role === 'unknown' || (!best && role === 'spec')) &&
-      isText(column) &&
-      wordsUnder(column).length >= wordsUnder(at).length,
+      wordsUnder(column).length >= rowsOfKind &&
+      isBetter(column),
   );
   const found = Math.max(at, other);
   // "적요" stands above the goods of an account.
@@ -222,11 +226,18 @@ const withoutShare = (good: Priced): Priced =>
     : good;
 
 /** What isn't in the rows, as nobody says that it is for customers: columns, and single remarks. */
-function unusedIn(lines: readonly Line[], headings: readonly Heading[], nameAt: number): string[] {
+function unusedIn(
+  lines: readonly Line[],
+  headings: readonly Heading[],
+  nameAt: number,
+  { price, amount }: Reading,
+): string[] {
   const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text) && !findVat(text).length;
   return headings.flatMap(({ role, text }, at) => {
     const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
     if (at === nameAt) return [];
+    // "전면간판 (개)" may say how many of each a shop has ordered.
+    if (!price && !amount && role === 'unknown' && lines.some(({ row }) => row[at])) return text;
     if (role === 'unknown') return words.length && text ? text : words;
     const internal = lines
       .filter(({ row }) => isInternal(at, row, headings))
@@ -312,7 +323,7 @@ function readTable(
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
     openCounts: (reading.openCounts ?? []).map(({ text }) => text),
     isCost: (amount ?? price)?.rank === COST_RANK,
-    unused: unusedIn(lines, headings, nameAt),
+    unused: unusedIn(lines, headings, nameAt, reading),
     charge: charge && {
       at: lines.at(-1)!.at,
       name: charge.text.replace(/\s*[([].*/, ''),

@@ -3,7 +3,7 @@ import { plainText } from '../../core/values/text';
 import { findCodes, phoneIn } from '../../korean/codes';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { findSizes } from '../../korean/sizes';
-import { FAMILY, FIRM_KIND, isSupplyShop, mayNameMaker, PERSON } from '../../korean/trade-words';
+import { FAMILY, FIRM_KIND, isSupplyShop, isTrait, mayNameMaker, PERSON } from '../../korean/trade-words';
 import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { type Column, findProduct } from './arithmetic';
@@ -12,7 +12,7 @@ import { type Heading, type Role, readHeading, UNNAMED_RANK } from './headings';
 import type { Cell, Row } from './heads';
 
 /** 대성철강, 한국금속(주), 박과장: whoever makes the goods, and not what they are. */
-const FIRM = new RegExp(`[가-힣]{2}${FIRM_KIND}$`);
+const FIRM = new RegExp(`[가-힣]{2}(?:${FIRM_KIND}|금속)$`);
 const CLERK = new RegExp(`^${FAMILY}[가-힣]{0,2}(?:대리|주임|사원)$`);
 export const isSomebody = (text: string) =>
   phoneIn(text) !== '' ||
@@ -110,7 +110,7 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     if (isMostly(texts, (text) => isDay(text, at))) return 'note';
     if (isMostly(texts, (text) => IS_UNIT.test(text))) return 'unit';
     if (isMostly(texts, (text) => findSizes(text).length > 0)) return 'spec';
-    if (isMostly(texts, (text) => isMeasured(text) || IS_UNIT.test(text)))
+    if (isMostly(texts, (text) => isMeasured(text) || IS_UNIT.test(text) || isTrait(text)))
       return at < nameAt ? 'code' : 'spec';
     return 'unknown';
   };
