@@ -55,7 +55,7 @@ const REMARK = /^\s*[※☞]/;
 const OF_EACH = /(?<!\S)(?:@|각각?|[가-힣]{1,2}당)\s*(?=₩?\d)/;
 
 /** "8m x 0.9m" */
-export const SPACED_SIZE = /(\d(?:[mc]?m)?)\s*([x×*])\s*(?=\d[\d.]*(?:[mc]?m)?(?:\s|$))/gi;
+const SPACED_SIZE = /(\d(?:[mc]?m)?)\s*([x×*])\s*(?=\d[\d.]*(?:[mc]?m)?(?:\s|$))/gi;
 
 /** "간판 50만원 (원가 30만)" */
 const IN_BRACKETS = /\s*(\([^()]*[가-힣][^()]*\))\s*$/;

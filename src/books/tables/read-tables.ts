@@ -106,7 +106,9 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
     const texts = rows.map((row) => plainText(row[column])).filter((text) => text && !isSumRow(text));
     return texts.filter(is).length * 2 > texts.length;
   };
-  const goodsAt = headings.findIndex(({ role }, column) => role === 'unknown' && areMostly(column, isGoods));
+  const goodsAt = headings.findIndex(
+    ({ role }, column) => (role === 'unknown' || role === 'group') && areMostly(column, isGoods),
+  );
   if (goodsAt >= 0 && (best?.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
   if (best && best.order !== VAGUE_NAME) return at;
   const [kinds, rowsOfKind] = [new Set(wordsUnder(at)).size, wordsUnder(at).length];
