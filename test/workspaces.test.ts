@@ -335,6 +335,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   expect(await device()).toEqual(['boss', 'unlocked']);
   // The closed window's step back in the history would cancel the visit.
   await phone.waitForFunction(() => !history.state?.openLayers);
+  expect(phone.url()).not.toContain('pass=');
   await phone.goto(`${address}?ws=nowhere&role=staff`);
   await says(phone, '존재하지 않는 회사 전용코드입니다');
   await phone.waitForSelector('#sync-badge.online', { state: 'attached' });

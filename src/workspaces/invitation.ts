@@ -65,6 +65,12 @@ export async function enterByInvitation(invitation: Invitation): Promise<void> {
   if (lacksPasscode) passcodeWanted.emit(invitation);
 }
 
+/** The address holds the passcode, and a reload must not join again. */
+function forgetLink(): void {
+  if (readInvitation(location.search))
+    history.replaceState(history.state, '', location.pathname + location.hash);
+}
+
 /** Before the first connection: a device that has no workspace yet must not found one on its way. */
 export async function applyInvitationLink(): Promise<void> {
   const invitation = readInvitation(location.search);
@@ -76,6 +82,7 @@ export async function applyInvitationLink(): Promise<void> {
     followUsers();
     announceRights();
   }
-  // The address holds the passcode, and a reload must not join again.
-  history.replaceState(null, '', location.pathname + location.hash);
+  forgetLink();
+  // On a phone the window that asks for a PIN has an entry of its own above the link's in the browser's history.
+  addEventListener('popstate', forgetLink);
 }
