@@ -77,3 +77,15 @@ test('a phone says when the firm’s cloud is out of reach, though it has intern
   await run(page, 'initSupabaseConnection');
   await page.locator('#cloud-status-line', { hasText: '로컬 DB 모드 (미연결)' }).waitFor();
 });
+
+test('a phone that starts without internet says so before it gives up reaching the cloud', async () => {
+  const page = await openPage({
+    phone: true,
+    storage: { zodaz_sb_url: 'http://cloud.test', zodaz_sb_key: 'key' },
+    async setUp(context) {
+      await context.route('http://cloud.test/**', () => {});
+      await context.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }));
+    },
+  });
+  await page.getByText('📡 오프라인 상태').waitFor();
+});

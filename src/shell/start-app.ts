@@ -76,8 +76,9 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
     listenToOtherWindows,
     reportReady,
     ...contributed(({ beforeConnect }) => beforeConnect),
-    initSupabaseConnection,
+    // First, for without a network the attempt to connect takes half a minute.
     setupMobileSyncLifecycle,
+    initSupabaseConnection,
     ...contributed(({ afterConnect }) => afterConnect),
   ]);
 }
