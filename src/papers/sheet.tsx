@@ -10,8 +10,9 @@ import {
   textsOfType,
   validPeriodOf,
 } from '../books/quotes/document';
+import { splitSpec } from '../books/quotes/spec-unit';
 import { formatAmount } from '../core/values/money';
-import { COUNTER, measureOf, UNIT } from '../korean/units';
+import { measureOf, UNIT } from '../korean/units';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */
@@ -139,9 +140,6 @@ const COLUMNS = [
 const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
 const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
-/** "명함 2통" was read as a spec of 통, and a pasted row as "600×900 / 장": that says what the 2 are. */
-const WITH_UNIT = new RegExp(`^(?:(.*\\S) ?/ ?)?(?:1 ?)?(${COUNTER})$`, 'i');
-
 const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
 
 /** Floors and walls are priced by their area, which the spec often names: 32 of "강마루 32평" are 평. */
@@ -151,10 +149,10 @@ function areaUnitOf({ spec, qty }: DocumentLine): string | undefined {
 }
 
 function cellsOf(line: DocumentLine) {
-  const [isCounted, spec = '', unit] = WITH_UNIT.exec(line.spec) ?? [];
+  const { size, unit } = splitSpec(line.spec);
   return {
     name: line.name,
-    spec: isCounted || /^1 ?식$/.test(line.spec) ? spec : line.spec,
+    spec: size,
     qty: `${line.qty} ${unit || areaUnitOf(line) || '식'}`,
     price: amountOrDash(line.unitPrice),
     amount: amountOrDash(line.amount),

@@ -4,7 +4,7 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
-import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
+import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { isClose, isDay, isInstalment, isSumSoFar, isTotal, readCell, withoutNote } from '../tables/cells';
 import type { Heading } from '../tables/headings';
@@ -14,6 +14,7 @@ import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote, withOtherReading } from './rows';
 import { isScattered } from './scattered-cells';
+import { joinSpec } from './spec-unit';
 import { areNumbered, isNote, type Price, readLeftOver, readRow, type TableRow } from './table-row';
 
 interface PastedRow extends TableRow {
@@ -475,7 +476,7 @@ function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice
   const spec = isDay(second, 1) ? '' : second;
   return {
     name,
-    spec: [...new Set([spec, unit])].filter(Boolean).join(' / ') || DEFAULT_SPEC,
+    spec: joinSpec(spec, unit),
     qty,
     unitPrice,
     note: (spec ? rest : [second, ...rest]).filter(Boolean).join(' '),

@@ -168,6 +168,7 @@ describe('the studio', () => {
     for (const [at, cells] of [
       ['깃대', '5m', '2', '60000'],
       ['깃발', '1식', '1', '150000'],
+      ['방수', '3mm', '80㎡', '45000'],
     ].entries()) {
       await page.locator('.qsm-item-row').nth(at).locator('.qsm-inp-name:focus').waitFor();
       for (const cell of cells) {
@@ -175,12 +176,13 @@ describe('the studio', () => {
         await page.keyboard.press('Enter');
       }
     }
-    await page.locator('.qsm-item-row').nth(2).locator('.qsm-inp-name:focus').waitFor();
+    await page.locator('.qsm-item-row').nth(3).locator('.qsm-inp-name:focus').waitFor();
     // An empty last row is left by no further one.
     for (let time = 0; time < 4; time++) await page.keyboard.press('Enter');
     expect(await page.evaluate('qsmItems')).toMatchObject([
       { name: '깃대', spec: '5m', qty: 2, unitPrice: 60_000 },
       { name: '깃발', spec: '1식', qty: 1, unitPrice: 150_000 },
+      { name: '방수', spec: '3mm / ㎡', qty: 80, unitPrice: 45_000 },
       { name: '' },
     ]);
   });

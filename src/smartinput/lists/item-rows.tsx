@@ -4,6 +4,7 @@ import type { VNode } from 'preact';
 import { useRef } from 'preact/hooks';
 import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
 import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/rows';
+import { specCountedIn } from '../../books/quotes/spec-unit';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
@@ -56,6 +57,7 @@ interface RowProps {
 
 function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
   const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor.key];
+  const shownSpec = item.spec ?? DEFAULT_SPEC;
   const change = (field: ItemField, value: string | number) =>
     callbacks.current.onChange(index, field, value);
   return (
@@ -75,7 +77,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           placeholder="규격/사양"
           title="규격 / 사양 (예: 1식, 월납)"
           aria-label="규격 / 사양"
-          value={item.spec ?? DEFAULT_SPEC}
+          value={shownSpec}
           onChange={(spec) => change('spec', spec)}
         />
         <NumberInput
@@ -85,6 +87,10 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           keepEmpty
           value={item.qty ?? 1}
           onChange={(qty) => change('qty', qty)}
+          onBlur={({ currentTarget }) => {
+            const spec = specCountedIn(currentTarget.value, shownSpec);
+            if (spec !== shownSpec) change('spec', spec);
+          }}
         />
         <MoneyInput
           class={`item-price ${prefix}-inp-price`}
