@@ -53,12 +53,16 @@ const ROLE_OPTIONS = Object.entries(ROLES).map(([role, { option }]) => ({
   label: option,
 }));
 
+/** Has the cursor when the form opens. */
+let firstField: 'name' | 'pin' = 'name';
+
 /** For a new user when the id names nobody. */
-export const openUserModal = command('openUserModal', (id?: string | null) => {
+export const openUserModal = command('openUserModal', (id?: string | null, first?: 'pin') => {
   const user = findRow('cal_users', id);
   const refusal = editRefusal(user);
   if (refusal) return showToast(refusal, 'warn');
   draft.reset(userForm(user));
+  firstField = first ?? 'name';
   showModal(USER_MODAL);
 });
 
@@ -152,7 +156,7 @@ function UserFields() {
       <input id="usr-id" type="hidden" value={id} />
       <FormGrid>
         <Field id="usr-name" label="이름 / 호칭 (언제든 변경 가능) *">
-          <TextInput {...draft.bind('name')} autofocus />
+          <TextInput {...draft.bind('name')} autofocus={firstField === 'name'} />
         </Field>
         <Field id="usr-dept" label="부서/직책">
           <TextInput {...draft.bind('department')} placeholder="일반" />
@@ -195,6 +199,7 @@ function UserFields() {
         >
           <TextInput
             {...draft.bind('pin')}
+            autofocus={firstField === 'pin'}
             type="password"
             autocomplete="new-password"
             placeholder={`${MAX_PIN_LENGTH}자리까지`}

@@ -13,6 +13,7 @@ import { deleteUserAccountQuick, openUserModal } from './user-modal';
 
 const SUMMARIES: [Role, string][] = [
   ['admin', '모든 공용·개인 일정 관리, 직원 권한 설정, 백업 복원 가능'],
+  ['manager', '일정과 견적서, 거래명세서, 매출 장부 관리 (직원 권한·백업은 관리자만)'],
   ['staff', '공용 일정 등록/수정 및 본인 개인 일정 관리, 본인 알림 시간 설정'],
   ['viewer', '공용 일정 열람 및 본인 개인 일정만 등록 가능 (공용 일정 수정/삭제 제한)'],
 ];

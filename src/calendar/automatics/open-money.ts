@@ -160,10 +160,12 @@ export function takeMoney(option: MoneyOption | undefined): void {
   if (voucher) {
     // "안녕하세요 하늘카페입니다 잔금 이체했습니다" would stand in the ledger as what was paid for.
     const note = orderInMessage(title) === title ? title : '';
+    // The voucher names the party itself.
+    const name = `${voucher.party} `;
     callCommand('openErpVoucherModal', '', {
       ...voucher,
       payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
-      memo: option.kind === 'carried' ? '전기이월' : note,
+      memo: option.kind === 'carried' ? '전기이월' : note.startsWith(name) ? note.slice(name.length) : note,
       whenSaved: leaveToVoucher,
     });
     return;

@@ -228,13 +228,20 @@ function Photos({ events }: { events: readonly CalendarEvent[] }) {
   );
 }
 
-const NoHistory = () => (
-  <EmptyState icon="🏢">
-    등록된 거래처 및 일정 이력이 없습니다.
-    <br />
-    상단 <b>[➕ 신규/정보등록]</b> 버튼이나 일정 등록 시 거래처명을 입력해 보세요!
-  </EmptyState>
-);
+const NoHistory = ({ client }: { client: string }) =>
+  client ? (
+    <EmptyState icon="🏢">
+      아직 이 거래처의 일정이 없습니다.
+      <br />
+      상단 <b>[+ 이 거래처 일정·장부 등록]</b>을 누르면 첫 일정을 적을 수 있습니다.
+    </EmptyState>
+  ) : (
+    <EmptyState icon="🏢">
+      등록된 거래처 및 일정 이력이 없습니다.
+      <br />
+      상단 <b>[➕ 신규/정보등록]</b> 버튼이나 일정 등록 시 거래처명을 입력해 보세요!
+    </EmptyState>
+  );
 
 /** `revision` changes with the rows and the user's rights. */
 export function Lists({ revision }: { revision: number }) {
@@ -262,7 +269,7 @@ export function Lists({ revision }: { revision: number }) {
         id="client-history-rows"
         rows={events}
         columns={ROW_COLUMNS}
-        empty={cards.length ? '해당하는 일정 이력이 없습니다.' : <NoHistory />}
+        empty={cards.length ? '해당하는 일정 이력이 없습니다.' : <NoHistory client={search ? '' : client} />}
         onRowClick={openEvent}
       />
     </>

@@ -138,7 +138,7 @@ function Warnings() {
             <Icon emoji="🔑" /> 대표님 PIN 번호가 아직 없습니다. 링크를 받은 사람이 대표 권한으로 들어올 수
             있으니 초대하기 전에 먼저 정해 주세요.
           </p>
-          <Button size="sm" onClick={() => openUserModal(state.currentUser?.id)}>
+          <Button size="sm" onClick={() => openUserModal(state.currentUser?.id, 'pin')}>
             PIN 번호 정하기
           </Button>
         </Notice>
