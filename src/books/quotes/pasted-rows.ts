@@ -4,9 +4,19 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { measureOf } from '../../korean/units';
 import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
-import { isClose, isDay, isInstalment, isSumSoFar, isTotal, readCell, withoutNote } from '../tables/cells';
+import {
+  isClose,
+  isDay,
+  isInstalment,
+  isSumSoFar,
+  isTotal,
+  readCell,
+  withoutDash,
+  withoutNote,
+} from '../tables/cells';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { type Good, type ReadTable, readTables, readWithoutHead, withoutCovers } from '../tables/read-tables';
@@ -338,7 +348,8 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable, isWithoutHead: boolean):
       ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
       : { texts, unit, qty, unitPrice };
   if (listed === undefined) {
-    const isOpen = isWithoutHead && !good.isPriced && qty !== 1;
+    // "간판 8m 280만원" says how long it is.
+    const isOpen = isWithoutHead && !good.isPriced && qty !== 1 && measureOf(unit) !== 'm';
     return {
       line,
       holdsVat,
@@ -378,13 +389,13 @@ function findRows(
     charge?.isCharged === isCharged
       ? [{ line: charge.at, tableAt: head.at, texts: [charge.name], qty: 1, unitPrice: charge.amount }]
       : [];
+  const rowsOf = (goods: readonly Good[], table: ReadTable) =>
+    goods.map((good) => ({ ...rowOfGood(good, table, isWithoutHead), tableAt: table.head.at }));
   if (tables.length)
     return {
-      rows: tables.flatMap((table) => [
-        ...table.goods.map((good) => ({ ...rowOfGood(good, table, isWithoutHead), tableAt: table.head.at })),
-        ...chargeOf(table, true),
-      ]),
+      rows: tables.flatMap((table) => [...rowsOf(table.goods, table), ...chargeOf(table, true)]),
       leftOut: tables.flatMap((table) => [
+        ...rowsOf(table.offers, table),
         ...table.unread.flatMap(({ at }) => leftOver(at, table.head.headings)),
         ...chargeOf(table, false),
       ]),
@@ -475,7 +486,7 @@ function readTable(copied: string): Reading {
 function asItem({ texts: [name = '', second = '', ...rest], unit, qty, unitPrice }: TableRow): QuoteItem {
   const spec = isDay(second, 1) ? '' : second;
   return {
-    name,
+    name: withoutDash(name),
     spec: joinSpec(spec, unit),
     qty,
     unitPrice,

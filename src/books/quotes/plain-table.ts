@@ -68,7 +68,7 @@ function readLine(typed: string): Line {
     .replace(OF_EACH, '@')
     .replace(SPACED_SIZE, '$1$2')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
-  const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:/|]$/.test(word));
+  const words = line.split(/\s+/).filter((word) => word && !/^(?:[x×*@=:/|]|[.·…]{2,})$/.test(word));
   return { words, figures: words.flatMap(figureIn), remark };
 }
 

@@ -2,12 +2,14 @@
 
 import { wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
+import { measureOf, UNIT } from '../../korean/units';
 import { sumOf } from '../rules/amounts';
 import {
   countIn,
   IS_UNIT,
   isClose,
   isDay,
+  isRowNumber,
   isSumRow,
   LEAST_PRICE,
   productAt,
@@ -18,6 +20,7 @@ import { COST_RANK, type Heading, isHeadCell, speaksOfCosts } from '../tables/he
 import { findHeads } from '../tables/heads';
 
 const MAX_QUANTITY = 500;
+const IS_ANY_UNIT = new RegExp(`^${UNIT}$`, 'i');
 
 export type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
 
@@ -115,8 +118,16 @@ function priceOf(
   const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
   // "500매", 50 and 25,000 are pieces, price and amount.
   const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
+  const counted = pieces === 1 && second === undefined ? cells.find(counts) : undefined;
+  if (counted) return { qty: countIn(counted).qty, unitPrice: first, counted };
   return hasQuantity && !isPriceFirst ? inOrder(first, second!) : { qty: pieces, unitPrice: first };
 }
+
+/** "12㎡", "3명", but neither the length of a sign nor its floor */
+const counts = (cell: string) => {
+  const { measure } = countIn(cell);
+  return IS_ANY_UNIT.test(measure) && !['m', '층'].includes(measureOf(measure));
+};
 
 const isHead = (cells: readonly string[]) =>
   cells.filter(isHeadCell).length > 1 || findHeads([cells]).length > 0;
@@ -171,7 +182,9 @@ export function readRow(
   // What the firm pays for one stands in front of what it asks: 120 | 850 | 1,500.
   const isAsked = (sum: number) => sum > first && sum < first * 10 && sum * 2 < first * qty;
   const unitPrice = Math.max(first, ...sums.slice(sums.indexOf(first)).filter(isAsked));
-  const [name, ...rest] = texts.filter((text) => text !== counted);
+  const said = texts.filter((text) => text !== counted);
+  // "V" ticks a row.
+  const [name, ...rest] = said[1] && isRowNumber(said[0]!) ? said.slice(1) : said;
   const sizes = before.filter((size) => isSize(size, unitPrice, cells));
   const known = [qty, unitPrice, ...sizes];
   const isKnown = (sum: number) => known.includes(sum) || isClose(Math.abs(sum), Math.abs(qty * unitPrice));

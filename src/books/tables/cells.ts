@@ -88,6 +88,11 @@ export const isRowNumber = (cell: string) => COUNTS_ROWS.test(cell);
 const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
 export const isInstalment = (name: string) => INSTALMENT.test(name);
 
+/** "- 제작" stands below what it is a part of. */
+const DASH = /^[-–·•ㄴ└∟]\s*(?=\p{L})/u;
+export const isPart = (name: string) => DASH.test(name);
+export const withoutDash = (name: string) => name.replace(DASH, '');
+
 export const isGoods = (text: string) =>
   text
     .split(/[\s()/]+/)

@@ -10,11 +10,13 @@ import {
   isDay,
   isGoods,
   isInstalment,
+  isPart,
   isRowNumber,
   isSumRow,
   isSumSoFar,
   LEAST_PRICE,
   readCell,
+  withoutDash,
 } from './cells';
 import { withFormulas } from './formulas';
 import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
@@ -43,6 +45,8 @@ export interface Good {
 export interface ReadTable {
   head: Head;
   goods: Good[];
+  /** The same as the first of them, at what other firms ask. */
+  offers: readonly Good[];
   /** Rows that name something, and no figure under a heading for one. */
   unread: readonly Pick<Good, 'at' | 'name'>[];
   /** Whether the sums, or headings that leave no choice, say which column is the price. */
@@ -202,7 +206,10 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
       continue;
     }
     const isGood = hasFigure(row, 'price', 'money', 'fee', 'amount', 'count', 'unknown');
-    if (name) (isGood ? lines : unread).push({ at, row, name });
+    if (isGood && isPart(name)) {
+      const whole = unread.at(-1)?.name ?? '';
+      lines.push({ at, row, name: `${isPart(whole) ? '' : whole} ${withoutDash(name)}`.trim() });
+    } else if (name) (isGood ? lines : unread).push({ at, row, name });
   }
   return { lines, unread, sums };
 }
@@ -272,6 +279,18 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     (_, at) => headings[at] ?? readHeading(''),
   );
 
+/** Each row has the same goods at the price of another firm: the customer takes one of them. */
+function areOffers(goods: readonly Good[], lines: readonly Line[], headings: readonly Heading[]): boolean {
+  const areSame = (of: (good: Good) => unknown) => new Set(goods.map(of)).size === 1;
+  const differ = (values: readonly unknown[]) => new Set(values).size === values.length;
+  return (
+    goods.length > 1 &&
+    areSame(({ name, spec, qty }) => [name, spec, qty].join()) &&
+    differ(goods.map(({ unitPrice }) => unitPrice)) &&
+    headings.some(({ role }, at) => role === 'internal' && differ(lines.map(({ row }) => plainText(row[at]))))
+  );
+}
+
 const isPartOfPrice = ({ row }: Pick<Line, 'row'>) => row.some((cell) => isInstalment(plainText(cell)));
 
 /** "15,000 per 10 m" gives the amount of 50 m where that is what the sums say. */
@@ -316,11 +335,14 @@ function readTable(
     }),
   );
   const isSchedule = rows.slice(head.end, last).filter((row) => isPartOfPrice({ row })).length > 1;
-  const isPart = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
+  const isInSchedule = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
+  const sold = goods.filter((good, at) => isSold(good, at, goods) && !isInSchedule(good, at));
+  const isChoice = areOffers(sold, lines, headings);
   return {
     ...{ head: typedHead, unread },
-    goods: goods.filter((good, at) => isSold(good, at, goods) && !isPart(good, at)),
-    isProven: reading.isProven,
+    goods: isChoice ? sold.slice(0, 1) : sold,
+    offers: isChoice ? sold.slice(1) : [],
+    isProven: reading.isProven && !isChoice,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
     openCounts: (reading.openCounts ?? []).map(({ text }) => text),

@@ -83,7 +83,9 @@ function pricesAside(sheet: Sheet, { unread }: ReadTable): LearnedQuoteItem[] {
 }
 
 function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
-  const goods = table.goods.filter(({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name));
+  const goods = [...table.goods, ...table.offers].filter(
+    ({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name),
+  );
   const isSure = ({ unitPrice, contradicting }: Good) =>
     isUnitPrice(unitPrice) && table.isProven && !table.isCover && contradicting === undefined;
   return {
