@@ -216,7 +216,7 @@ test.each([1180, 1020])('in a window of %i px the viewer offers each action once
   }
 });
 
-test('seven rows fill one page in every theme, and a seal never stands alone on a page', async () => {
+test('seven rows fill one page in every theme, and totals and seal take the last rows along', async () => {
   const page = await openPage({ storage });
   const paper = await page.context().newPage();
   async function print(rows: number, theme: string) {
@@ -231,6 +231,8 @@ test('seven rows fill one page in every theme, and a seal never stands alone on 
   // With 19 rows only the greeting would be left over, with 22 the page would end inside the notices.
   for (const rows of [19, 22]) {
     const [, secondPage] = await print(rows, 'orange');
-    expect(secondPage!.text.replaceAll(' ', '')).toMatch(/^합계.*기타안내사항.*확인\/도장.*기원합니다/s);
+    expect(secondPage!.text.replaceAll(' ', '')).toMatch(
+      new RegExp(`^No.*간판${rows}.*합계.*기타안내사항.*확인/도장.*기원합니다`, 's'),
+    );
   }
 });
