@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { clippedAmounts } from '../../scripts/tour/clipped-amounts';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
@@ -587,4 +588,18 @@ test('a client keeps its history and its one record when a colleague renames it 
   await says(page, '[금강종합건설] 거래처');
   const cards = (await rowsOn(page, 'clients')).map((card) => [card.client_name, card.contact_phone]);
   expect(cards).toEqual([['금강종합건설', '02-555-1234']]);
+});
+
+test('sums of eleven digits are seen whole in a window of 800 px', async () => {
+  const events = booksOf(aDocument('sales', 98_765_432_100), aDocument('collection', 12_345_678_900));
+  const page = await openPage({ viewport: { width: 800, height: 700 }, events });
+  for (const command of [
+    'openSettlementModal',
+    'openPurchaseStatementManagerModal',
+    'openPsmUnpaidVendorsModal',
+  ]) {
+    await run(page, command);
+    await page.locator('.modal-backdrop:not(.hidden)').getByText('86,419,753,200').last().waitFor();
+    expect(await page.evaluate(clippedAmounts), command).toEqual([]);
+  }
 });

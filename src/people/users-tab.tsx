@@ -6,7 +6,7 @@ import { canManageUsers, hasOfficeRights } from '../core/user/rights';
 import { activeUsers, departmentOf, ROLES } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import type { Tab } from '../shell/feature';
-import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';
+import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows, withoutEmoji } from '../ui';
 import { canDeleteUsers, editRefusal, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
@@ -82,11 +82,11 @@ function UserRow({ user }: { user: WorkspaceUser }) {
             <span class="tone-muted">미등록</span>
           ))}
       </td>
-      <td data-label={COLUMNS[4]}>
+      <td data-label={withoutEmoji(COLUMNS[4]!)}>
         <b>{user.morning_mail_time || '08:30'}</b>{' '}
         <small class="tone-muted">({user.morning_mail_enabled === false ? 'OFF' : '자동발송 ON'})</small>
       </td>
-      <td data-label={COLUMNS[5]}>
+      <td data-label={withoutEmoji(COLUMNS[5]!)}>
         {quietEmoji(user.pre_alert_mail_enabled === false ? '⏸️ 미수신' : '✅ 수신')}
       </td>
       <td>

@@ -6,6 +6,7 @@ import icons from './icons.json';
 /** One emoji, however many code points it has, or another sign that has an icon. */
 const LEADING_EMOJI =
   /^[✕▲▼⤢⤡☆☐↺↻⇄]|^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
+const SECOND_EMOJI = /^ (\p{Extended_Pictographic}\uFE0F?)(?= )/u;
 /** Signs that are an icon only when they stand alone. */
 const ARROW = /^[◀▶▲▼]/u;
 /** Emoji whose colour has a meaning keep it. */
@@ -55,6 +56,9 @@ export const Icon = ({ emoji }: { emoji: string }) => (
   </span>
 );
 
+/** For labels that can't hold an icon. */
+export const withoutEmoji = (label: string) => label.replace(LEADING_EMOJI, '').trimStart();
+
 /**
  * The children of a button, label or heading, with the emoji at their beginning drawn as an icon: colour is for
  * the firm's jobs, for what is owed, and for a screen's main action.
@@ -71,11 +75,15 @@ export function quietEmoji(label: ComponentChildren): ComponentChildren {
   const isClose = /^\S/.test(text);
   const isAlone = !text && rest.length === 0;
   if (isClose ? !ICONS[plainOf(emoji)] : text && ARROW.test(emoji)) return children;
+  // One icon is enough.
+  const second = SECOND_EMOJI.exec(text)?.[1];
+  const isHidden = second && !MEANS_ITS_COLOUR.test(second);
   return [
     <span class={cx('emoji', isAlone && 'emoji-alone', isClose && 'emoji-close')}>
       <EmojiIcon emoji={emoji} />
     </span>,
-    text,
+    isHidden && <span style={UNSEEN}>{` ${second}`}</span>,
+    isHidden ? text.slice(second.length + 1) : text,
     ...rest,
   ];
 }

@@ -68,7 +68,9 @@ export function KpiBar() {
       {cards.map(({ to, label, value, badge, title, tone }) => (
         <Tile key={title} to={to} class="studio-kpi" title={title}>
           <span>{label}</span>
-          <strong class={tone}>{value}</strong>
+          <strong class={tone} style={{ '--digits': value.length }}>
+            {value}
+          </strong>
           <small>{quietEmoji(badge)}</small>
         </Tile>
       ))}

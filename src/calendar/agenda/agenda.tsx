@@ -120,7 +120,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
   },
   {
     header: '작성자 / 참석자',
-    width: 116,
+    width: 136,
     minor: true,
     cell: (event) => {
       const attendees = attendeesOf(event).join(', ');

@@ -229,10 +229,10 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
 };
 
 /** Wide enough for the sum below the column, which may be longer than each of its rows. */
-function widthOf({ cell, width }: Placement, { sums, balance }: Listing): number | undefined {
-  const sum = { supply: sums.supply, total: sums.total, paid: sums.paid, balance }[cell as 'total'];
-  if (!width || sum === undefined) return width;
-  return Math.max(width, Math.ceil(formatAmount(Math.abs(sum)).length * 6.5) + 8);
+function widthOf({ cell, below, width }: Placement, { sums, balance }: Listing): number | undefined {
+  const all: Partial<Record<CellName, number>> = { ...sums, balance };
+  const lengths = [cell, below].map((name) => formatAmount(Math.abs((name && all[name]) || 0)).length);
+  return width && Math.max(width, Math.ceil(Math.max(...lengths) * 6.5) + 8);
 }
 
 /** Of the column that says what a row is about. */

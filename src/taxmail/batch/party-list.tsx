@@ -93,7 +93,7 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
     },
     {
       header: '수신 이메일',
-      width: 330,
+      width: 290,
       card: 'actions',
       cell: ({ name }) => (
         <div class="recipient">

@@ -1,4 +1,4 @@
-import { quietEmoji } from '../quiet-emoji';
+import { quietEmoji, withoutEmoji } from '../quiet-emoji';
 import './data-table.css';
 import type { ComponentChildren, Ref, RefObject } from 'preact';
 import { useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
@@ -123,10 +123,48 @@ function useFittingColumns<T>(box: RefObject<HTMLElement | null>, columns: Colum
   return fitting;
 }
 
+/** What a cell's text lacks to be seen whole. */
+function lackOf(cell: HTMLTableCellElement): number {
+  const text = document.createRange();
+  text.selectNodeContents(cell);
+  const { paddingLeft, paddingRight } = getComputedStyle(cell);
+  const room = cell.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+  return text.getBoundingClientRect().width - room;
+}
+
+/** How many columns stand before that of a cell. */
+function columnsBefore({ previousElementSibling: before }: Element): number {
+  if (!before || before.matches('.check')) return 0;
+  return columnsBefore(before) + (before as HTMLTableCellElement).colSpan;
+}
+
+/**
+ * Amounts are never cut: their column is as wide as the longest that it has shown. Returns the columns, and what
+ * measures them once they are drawn.
+ */
+function useWholeAmounts<T>(given: readonly (Column<T> | false)[]) {
+  const [widths, setWidths] = useState<readonly (number | undefined)[]>([]);
+  const columns = given.map((column, at) =>
+    column && widths[at] ? { ...column, width: widths[at] } : column,
+  );
+
+  function measure(table: HTMLElement, drawn: readonly Column<T>[]) {
+    const wanted = [...widths];
+    for (const cell of table.querySelectorAll<HTMLTableCellElement>('td.number:not([data-card="actions"])')) {
+      const lack = lackOf(cell);
+      if (lack < 0.5 || cell.colSpan > 1) continue;
+      const at = columns.indexOf(drawn[columnsBefore(cell)]!);
+      wanted[at] = Math.max(wanted[at] ?? 0, Math.ceil(cell.offsetWidth + lack));
+    }
+    if (wanted.some((width, at) => width !== widths[at])) setWidths(wanted);
+  }
+  return { columns, measure };
+}
+
 const cellAttributes = <T,>(column: Column<T>) => ({
   class: cx(column.align === 'right' ? 'number' : column.align, column.wrap && 'wrap', column.class),
   'data-card': column.card ?? 'fact',
-  'data-label': typeof column.header === 'string' ? column.header : undefined,
+  'data-label': typeof column.header === 'string' ? withoutEmoji(column.header) : undefined,
 });
 
 function drawCells<T>(columns: readonly Column<T>[], row: T, index: number) {
@@ -201,9 +239,13 @@ export function DataTable<T>(props: DataTableProps<T>) {
   const box = useRef<HTMLDivElement>(null);
   const isPhone = usePhoneLayout();
   const asCards = isPhone && props.cards !== false;
-  const allColumns = props.columns.filter((column) => column !== false);
+  const whole = useWholeAmounts(props.columns);
+  const allColumns = whole.columns.filter((column) => column !== false);
   const fittingColumns = useFittingColumns(box, allColumns, selection ? CHECK_WIDTH : 0);
   const columns = asCards ? allColumns : fittingColumns;
+  useLayoutEffect(() => {
+    if (!asCards) whole.measure(box.current!, columns);
+  });
   const keys = useKeys(rows, rowKey);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(
     box,
