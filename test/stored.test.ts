@@ -106,9 +106,11 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
     namesClient: true,
   },
   ai_sec_memories_v1: {
-    type: (page) => page.evaluate(`aiSecretaryMemory.addOrUpdate({ fact: '배너는 화요일에 맡긴다' })`),
+    type: (page) =>
+      page.evaluate(`aiSecretaryMemory.addOrUpdate({ fact: '${CLIENT} 배너는 화요일에 맡긴다' })`),
     read: (page) => page.evaluate('aiSecretaryMemory.getAll()'),
     typed: '배너는 화요일에 맡긴다',
+    namesClient: true,
   },
 
   // The firm's, on this PC.
@@ -143,7 +145,10 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
           };
           return quoteAutoLearner.importLearnedDbJson({ quotesMaster: [quote] });
         },
-        { quote_no: '1', date: '2026-01-02', client: 'A', items: [{ name: '배운 배너', unit_price: 5000 }] },
+        {
+          ...{ quote_no: '1', date: '2026-01-02', client: CLIENT, source_hash: 'h' },
+          items: [{ name: '배운 배너', unit_price: 5000 }],
+        },
       ),
     read: (page) =>
       page.evaluate((key) => {
@@ -153,6 +158,7 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
         return calendarApp?.loadQuoteLearnDb() ?? localStorage.getItem(key);
       }, `quote_learn_db_v1_${FIRM}`),
     typed: '배운 배너',
+    namesClient: true,
   },
   quote_learn_history_v1: 'quote_learn_db_v1',
   zodaz_boq_master_db_v1: record('zodaz_boq_master_db_v1', {

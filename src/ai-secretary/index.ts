@@ -1,6 +1,10 @@
 import type { Feature } from '../shell/feature';
 import { followFinanceRight } from './conversation';
-import { followMemoryOfOthers, syncAiSecretaryMemoriesWithCloud } from './memory/memory';
+import {
+  followMemoryOfOthers,
+  followRenamedParties,
+  syncAiSecretaryMemoriesWithCloud,
+} from './memory/memory';
 import { handleUserCommand } from './pipeline';
 import { QuoteBar } from './quote-bar/quote-bar';
 import { followStudio } from './quote-bar/run';
@@ -18,6 +22,7 @@ export const aiSecretary: Feature = {
     handleUserCommand.wrap('refusals', (inner, ...order) => answeringRefusals(() => inner(...order)));
     followFinanceRight();
     followMemoryOfOthers();
+    followRenamedParties();
     connectDrawer();
     followStudio();
   },

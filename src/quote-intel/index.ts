@@ -17,6 +17,7 @@ import { linesLeftOut } from './learning/left-out';
 import { requestStop } from './learning/queue';
 import './learner';
 import { prepareHistoricalQuotes } from './memory/quotes';
+import { followRenamedClients } from './memory/renames';
 import { LearningScanner } from './scanner/modal';
 import { SCANNER_MODAL } from './scanner/state';
 
@@ -42,6 +43,7 @@ export const quoteIntelligence: Feature = {
   wrap() {
     offerPastItems();
     backUpLearnedPrices();
+    followRenamedClients();
     quoteKnowledge.fill(buildTekvoQuoteAiContext);
     userChanged.on(() => void (hasFinancePermission() || closeModal(SCANNER_MODAL)));
   },

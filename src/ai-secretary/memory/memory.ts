@@ -3,6 +3,7 @@
  * others. Both are read afresh each time.
  */
 
+import { partyRenamed, replaceName } from '../../books/party/rename';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { saveSettingsRow } from '../../core/data/settings-row';
@@ -120,6 +121,19 @@ export function followMemoryOfOthers(): void {
       syncAiSecretaryMemoriesWithCloud();
   });
 }
+
+/** What is remembered of a party is for the one who is called otherwise now. */
+export const followRenamedParties = () =>
+  partyRenamed.on(({ former, name }) => {
+    const store = currentStore();
+    const items = store.items.map((item) => {
+      const fact = replaceName(item.fact, former, name);
+      // Later than the fact with the former name, which a backup may bring back.
+      const updatedAt = new Date(Math.max(Date.now(), instant(item.updatedAt) + 1)).toISOString();
+      return fact === item.fact ? item : { ...item, fact, updatedAt };
+    });
+    if (items.some((item, at) => item !== store.items[at])) keep({ ...store, items });
+  });
 
 interface FactToSave {
   fact: string;

@@ -64,10 +64,10 @@ const contentOf = ({ history, quotes, cases }: LearnedDb) => ({
   subcontract: wrapCases(cases),
 });
 
-async function addMissing(backup: Record<string, unknown>) {
+async function addMissing(backup: Record<string, unknown>, nameOf = (party: string) => party) {
   const added = mergeInto(learnedDb(), {
     history: readHistory(backup['history']),
-    quotes: readQuotes(backup['quotesMaster']),
+    quotes: readQuotes(backup['quotesMaster']).map((quote) => ({ ...quote, client: nameOf(quote.client) })),
     cases: readCases(backup['subcontract']),
   });
   rebuildMergedGlobalsAndRefreshUI();
@@ -79,9 +79,9 @@ async function addMissing(backup: Record<string, unknown>) {
 export const backUpLearnedPrices = () =>
   backsUp('learned-prices', {
     read: async () => ((await isReadyToLearn(true)) ? JSON.stringify(contentOf(learnedDb())) : undefined),
-    async restore(copy) {
+    async restore(copy, { nameOf }) {
       const backup = await parse(String(copy)).catch(() => undefined);
-      if (isRecord(backup) && (await isReadyToLearn())) await addMissing(backup);
+      if (isRecord(backup) && (await isReadyToLearn())) await addMissing(backup, nameOf);
     },
   });
 
