@@ -56,8 +56,10 @@ export function loadBatchSmtpConfig(): SmtpAccountConfig {
 
 /** False when the account was not kept. Only a host keeps the password. */
 export async function persistBatchSmtpConfig({ pass, ...open }: SmtpAccountConfig): Promise<boolean> {
-  const isKeptHere = writeLocal(ACCOUNT_KEY, JSON.stringify(open));
-  return isDesktop() ? saveMailAccount({ ...open, pass }) : isKeptHere;
+  // The firm's own name was filled in, and follows when it changes.
+  const fromName = open.fromName === knownFirmName() ? '' : open.fromName;
+  const isKeptHere = writeLocal(ACCOUNT_KEY, JSON.stringify({ ...open, fromName }));
+  return isDesktop() ? saveMailAccount({ ...open, pass, fromName }) : isKeptHere;
 }
 
 export type AccountForm = Omit<SmtpAccountConfig, 'port'> & { port: string };

@@ -5,7 +5,7 @@ import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { newMail } from '../../mail/log';
 import { type BatchState, listParties } from '../batch/session';
-import { loadBatchSmtpConfig } from './account';
+import { loadBatchSmtpConfig, persistBatchSmtpConfig } from './account';
 import type { DocType } from './documents';
 import { periodOf } from './figures';
 import { composeStatementMail, sentAlready } from './statement-mail';
@@ -93,9 +93,12 @@ test('the mail and the request for a contract in parts ask for the part whose tu
   );
 });
 
-test('a customer gets a statement from the firm, not from what signs its reminders', () => {
+test('a customer gets a statement from the firm, not from what signs its reminders', async () => {
   const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key) ?? null });
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => void kept.set(key, text),
+  });
   const sender = (inSettings: string, inStatements = '') => {
     Object.assign(state.config, { smtpUser: 'office@firm.kr', smtpFromName: inSettings });
     kept.set('psm_batch_smtp_cfg_v1', JSON.stringify({ fromName: inStatements }));
@@ -106,6 +109,12 @@ test('a customer gets a statement from the firm, not from what signs its reminde
   // A statement that went out before the firm had a name has kept this one.
   expect(sender('', '누브라 AI 비서 일정알림')).toBe('한빛광고');
   expect(sender('', '한빛 경리부')).toBe('한빛 경리부');
+
+  // The account is saved with the name that the form has filled in.
+  sender('');
+  await persistBatchSmtpConfig(loadBatchSmtpConfig());
+  state.workspaceName = '새빛광고';
+  expect(loadBatchSmtpConfig().fromName).toBe('새빛광고');
 });
 
 test('a statement that was sent is known again, however another PC words its letter, until its figures change', () => {
