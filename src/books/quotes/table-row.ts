@@ -160,8 +160,10 @@ export function readRow(
   isNumbered = true,
 ): TableRow | undefined {
   if (isHead(typed)) return undefined;
+  // A share that no head explains may be what the firm earns.
   const isOpen = (at: number) =>
-    headings[at]?.role === 'unknown' || (headings[at]?.role !== 'name' && speaksOfCosts(typed[at]!));
+    headings[at]?.role === 'unknown' ||
+    (headings[at]?.role !== 'name' && (speaksOfCosts(typed[at]!) || /^-?[\d.]+\s*%$/.test(typed[at]!)));
   const cells = typed.map((cell, at) => (isOpen(at) ? '' : cell));
   const values = cells.flatMap((cell) => (cell ? readCell(cell) : []));
   const found = values.flatMap(({ text }) => text ?? []);

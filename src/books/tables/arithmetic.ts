@@ -281,6 +281,13 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
     })
     .sort((a, b) => b.score - a.score);
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
+  // "500,000 × 2 + 설치비 200,000" is the price of both with what is added once.
+  const extras = subsetsOf(priced.filter(isOf('fee')).slice(0, 3)).filter(({ length }) => length);
+  const isWithExtras = extras.some((some) => {
+    const goods = amount.values.map((value, row) => value - (sumInRow(some, row) || 0));
+    return prices.some((price) => !some.includes(price) && wayTo({ ...amount, values: goods }, price));
+  });
+  if (isWithExtras) return { ...plain, amount, price: undefined, fits: [], isProven: !rivals.length, rivals };
   // Material and labour may each have a price for one.
   const ofOne = prices.filter(isOf('price'));
   const [only, another] = ofOne;
@@ -401,6 +408,13 @@ function productAs(price: Column, amount: Column, figures: readonly Column[], is
   const isOdd = way.counts.length > 0 && isBelow(price, 20);
   return [{ ...way, price, amount, score: way.score - (isBehind ? 0.02 : 0) - (isOdd ? 0.03 : 0) }];
 }
+
+/** The amount that a tenth of it tells, which stands behind it as its VAT. */
+export const findNet = (columns: readonly Column[]): Column | undefined =>
+  columns.find(
+    (net, at) =>
+      isMoney(net) && columns[at + 1] && agree(columns[at + 1]!, (row) => Math.round(net.values[row]! / 10)),
+  );
 
 /**
  * The same where no heading says anything: which column is the product of others, and which others may be the amount as

@@ -104,7 +104,7 @@ export const isGoods = (text: string) =>
 export const isSumSoFar = (name: string, amount: number, sum: number, rows: number) =>
   sum > 0 &&
   isClose(amount, sum) &&
-  (/(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) || (rows > 1 && !isGoods(name)));
+  (/(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) || (rows > 1 && !isGoods(name) && !/\s/.test(name)));
 
 const BALANCE =
   /^[월일]계$|^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;

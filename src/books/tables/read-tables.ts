@@ -283,10 +283,12 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
 function areOffers(goods: readonly Good[], lines: readonly Line[], headings: readonly Heading[]): boolean {
   const areSame = (of: (good: Good) => unknown) => new Set(goods.map(of)).size === 1;
   const differ = (values: readonly unknown[]) => new Set(values).size === values.length;
+  const prices = goods.map(({ unitPrice }) => unitPrice);
   return (
     goods.length > 1 &&
     areSame(({ name, spec, qty }) => [name, spec, qty].join()) &&
-    differ(goods.map(({ unitPrice }) => unitPrice)) &&
+    differ(prices) &&
+    Math.max(...prices) < Math.min(...prices) * 2 &&
     headings.some(({ role }, at) => role === 'internal' && differ(lines.map(({ row }) => plainText(row[at]))))
   );
 }
