@@ -8,9 +8,9 @@ const REFUSES: readonly (ToastKind | undefined)[] = ['warn', 'error'];
 const orders = new Set<string[]>();
 
 export const hearRefusals = () =>
-  showToast.wrap('assistant', (inner, message, kind) => {
+  showToast.wrap('assistant', (inner, message, kind, action) => {
     if (REFUSES.includes(kind)) for (const refusals of orders) refusals.push(message);
-    inner(message, kind);
+    inner(message, kind, action);
   });
 
 const answers = () =>

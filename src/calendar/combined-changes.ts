@@ -13,8 +13,9 @@ import {
   paidByEach,
 } from '../books/rules/settlement/overwritten';
 import { paymentsLeft } from '../books/rules/settlement/payments-left';
+import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
-import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
+import { changesCombined, cloudReloaded, rowsAccepted, rowsChanged } from '../core/app-events';
 import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { sameContent } from '../core/sync/merge/merge';
@@ -143,6 +144,32 @@ function warnOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: Read
   if (entries.length) warnOfMoney({ kind: 'enteredTwice', entries });
 }
 
+/** Of two entries that are made within this time, neither person has seen the other's. */
+const SAME_MOMENT = 3000;
+
+/**
+ * Whoever is online hears of a colleague's entry of the same moment as soon as it is here. Returns the clients whose payment
+ * is named.
+ */
+function warnOfSameMoment(justEntered: ReadonlyMap<string, { at: number; isNew: boolean }>): string[] {
+  return [...justEntered].flatMap(([id, { isNew }]) => {
+    const event = findRow('cal_events', id);
+    if (!event || event.is_deleted) return [];
+    const isOfTheMoment = ({ id: otherId, rawEvent }: EnrichedStatement) =>
+      !justEntered.has(otherId) &&
+      !rawEvent._pendingSync &&
+      Math.abs(instant(rawEvent.updated_at) - instant(event.updated_at)) < SAME_MOMENT;
+    return [true, false].flatMap((isBill) => {
+      const other = (!isBill || isNew) && repeatsOf(event, isBill).find(isOfTheMoment);
+      if (!other) return [];
+      // Both devices find the same two.
+      const [first, second] = [id, other.id].sort();
+      warnOfMoney({ kind: 'enteredTwice', entries: [{ id: first!, otherId: second!, isBill }] });
+      return isBill ? [] : other.vendorName;
+    });
+  });
+}
+
 /** One has lowered the price, the other has noted the former one as paid: neither of them saw that it is too much. */
 function surplusOfBoth({ own, theirs, before, merged }: Combined): number {
   const received = Math.max(...[own, theirs].map(({ paid_amount }) => Number(paid_amount) || 0));
@@ -167,6 +194,12 @@ export function tellOfCombinedChanges(): void {
   const enteredApart = new Map<string, boolean>();
   const formerClients = new Map<string, string>();
   const paidTooMuch = new Map<string, Kinds['surplus']>();
+  const justEntered = new Map<string, { at: number; isNew: boolean }>();
+  const payersNamed = new Set<string>();
+  const compareJustEntered = () => {
+    for (const [id, { at }] of justEntered) if (Date.now() - at > LATE) justEntered.delete(id);
+    for (const party of warnOfSameMoment(justEntered)) payersNamed.add(party);
+  };
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) {
       if (table === 'cal_events') tellOfMovedTwice({ own, theirs, merged } as Omit<Combined, 'before'>);
@@ -200,13 +233,20 @@ export function tellOfCombinedChanges(): void {
   });
   rowsAccepted.on(({ table, ids, added }) => {
     if (table !== 'cal_events') return;
-    for (const id of ids.filter(isLate)) enteredApart.set(id, enteredApart.get(id) || added.includes(id));
+    for (const id of ids)
+      if (isLate(id)) enteredApart.set(id, enteredApart.get(id) || added.includes(id));
+      else justEntered.set(id, { at: Date.now(), isNew: added.includes(id) });
+    compareJustEntered();
+  });
+  rowsChanged.on(({ table, source }) => {
+    if (table === 'cal_events' && source === 'remote' && justEntered.size) compareJustEntered();
   });
   const forget = () => {
     paidByBoth.clear();
     enteredApart.clear();
     formerClients.clear();
     paidTooMuch.clear();
+    payersNamed.clear();
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
@@ -215,6 +255,7 @@ export function tellOfCombinedChanges(): void {
       void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });
     warnOfPaymentsLeft(formerClients);
     for (const surplus of paidTooMuch.values()) warnOfMoney({ kind: 'surplus', ...surplus });
+    for (const party of payersNamed) paidByBoth.delete(party);
     warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));
     forget();
   });

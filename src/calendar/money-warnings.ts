@@ -5,23 +5,31 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf } from '../books/rules/classify';
-import { computePartySignedBalance, getPartyLedger, ledgerRowOf } from '../books/rules/ledger/ledgers';
+import { isVoucherRow } from '../books/rules/ledger/details';
+import {
+  computePartySignedBalance,
+  findLedgerRow,
+  getPartyLedger,
+  ledgerRowOf,
+} from '../books/rules/ledger/ledgers';
 import { billOf, paymentOf } from '../books/rules/repeats';
 import { paymentsOf } from '../books/rules/settlement/part-payments';
 import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../books/rules/settlement/surplus';
+import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent, viewerKey } from '../books/visibility';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
 import { mayChangeRow } from '../core/data/editing';
 import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { state } from '../core/state';
 import { _fnv1aHex } from '../core/sync/merge/image-sources';
-import { dropLastingToast, dropLastingToasts, showToast, warningRead } from '../core/toast';
+import { dropLastingToast, dropLastingToasts, showToast, type ToastAction, warningRead } from '../core/toast';
 import type { CalendarEvent, Memo } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
 import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { now } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
+import { quickDeleteEventById } from './actions/quick-actions';
 
 /** An event is named by its id, and looked at when the warning is read: it may have been put right meanwhile. */
 export interface Kinds {
@@ -104,6 +112,37 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
   },
 };
 
+const isPaymentOf = (row: EnrichedStatement, sum: number) => isVoucherRow(row) && paymentOf(row).sum === sum;
+
+/**
+ * Of what was entered twice, the entry that can go: a payment by itself, never the job that it has paid. Two people who tap
+ * at the same time mean the same one.
+ */
+const TWICE: { [K in Kind]?: (warning: Kinds[K]) => readonly EnrichedStatement[] } = {
+  paidByBoth({ client, sum }) {
+    const paid = sum || -computePartySignedBalance(client, true);
+    return getPartyLedger(client, true).filter((row) => isPaymentOf(row, paid));
+  },
+  enteredTwice({ entries }) {
+    const [entry, ...more] = entries;
+    if (!entry || more.length) return [];
+    const rows = [entry.id, entry.otherId].flatMap((id) => findLedgerRow(id) ?? []);
+    return entry.isBill ? rows : rows.filter(isVoucherRow);
+  },
+};
+
+function actionOn({ content }: Memo): ToastAction | undefined {
+  const { kind, ...warning } = JSON.parse(content ?? '') as MoneyWarning;
+  const rows = (TWICE[kind] as ((warning: unknown) => readonly EnrichedStatement[]) | undefined)?.(warning);
+  const second = rows?.toSorted((a, b) => a.createdAt - b.createdAt || a.id.localeCompare(b.id)).at(-1);
+  return (
+    second && {
+      label: `${formatWon(second.totalAmount || second.funds)} 하나 취소`,
+      run: () => quickDeleteEventById(second.id, null, true),
+    }
+  );
+}
+
 const SCOPE = 'money_warning';
 
 function textOf({ content }: Memo): string {
@@ -116,6 +155,8 @@ function textOf({ content }: Memo): string {
   }
 }
 
+/** A warning can come before the entries that it is about. */
+let isWaiting = false;
 /** By the id of the row. Two devices that come back online together warn of the same in two rows. */
 const shown = new Map<string, string>();
 const isShown = (text: string) => [...shown.values()].includes(text);
@@ -126,6 +167,7 @@ function showWarnings(): void {
     : [];
   // One of the two may have been cancelled since.
   const ids = new Set(waiting.filter((memo) => textOf(memo)).map(({ id }) => id));
+  isWaiting = ids.size < waiting.length;
   for (const [id, text] of shown) {
     if (ids.has(id)) continue;
     shown.delete(id);
@@ -136,7 +178,7 @@ function showWarnings(): void {
     if (!text) continue;
     const isNew = !isShown(text);
     shown.set(memo.id, text);
-    if (isNew) showToast(text, 'lasting');
+    if (isNew) showToast(text, 'lasting', actionOn(memo));
   }
 }
 
@@ -173,7 +215,8 @@ export function followMoneyWarnings(): void {
   });
   rowsChanged.on(({ table, ids }) => {
     // Until the user is known, everybody may see money.
-    if ((table === 'cal_memos' && ids) || (table === 'cal_events' && shown.size)) showWarnings();
+    if ((table === 'cal_memos' && ids) || (table === 'cal_events' && (shown.size || isWaiting)))
+      showWarnings();
   });
   // A warning can come before the rows that it is about.
   cloudReloaded.on(showWarnings);

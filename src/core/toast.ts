@@ -12,22 +12,38 @@ export const warningRead = emitter<string>();
 /** A sentence is read in this time. */
 const SHORT = 40;
 
+/** What a lasting toast can put right with one tap. */
+export interface ToastAction {
+  label: string;
+  run(): unknown;
+}
+
 /** A short message at the bottom right, for four seconds and more if it is long; calls don't replace each other's. */
-export const showToast = command('showToast', (message: string, kind: ToastKind = 'info') => {
-  const area = globalThis.document?.getElementById('toast-container');
-  if (!area) return;
-  const toast = document.createElement('div');
-  toast.className = `toast toast-${kind}`;
-  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
-  toast.textContent = withoutShortcuts(message);
-  area.append(toast);
-  if (kind === 'lasting')
-    return toast.addEventListener('click', () => {
-      toast.remove();
-      warningRead.emit(message);
-    });
-  setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
-});
+export const showToast = command(
+  'showToast',
+  (message: string, kind: ToastKind = 'info', action?: ToastAction) => {
+    const area = globalThis.document?.getElementById('toast-container');
+    if (!area) return;
+    const toast = document.createElement('div');
+    toast.className = `toast toast-${kind}`;
+    toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
+    toast.textContent = withoutShortcuts(message);
+    area.append(toast);
+    if (kind === 'lasting') {
+      const button = action && document.createElement('button');
+      if (button) {
+        button.textContent = action.label;
+        button.addEventListener('click', () => void action.run());
+        toast.append(button);
+      }
+      return toast.addEventListener('click', () => {
+        toast.remove();
+        warningRead.emit(message);
+      });
+    }
+    setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
+  },
+);
 
 /** By topic, as all of these. */
 const news = new Map<string, [message: string, kind: ToastKind]>();
@@ -66,5 +82,5 @@ export function dropLastingToasts(): void {
 /** When what it warned of is no longer on screen. */
 export function dropLastingToast(message: string): void {
   for (const toast of globalThis.document?.querySelectorAll('.toast-lasting') ?? [])
-    if (toast.textContent === message) toast.remove();
+    if (toast.firstChild?.textContent === message) toast.remove();
 }
