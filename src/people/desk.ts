@@ -12,6 +12,7 @@ import {
   emptyDesk,
   holdsWork,
   isWrittenIn,
+  keepAcrossClosing,
   keepDesk,
   type StoredValues,
   storableDesk,
@@ -19,7 +20,7 @@ import {
 } from '../core/user/desk';
 import { announceRights, hasFinancePermission } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
-import { cancelDialogs, closeModal, openModals, showModal } from '../ui';
+import { cancelDialogs, closeModal, isModalOpen, openModals, showModal } from '../ui';
 import { drawNow } from '../ui/dom/draw-now';
 import { isLoggedOut } from './device-user';
 import {
@@ -37,6 +38,32 @@ const closeBillStudio = () => closeModal('zodaz-boq-modal');
 /** Its prices are the firm's, and follow the finance right. */
 export function guardBillStudio(): void {
   userChanged.on(() => void (hasFinancePermission() || closeBillStudio()));
+}
+
+/**
+ * The windows with money close when it is locked, or when the right is withdrawn. What was typed there is the user's, who
+ * finds it as it was once he sees money again. To be called before the windows' own features begin to listen.
+ */
+export function returnToMoney(): void {
+  let hadMoney = false;
+  let closed: { owner: string; windows: readonly string[]; bringBack: () => void } | undefined;
+  userChanged.on(() => {
+    const hasMoney = hasFinancePermission();
+    const owner = presentOwner();
+    if (hadMoney && !hasMoney) {
+      const [typed, whenClosed] = [typedWindows(), keepAcrossClosing()];
+      queueMicrotask(() => {
+        closed = { owner, windows: typed.filter((id) => !isModalOpen(id)), bringBack: whenClosed() };
+      });
+    } else if (!hadMoney && hasMoney) {
+      if (closed?.owner === owner && closed.windows.length) {
+        closed.bringBack();
+        for (const id of closed.windows) showModal(id);
+      }
+      closed = undefined;
+    }
+    hadMoney = hasMoney;
+  });
 }
 
 interface StoredDesk {

@@ -23,6 +23,7 @@ import {
   guardBillStudio,
   outliveHiding,
   putDeskAway,
+  returnToMoney,
 } from './desk';
 import { followUsers, isLoggedOut, NOBODY, pinWanted, setCurrentUser, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
@@ -93,6 +94,7 @@ export const people: Feature = {
   shortcuts: [{ keys: 'Ctrl+Shift+KeyL', when: hasScreenLock, run: lockPersonalCalendarNow }],
   wrap() {
     financePrompt.fill(promptFinanceUnlock);
+    returnToMoney();
     pinWanted.on(askForNewPin);
     loginWanted.on((userId) => void (isModalOpen(LOGIN_MODAL) || askForLogin(userId)));
     rowsChanged.on(({ table, source }) => {

@@ -388,6 +388,31 @@ test('a guarded command runs once after the right PIN, and neither a cancelled n
   await nextWindow.getByText('직원모드(매출숨김)').waitFor();
 });
 
+test('whoever locks the money for a moment goes on with what he was writing', async () => {
+  const page = await openPage({ users: [{ ...admin, pin_code: hashPin('1111') }, staff] });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페' });
+  await page.fill('#erp-v-paid-amount', '220000');
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.waitForSelector('#erp-v-paid-amount', { state: 'detached' });
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.fill('#finance-pin-input', '1111');
+  await page.press('#finance-pin-input', 'Enter');
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('220,000');
+
+  // This one forgets its text when it is closed.
+  await run(page, 'closeModal', 'erp-voucher-modal');
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  await page.getByText('메일 제목 · 본문 문구 편집').click();
+  await page.fill('#pbe-subject', '이번 달 원장입니다');
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.waitForSelector('#pbe-subject', { state: 'detached' });
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.fill('#finance-pin-input', '1111');
+  await page.press('#finance-pin-input', 'Enter');
+  await expect.poll(() => page.inputValue('#pbe-subject')).toBe('이번 달 원장입니다');
+});
+
 test('locking asks for a PIN first while none exists; it becomes the administrator’s, and the lock outlasts a restart', async () => {
   const page = await openPage();
   await page.click('#finance-role-chip');

@@ -105,6 +105,26 @@ export function keepDesk(): () => void {
   };
 }
 
+/**
+ * For windows that close under their user. Call it before, and what it returns when they are closed: that gives how to
+ * bring back what went with them and nobody has touched since.
+ */
+export function keepAcrossClosing(): () => () => void {
+  const before = kept.flatMap(({ keep }) => {
+    const read = keep.value?.read;
+    return read ? { read, value: read(), bringBack: keep() } : [];
+  });
+  return () => {
+    const lost = before.flatMap(({ read, value, bringBack }) => {
+      const left = read();
+      return Object.is(left, value) ? [] : { read, left, bringBack };
+    });
+    return () => {
+      for (const { read, left, bringBack } of lost) if (Object.is(read(), left)) bringBack();
+    };
+  };
+}
+
 const canBeStored = (value: unknown) => {
   try {
     structuredClone(value);
