@@ -131,6 +131,14 @@ function endOfGap(texts: readonly PlacedText[]): number | undefined {
 
 const isLabel = (text: PlacedText) => LABEL_PART.test(wordOf(text)) || LABEL.test(wordOf(text));
 
+/** Where a block begins whose label is written from top to bottom, beside texts without one. */
+function edgeOfLabel(texts: readonly PlacedText[]): number | undefined {
+  const parts = texts.filter((text) => LABEL_PART.test(wordOf(text)));
+  const label = parts.filter(({ left, top, bottom }) => Math.abs(left - parts[0]!.left) < bottom - top);
+  const edge = Math.min(...label.map(({ left }) => left));
+  return label.length > 2 && texts.some(({ right }) => right < edge) ? edge : undefined;
+}
+
 /** Where the right one of two blocks begins. */
 function edgeOf(texts: readonly PlacedText[]): number | undefined {
   const again = rowsOf(texts).flatMap((row) => {
@@ -141,7 +149,7 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
   if (again.length) return Math.min(...again);
   const fields = texts.filter(fieldOf);
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
-  if (!addressee) return undefined;
+  if (!addressee) return edgeOfLabel(texts);
   if (!fields.length) return /^수신/.test(wordOf(addressee)) ? undefined : endOfGap(texts);
   // "수신 | 하늘카페" above "공급자 | 누브라": a line for each side.
   const isBelow = ({ left }: PlacedText) =>

@@ -31,6 +31,28 @@ test('a phone reads a photographed statement over plain HTTP, whichever way it l
   expect(takeErrors(page).filter((text) => !/^Error in (?:box|pix)/.test(text))).toEqual([]);
 });
 
+test('a page of few words, far apart, is read upright', async () => {
+  const page = await openPage({ now: 'real' });
+  const rows = [
+    ['품명', '규격', '수량', '비고'],
+    ['PVC 바닥재', '3T', '46', ''],
+    ['걸레받이', '', '38', ''],
+    ['본드', '20kg', '2', ''],
+  ];
+  const cells = rows.map(
+    (row) => `<tr>${row.map((cell) => `<td style="width:270px">${cell}</td>`).join('')}</tr>`,
+  );
+  const html = `<style>main { width: 1180px; font: 25px 'Noto Sans CJK KR'; padding: 300px 40px }</style>
+    <main><h1 style="text-align:center">인 수 증</h1><p>2026-12-17　누리사인 귀하</p><table>${cells.join('')}</table>
+    <p>상기 물품을 인수함</p><p style="text-align:right">리빙플로어 138-22-90148</p></main>`;
+  const image = await photograph(page.context().browser()!, { ...photo, html });
+  await run(page, 'openOcrReceiptModal');
+  await run(page, 'runOcrOnImageDataUrl', image);
+  expect(await page.inputValue('#ocr-raw-text')).toContain('138-22-90148');
+  // What it reads on its side or head, the engine's image library complains of.
+  takeErrors(page);
+});
+
 test('the desktop program reads it without any network', async () => {
   const program = await startProgram();
   try {

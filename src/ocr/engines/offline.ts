@@ -4,12 +4,12 @@
  */
 import type * as Tesseract from 'tesseract.js';
 import { libraryUrl, loadLibrary, readLibraryFile } from '../../ui';
-import { asTurn, type Engine } from '../engine';
+import { asTurn, type Engine, type Turn } from '../engine';
 import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
 import { type Letter, putLetters } from './latin';
 import { once } from './once';
-import type { CleanPage, GreyImage } from './page-cleaning';
+import { type CleanPage, type GreyImage, turnQuarter } from './page-cleaning';
 import { readPixels } from './pixels';
 import { cellsOf, confidenceOf, readTsv, type TextLine } from './tesseract-cells';
 import { onPage } from './text-rows';
@@ -130,14 +130,24 @@ async function recognise(readers: Readers, page: GreyImage): Promise<TextLine[] 
 /** Upright pages are read with a mean confidence of 60 to 90, those that stand on their heads with 25 to 40. */
 const UPRIGHT_CONFIDENCE = 50;
 
-async function readEitherWay(readers: Readers, page: CleanPage) {
-  const lines = await recognise(readers, page);
-  if (!lines || confidenceOf(lines) >= UPRIGHT_CONFIDENCE) return lines && { lines, turn: page.turn };
-  const onItsHead = await recognise(readers, { ...page, data: page.data.toReversed() });
-  if (!onItsHead || confidenceOf(onItsHead) > confidenceOf(lines)) {
-    return onItsHead && { lines: onItsHead, turn: asTurn(page.turn + 180) };
+/** A page of few words may have been laid on its side, too. */
+async function readUpright(readers: Readers, page: CleanPage) {
+  const onItsHead = { ...page, data: page.data.toReversed() };
+  const ways = [
+    { turn: 0, lay: () => page },
+    { turn: 180, lay: () => onItsHead },
+    { turn: 270, lay: () => turnQuarter(onItsHead) },
+    { turn: 90, lay: () => turnQuarter(page) },
+  ];
+  let best: { lines: TextLine[]; turn: Turn; confidence: number } | undefined;
+  for (const { turn, lay } of ways) {
+    const lines = await recognise(readers, lay());
+    if (!lines) return undefined;
+    const confidence = confidenceOf(lines);
+    if (!best || confidence > best.confidence) best = { lines, turn: asTurn(page.turn + turn), confidence };
+    if (confidence >= UPRIGHT_CONFIDENCE) break;
   }
-  return { lines, turn: page.turn };
+  return best;
 }
 
 export const offline: Engine = async (scan) => {
@@ -153,7 +163,7 @@ export const offline: Engine = async (scan) => {
       Math.round(55 + fraction * 42),
       `🔍 한글·숫자 자동 판독 중... (${Math.round(fraction * 100)}%)`,
     );
-  const result = await readEitherWay(readers, page);
+  const result = await readUpright(readers, page);
   if (!result) return undefined;
   const text = reconstructTableTextFromPaddleBoxes(cellsOf(result.lines));
   return { text, turn: result.turn, engine: 'tesseract' };

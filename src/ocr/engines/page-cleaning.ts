@@ -336,7 +336,8 @@ export function eraseRules({ width, height, data }: GreyImage): void {
   }
 }
 
-function turnQuarter({ width, height, data }: GreyImage): GreyImage {
+/** Clockwise. */
+export function turnQuarter({ width, height, data }: GreyImage): GreyImage {
   const turned = new Uint8Array(data.length);
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) turned[x * height + height - 1 - y] = data[y * width + x]!;

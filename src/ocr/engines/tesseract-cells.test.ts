@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cellsOf } from './tesseract-cells';
+import { cellsOf, readTsv } from './tesseract-cells';
 
 const cellsWith = (confidences: readonly [string, number][]) => {
   const words = confidences.map(([text, confidence], at) => ({
@@ -23,4 +23,17 @@ test('a ruled line stands between two cells, however close they are', () => {
 test('an amount behind a won sign is read, however unsure the engine is of the sign', () => {
   expect(cellsWith([['\\6,364', 4]])).toEqual(['6,364']);
   expect(cellsWith([['\\/,000', 0]])).toEqual([]);
+});
+
+test("a word's first syllable ends where the next one begins, whatever box the engine gives it", () => {
+  const word = (text: string, left: number, width: number) =>
+    `5\t1\t1\t1\t1\t1\t${left}\t0\t${width}\t20\t93\t${text}`;
+  const [line] = readTsv(
+    ['4\t1\t1\t1\t1\t0\t0\t0\t90\t20\t-1', word('대', 0, 90), word('한', 30, 28)].join('\n'),
+    '대한',
+  );
+  expect(line!.words.map(({ box }) => [box.x0, box.x1])).toEqual([
+    [0, 30],
+    [30, 58],
+  ]);
 });

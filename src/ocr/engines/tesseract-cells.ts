@@ -38,6 +38,9 @@ export function readTsv(tsv: string, plainText: string): TextLine[] {
     const start = Math.max(end, plainText.indexOf(text, end));
     const isApart = /\s/.test(plainText.slice(end, start));
     end = start + text.length;
+    // The first syllable of a word may have the box of the whole word.
+    const before = lines.at(-1)?.words.at(-1);
+    if (before && x0 > before.box.x0) before.box.x1 = Math.min(before.box.x1, x0);
     lines.at(-1)?.words.push({ text, isApart, confidence: Number(confidence), box });
   }
   return lines;

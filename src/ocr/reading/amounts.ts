@@ -9,7 +9,7 @@ import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { isGoods, PRICE_OF_ONE, readItems } from './items';
+import { isGoods, PRICE_OF_ONE, readItems, withoutAdvertising } from './items';
 import { capturesOf } from './names';
 import { findPrintedSums, isNear, isTenth, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
@@ -157,7 +157,9 @@ export function readLabelledAmounts(
   const lines = isUnitInHead ? readCopiedTable(printedLines.join('\n')).text.split('\n') : printedLines;
   const printed = findPrintedSums(lines, unit);
   const inFull = unit > 1 ? lines.map((line) => inWon(line, unit)) : lines;
-  doc.items = readFittingItems(inFull, printed, text).map((item) => withPrintedPrice(item, inFull));
+  const goods = withoutAdvertising(inFull);
+  const goodsText = goods === inFull ? text : withoutAdvertising(text.split('\n')).join('\n');
+  doc.items = readFittingItems(goods, printed, goodsText).map((item) => withPrintedPrice(item, inFull));
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
   if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);
@@ -172,7 +174,13 @@ export function readLabelledAmounts(
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
   // A VAT that is no tenth may be misread, and no printed total says that it isn't.
   const isTotalPrinted = printed.some(({ value }) => isNear(value, doc.totalAmount));
-  if (doc.vatAmount && !isTenth(doc.vatAmount, doc.supplyAmount) && !isTotalPrinted) doc.isSumAssumed = true;
+  if (doc.vatAmount && !isTenth(doc.vatAmount, doc.supplyAmount) && !isTotalPrinted) {
+    doc.isSumAssumed = true;
+    if (!printed.some(({ role }) => role === 'free') && isNear(sumOf(doc.items), doc.supplyAmount)) {
+      doc.vatAmount = Math.round(doc.supplyAmount / 10);
+      doc.totalAmount = doc.supplyAmount + doc.vatAmount;
+    }
+  }
   Object.assign(doc, withoutOldBalance(doc, text));
   // The total holds the VAT, and a row that is changed doesn't.
   if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))

@@ -28,7 +28,7 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
     category: 'tax_national_local',
     issuer: '국세청/지자체세무과',
     words:
-      /납세고지서|국세청|세무서장|지방세\s*고지|자동차세|주민세|재산세|취득세|종합소득세|부가가치세\s*고지|위택스|홈택스\s*납부/,
+      /납세고지서|국세청|세무서장|지방세\s*고지|자동차세|주민세|재산세|취득세|면허세|종합소득세|부가가치세\s*고지|위택스|홈택스\s*납부/,
   },
   {
     category: 'utility_power_gas',
@@ -86,7 +86,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\t|\s[가-힣]+(?:본부|지사|지점|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\t|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
@@ -97,7 +97,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
     if (/수도요금|상하수도/.test(text)) return read || named || '상하수도사업본부';
   }
   if (rule.category === 'tax_national_local') {
-    if (/지방세|자동차세|주민세|재산세|취득세/.test(text))
+    if (/지방세|자동차세|주민세|재산세|취득세|면허세/.test(text))
       return text.match(LOCAL_OFFICE)?.[0] ?? (read || '지방세(시·군·구청)');
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');

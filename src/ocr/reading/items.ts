@@ -8,7 +8,7 @@ import { isSumLabel } from './sums';
 import { collapseHangulSpaces, holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
 const NO_ITEM_START =
-  /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|수\s*량|단\s*가|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
+  /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|수\s*량|단\s*가|총액?|공란(?:수)?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
 /** Of the delivery, at the beginning of a row. */
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its spaces, which engines put between the letters of a word. */
@@ -27,7 +27,7 @@ const MADE_THING =
 export const PRICE_OF_ONE = /^\D*단\s*가\s*[:：]\s*[\d,]+\s*원?$/;
 /** How a receipt was paid. */
 const PAYMENT = new RegExp(
-  `^(?:신용|법인|[가-힣]크|${BANK})?(?:카드|현금|[가-힣]{2,3}페이)(?:결제|승인|금액)?[\\d,]+원?$`,
+  `^(?:신용|법인|[가-힣]크|${BANK})?(?:카드|현금|[가-힣]{2,3}페이)(?:\\([^)]*\\))?(?:결제|승인|금액)?[\\d,]+원?$`,
   'i',
 );
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
@@ -35,7 +35,7 @@ const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
 const UNITS = '개|장|본|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
-const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
+const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|,\d|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure or a quantity: 1000W, 5000K, 1200개, 500매. */
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|(?!원)[가-힣])/g;
@@ -203,8 +203,14 @@ const PRICE_AND_SUM = /(\d[\d,]*)\s?원?씩\s*(?:총|합)?\s*(\d[\d,]*)(?=\s?원
 const PRICE_OF_EACH = new RegExp(
   `(\\d+)\\s*(?:${UNITS})\\s*(?:단가|[가-힣]당|각)\\s*:?\\s*(\\d[\\d,]*)\\s*원?\\s*$`,
 );
+/** "2 x = 54,000", between which the price wasn't read. */
+const PRICE_MISSING = /(\d+)\s*[xX×*]\s*=\s*(\d[\d,]*)/;
 const withQuantity = (line: string) =>
   line
+    .replace(PRICE_MISSING, (text, qty: string, sum: string) => {
+      const price = parseMoney(sum) / Number(qty);
+      return Number.isInteger(price) ? `${qty} ${price} ${sum}` : text;
+    })
     .replace(PRICE_AND_SUM, (text, price: string, sum: string) => {
       const qty = parseMoney(sum) / parseMoney(price);
       return Number.isInteger(qty) ? `${qty} ${price} ${sum}` : text;
@@ -246,6 +252,13 @@ export function readItems(lines: readonly string[], isPriceAlone?: boolean): Sca
   return lines.flatMap((line) => readRow(line.replace(DAY, ''), { isPriceFirst, isPriceAlone }));
 }
 
+/** Below the sum and the approval of its payment, a shop advertises. */
+export function withoutAdvertising(lines: readonly string[]): readonly string[] {
+  const total = lines.findIndex((line) => /합\s?계|(?:결제|판매|받을)\s?금액/.test(line));
+  const end = lines.findIndex((line, at) => total >= 0 && at > total && /승인\s?번호|거스름/.test(line));
+  return end < 0 ? lines : lines.slice(0, end);
+}
+
 /** Lines that name a thing and a price that none of the items has: rows that weren't read. */
 export function linesLeftOut(
   text: string,
@@ -253,7 +266,7 @@ export function linesLeftOut(
 ): ScannedItem[] {
   // In a paper in thousands, no figure of a line is a price yet.
   if (printedUnitOf(text) > 1) return [];
-  const lines = collapseHangulSpaces(text).split('\n');
+  const lines = withoutAdvertising(collapseHangulSpaces(text).split('\n'));
   const known = new Set(
     items.flatMap(({ qty, unitPrice }) =>
       [Number(unitPrice), Math.round(Number(qty) * Number(unitPrice))].map(Math.abs),

@@ -11,11 +11,11 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T[:.]|F[:.]|\s\/\s|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|(?<=\S{3}\s)[가-힣]{2,4}님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T[:.]|F[:.]|\s\/\s|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
-  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?)$/;
+  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?|(?:현장\s?)?(?:소장|대리|과장|차장|부장|팀장|실장|주임|매니저|담당자?)\s[가-힣]{2,4})$/;
 
 export const withoutStaff = (name: string) => name.replace(STAFF, '');
 
@@ -102,7 +102,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /(?:단가|가격|요금)(?:표|안내)|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
@@ -201,8 +201,8 @@ const withoutOwner = (name: string) => {
 export const findSignatures = (text: string) =>
   cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
 
-/** "이정호 010-1234-5678": whom to call stands below the rows. */
-const CONTACT = new RegExp(`^(${NAME}{2,24}?)[ \\t(]+${PHONE}\\)?$`, 'gm');
+/** "대한전업사 138-04-99179", "이정호 010-1234-5678": who has sold, or whom to call, stands below the rows. */
+const CONTACT = new RegExp(`^(${NAME}{2,24}?)[ \\t(]+(?:\\d{3}-\\d{2}-\\d{5}|${PHONE})\\)?$`, 'gm');
 export const findContacts = (text: string) => cleaned(capturesOf(text, CONTACT)).filter(isShort);
 
 /** "입금계좌 기업은행 049-031822-04-017 (주)서울아크릴": who is to be paid, on a page that names nobody else. */
@@ -216,7 +216,7 @@ export function findCeoNames(header: string): string[] {
   const names = capturesOf(
     header,
     // A card spaces the name out: 대표이사 한 지 민.
-    /(?:성명|(?<![가-힣])대표(?:자|\s?이사)?)\s*[:：|\t]?\s*([가-힣]{2,4}|[가-힣](?: [가-힣]){1,3})(?=\s|$|[()[\]|,])/g,
+    /(?:성명|(?<![가-힣])대표(?:자명?|\s?이사)?)\s*[:：|\t]?\s*([가-힣]{2,4}|[가-힣](?: [가-힣]){1,3})(?=\s|$|[()[\]|,])/g,
   ).map((name) => name.replaceAll(' ', ''));
   return unique(names.filter((name) => !badCeoWords.has(name)));
 }

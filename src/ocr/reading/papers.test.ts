@@ -1009,6 +1009,27 @@ test.each<[string, string, string, string, number]>([
     104_500,
   ],
   [
+    'a supplier beside its addressee',
+    '거래명세서\n누브라 사인 귀하\t(주)가나자재 TEL 031-469-2200)\n톱날\t3\t38,000\t114,000\n합계 125,400',
+    'purchase',
+    '(주)가나자재',
+    125_400,
+  ],
+  [
+    'the shop above the holder of its account',
+    '청구서\n누브라 사인 귀하\n전기공사 380,000\n합계 418,000원\n국민 284702-04-118834 김덕수\n대한전업사 138-04-99179',
+    'purchase',
+    '대한전업사',
+    418_000,
+  ],
+  [
+    'a copy for the shop',
+    '[매장용]\n착한커피 안양점\n138-21-70092\t031-388-1212\n쿠키\t2\t3,800\n결제금액\t3,800\nKB카드\t3,800',
+    'purchase',
+    '착한커피 안양점',
+    3_800,
+  ],
+  [
     'the fee beside a transfer',
     '이체확인증\n받는분\t(주)가나자재\n보내는분\t누브라 사인\n입금금액\t387,200원\n수수료\t1,000원',
     'purchase',
@@ -1036,6 +1057,16 @@ test.each([
     '로스터리문\n드립백\t1\t15,000\n콜드브루\t2\t12,500\n공급가\t25,000\n부가세\t2,500\n결제금액\t27,500\n카카오페이\t27,500',
     ['1 × 15000', '2 × 6250'],
   ],
+  [
+    'their price between × and =, also where it was lost',
+    '청구서\n배관공사 2×27,000 = 54,000\n누전차단기 3x = 81,000\n합계 148,500원',
+    ['2 × 27000', '3 × 27000'],
+  ],
+  [
+    'advertising below what was paid',
+    '공구마트\n줄자\t8,500 2 17,000\n커터날\t2,200 5\n합계\t28,000\n승인번호\t40917722\n충전드릴 세트 129,000원',
+    ['2 × 8500', '1 × 2200'],
+  ],
 ])('rows with %s', (_, text, rows) => {
   const { items } = parseKoreanReceiptText(text, context);
   expect(items.map(({ qty, unitPrice }) => `${qty} × ${unitPrice}`)).toEqual(rows);
@@ -1044,9 +1075,9 @@ test.each([
 test('the day of a paper is when it was written, its sum what is due in time, and a price has one comma', () => {
   const order = '발주서\n납기 2026-12-24\n발주일 2026-12-11\n안내판 2 50,000 100,000\n합계 110,000';
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
-  expect(parseKoreanReceiptText('거래명세표\n2026년 12윌 02일\n합계 110,000', context).date).toBe(
-    '2026-12-02',
-  );
+  for (const day of ['2026년 12윌 02일', '20226-12-02'])
+    expect(parseKoreanReceiptText(`거래명세표\n${day}\n합계 110,000`, context).date).toBe('2026-12-02');
+  expect(parseKoreanReceiptText('견적서\n2026년 12월 1]일\n합계 110,000', context).date).toBe('2026-12-11');
   const row = parseKoreanReceiptText(
     '거래명세서\n품목\t수량\t단가\t금액\n앵글\t10\t14,.800\t148,000\n합계 148,000',
     context,

@@ -214,6 +214,26 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { taxStatus: 'unissued' },
   ],
   [
+    'an order that asks for an invoice later',
+    '발주서\n수신 누브라 사인\n입간판 2 165,000 330,000\n합계 363,000\n※ 세금계산서는 납품 후 발행 바랍니다',
+    { taxStatus: 'unissued' },
+  ],
+  [
+    'a quote for printed invoice forms',
+    '견적서\n태양인쇄\n세금계산서 양식 인쇄 10 9,000 90,000\n합계 99,000',
+    { taxStatus: 'unissued' },
+  ],
+  [
+    'a cash receipt with its owner',
+    '현금영수증\n가맹점명 안양철물\n대표자명\t용석진\n합계 33,000',
+    { taxStatus: 'cash_receipt', ceoName: '용석진' },
+  ],
+  [
+    'a VAT that was misread',
+    '거래명세표\n태양상사\n간판 1 1,850,000 1,850,000\n공급가액 1,850,000\n세액 200',
+    { totalAmount: 2_035_000, isSumAssumed: true },
+  ],
+  [
     'a card slip that takes the place of an invoice',
     '신용카드매출전표\n승인번호 30012345\n합계 55,000\n이 전표는 세금계산서 대용입니다',
     { taxStatus: 'card' },

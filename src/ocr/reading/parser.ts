@@ -26,7 +26,13 @@ const TAX_INVOICE =
 /** The invoice for goods without VAT. A restaurant's bill is called so too, but names no two sides. */
 const TAX_FREE_INVOICE = /^[^\w가-힣]*(?:전자\s?)?계\s?산\s?서(?![가-힣])[\s\S]*공급받는자/m;
 
-const isStatement = (text: string) => TAX_INVOICE.test(text) || text.includes('거래명세');
+/** A quote, an order or a statement that speaks of an invoice, or is for printing some, is none. */
+const OTHER_TITLE =
+  /^(?!(?:[^\n]*\n){0,2}[^\n]*계산서 *(?:\(|\t|\n|$))(?:[^\n]*\n){0,2}[^\n]{0,20}(?:견적서|발주서|주문서|요청서|납품서|청구서|거래명세[서표])/;
+const isInvoice = (text: string) =>
+  TAX_INVOICE.test(text) && (!OTHER_TITLE.test(text) || /계산서\s?(?:발행|발급)\s?(?:일|번호)/.test(text));
+
+const isStatement = (text: string) => isInvoice(text) || text.includes('거래명세');
 
 /** A shop's card terminal calls its slip a sale too, and prints the approval's number on it. */
 const isSale = (text: string) =>
@@ -81,11 +87,13 @@ const MONTHS =
 
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
-  const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
+  const isCard = isCash
+    ? text.includes('카드')
+    : /카드|승인\s*번호|할부|신용|[가-힣]{2,3}페이[ \t]*\d/.test(text);
   if (isCard && !isStatement(text)) return 'card';
   if (isCash) return 'cash_receipt';
   // The invoice for a delivery mostly comes at the month's end.
-  return TAX_INVOICE.test(text) || TAX_FREE_INVOICE.test(text) ? 'issued' : 'unissued';
+  return isInvoice(text) || TAX_FREE_INVOICE.test(text) ? 'issued' : 'unissued';
 }
 
 function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['payStatusHint'] {
@@ -93,7 +101,7 @@ function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['paySta
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   // The tax office gives each electronic invoice an approval number, whether it is paid or not.
-  if (/카드결제|일시불|결제방법.*카드/.test(text) || (/승인\s*번호/.test(text) && !TAX_INVOICE.test(text)))
+  if (/카드결제|일시불|결제방법.*카드/.test(text) || (/승인\s*번호/.test(text) && !isInvoice(text)))
     return 'paid_card';
   if (taxStatus === 'card' && /승인|할부|후불|(?:신용|체크|법인)\s?카드/.test(text)) return 'paid_card';
   if (text.includes('거스름')) return 'paid_cash';

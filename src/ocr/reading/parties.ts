@@ -51,7 +51,10 @@ const ORDERED_BY = new RegExp(
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
-const CUSTOMER = new RegExp(`(?:^|\\t)(?:거래처명?|고객명)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`, 'gm');
+const CUSTOMER = new RegExp(
+  `(?:^|\\t)(?:거래처명?|고객명|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
+  'gm',
+);
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
 
 type Party = Omit<OcrPartyProfile, 'score'>;
@@ -237,12 +240,18 @@ export function readParties(
     supplier = { ...buyer, vendorName: context.firm.companyName };
     buyer = { vendorName: addressee, bizNumber: '', ceoName: '', address: '' };
   }
+  // "거래처 누브라 사인": whoever writes it has sold to the firm.
+  if (!supplier && !buyer && cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName))
+    buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
   const head = findNameInHead(
     sides.head
       .split('\n')
-      .filter((line) => !addressees.some((name) => line.includes(name)))
+      .map((line) => {
+        const cells = line.split('\t');
+        return cells.filter((cell) => !addressees.some((name) => cell.includes(name))).join('\t');
+      })
       .join('\n'),
     context,
   );

@@ -111,7 +111,11 @@ export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[
   );
 }
 
-function findLabelledSums(lines: readonly string[], unit: number): PrintedSum[] {
+/** "이 금액을 청구함" may stand between a sum's label and the sum. */
+const IS_CLAIM = /^[^\d\n]*이 금액을[^\d\n]*$/;
+
+function findLabelledSums(all: readonly string[], unit: number): PrintedSum[] {
+  const lines = all.filter((line) => !IS_CLAIM.test(line));
   const numbersIn = (text: string) => signedNumbersIn(text).map((value) => value * unit);
   return lines.flatMap((raw, at) => {
     const heading = lines[at - 1] ?? '';

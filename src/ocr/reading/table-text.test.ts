@@ -116,6 +116,16 @@ test.each([
     ],
     '[공급자] 등록번호\n[공급자] 상호\t누브라 사인\n[공급받는자] 등록번호\n[공급받는자] 상호\t하늘카페',
   ],
+  [
+    'only one of them has a label, and the other no fields',
+    [
+      at('누브라 사인', 50, 130),
+      ...upright('공급받는자', 600),
+      at('상호', 640, 130),
+      at('하늘카페', 730, 130),
+    ],
+    '[공급자] 누브라 사인\n[공급받는자] 상호\t하늘카페',
+  ],
 ])('the two parties are read one after the other: %s', (_, parties, expected) => {
   const boxes = [at('거래명세표', 400, 50), ...parties, ...table];
   expect(reconstructTableTextFromPaddleBoxes(boxes)).toBe(`거래명세표\n${expected}\n${TABLE_TEXT}`);

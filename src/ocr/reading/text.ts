@@ -49,8 +49,12 @@ const SPACE_IN_SUM =
   /(?<=\d) +, ?(?=\d{3}(?!\d))|(?<=\d),\.(?=\d{3}(?!\d))|(?<=(?<![\d,])\d{1,3}), +(?=\d{3}\s?원)/g;
 /** "2226-12-16": the engine sees a 2 in a small 0. */
 const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
+/** "20226-12-05": one of its digits was seen twice. */
+const LONG_YEAR = /(?<!\d)(20)\d(2\d)(?=\s?([-./])\s?\d{1,2}\s?\3)/g;
 /** "12윌 02일", "12원 18일" */
 const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\d ?일)/g;
+/** "12월 1]일" */
+const MISREAD_ONE = /(?<=월 ?\d?)[\]|lI!](?=\d? ?일)/g;
 const MISREAD_TOTAL = /(?<![가-힣])함계/g;
 /** The first line with a word in it is a page's title. */
 function withTitle(text: string): string {
@@ -81,7 +85,9 @@ export function collapseHangulSpaces(text: string): string {
     .replace(SPACE_IN_SUM, ',')
     .replace(DAY_AND_TIME, '$& ')
     .replace(YEAR_22, '20')
+    .replace(LONG_YEAR, '$1$2')
     .replace(MISREAD_MONTH, '월')
+    .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
     .replace(ZEROS_APART, '000')
@@ -94,7 +100,7 @@ export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '
 
 const DATE = /\s*[년./-]\s*(\d{1,2})\s*[월./-]\s*(\d{1,2})/.source;
 /** Of "2026-03-8Z" a digit was misread, and the 8th is a guess. */
-const FULL_DATE = new RegExp(`(20\\d{2})${DATE}(?![\\dA-SU-Za-z])`, 'g');
+const FULL_DATE = new RegExp(`(20\\d{2})${DATE}(?![\\dA-SU-Za-z|\\]])`, 'g');
 /** On a till's receipt: 26/12/30 17:20. */
 const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
 /** The year, month and day in cells of their own, as on a handwritten invoice. */
@@ -104,6 +110,8 @@ const DATE_IN_CELLS =
 const DAYS_OF_YEAR = [
   /(?<!\d)(\d{1,2})\s*월\s*(\d{1,2})\s*일(?!간|\s*까지)/g,
   /^(\d{1,2})[/-](\d{1,2})(?=[ \t]+\S)/gm,
+  // Below 월 and 일, each in a cell of its own.
+  /(?<=^월[ \t]+일[ \t][^\n]*\n)(\d{1,2})[ \t]+(\d{1,2})(?=[ \t])/gm,
   /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제|입금|출금|이체|승인)|[ \t]*$)/gm,
 ];
 const DUE_DATE =
@@ -241,7 +249,7 @@ const NOT_MONEY = [
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
   /(?:(?:(?<![가-힣])[가-힣]{1,2})?잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
-  /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))/g,
+  /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))|(?<=카드[^\n]*[가-힣]카드 ?)\d{4}(?![\d,]|\s?원)/g,
   /(?<=카드\]?\s?)승인\s?\d{4}(?![\d,]|\s?원)/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
   // A single letter is a phone's only as a word of its own before a 0: "3T 10 12000" is 3 mm thick.
