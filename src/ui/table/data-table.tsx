@@ -243,9 +243,6 @@ export function DataTable<T>(props: DataTableProps<T>) {
   const allColumns = whole.columns.filter((column) => column !== false);
   const fittingColumns = useFittingColumns(box, allColumns, selection ? CHECK_WIDTH : 0);
   const columns = asCards ? allColumns : fittingColumns;
-  useLayoutEffect(() => {
-    if (!asCards) whole.measure(box.current!, columns);
-  });
   const keys = useKeys(rows, rowKey);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(
     box,
@@ -257,6 +254,9 @@ export function DataTable<T>(props: DataTableProps<T>) {
       fromEnd: props.startAtEnd,
     },
   );
+  useLayoutEffect(() => {
+    if (!asCards) whole.measure(box.current!, columns);
+  }, [rows, rows.length, start, end, columns.length, asCards]);
   const [cursor, setCursor] = useState<string>();
   const clickedRow = useRef<string | undefined>(undefined);
   const onTap = onRowClick ?? (isPhone ? onRowOpen : undefined);
