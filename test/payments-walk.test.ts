@@ -449,16 +449,17 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       followRefund(party, !isSales, typed);
     },
     async 'let off or written off'() {
-      const party = pick(CLIENTS.filter((client) => claimOn(client).total));
+      const isSales = random(4) > 0;
+      const party = pick((isSales ? CLIENTS : VENDORS).filter((name) => claimOn(name, isSales).total));
       if (!party) return;
-      const { total: owed } = claimOn(party);
-      openErpVoucherModal('', { direction: 'collection', party });
+      const { total: owed } = claimOn(party, isSales);
+      openErpVoucherModal('', { direction: isSales ? 'collection' : 'payment', party });
       openModals.set(['erp-voucher-modal']);
       const sum = pick([owed, Math.min(owed, 11_000), Math.ceil(owed / 2)]);
       onErpVoucherPaidAmountInput(sum);
       voucherDraft.set({ ledgerBook: pick(['대손', '할인']) });
       log.push(`  ${party} ${sum} of ${owed}`);
-      const one = { party, isSales: true, date: today(), billed: 0, received: sum, isMoney: true };
+      const one = { party, isSales, date: today(), billed: 0, received: sum, isMoney: true };
       const id = await making(saveErpVoucher, () => one);
       if (!id) return;
       line(id).writtenOff = findLedgerRow(id)!._paidStatements;

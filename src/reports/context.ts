@@ -17,6 +17,7 @@ import {
   closingsIn,
   isOwnCost,
   isPayable,
+  isWriteOff,
   mergedClosings,
   moneyIn,
   sumOfClosings,
@@ -153,6 +154,9 @@ const isNoDelivery = ({ isZeroMemo, receivedAmount, title, items, vatMode, rawEv
   !receivedAmount &&
   (saysCalledOff(title) || (sumOfItems(items, vatMode) > 0 && !getLedgerData(rawEvent).isFree));
 
+/** What it had closed was deleted since. */
+const isIdleWriteOff = (row: EnrichedStatement) => isWriteOff(row) && !row.paidAmount;
+
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {
   const { scope, party, startDate, endDate, issueDate } = request;
@@ -177,7 +181,7 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
-  const isListed = (row: EnrichedStatement) => !isOwnCost(row) && !isNoDelivery(row);
+  const isListed = (row: EnrichedStatement) => !isOwnCost(row) && !isNoDelivery(row) && !isIdleWriteOff(row);
   const found = chosen.filter(isListed);
   // An opening balance inside the period was no sale in it: it is carried over like what lies before.
   const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));

@@ -59,13 +59,17 @@ test.each<[string, () => CalendarEvent[]]>([
   ['is cheaper', () => saveWithSettlement({ ...stored('a'), amount: 60_000 })],
   ['is given to another client', () => saveWithSettlement({ ...stored('a'), client_name: '다른 곳' })],
 ])('a write-off whose sale %s is worth nothing to the next one, and closes its own again', (_, change) => {
-  booksOf(sale('a', 100_000), aDocument('collection', 100_000, { id: 'lost', ledgerBook: '대손' }));
-  const before = stored('a');
-  applyRows(change());
-  book(sale('b', 50_000));
-  expect([...paid('b'), ...credit('lost'), balance()]).toEqual([0, 0, 50_000]);
-  applyRows(stored('a').is_deleted ? restoreWithSettlement(['a']) : revertWithSettlement(before));
-  expect([...paid('a', 'b'), balance()]).toEqual([100_000, 0, 50_000]);
+  for (const isOlder of [false, true]) {
+    booksOf(sale('a', 100_000), aDocument('collection', 100_000, { id: 'lost', ledgerBook: '대손' }));
+    // Earlier versions only noted what it closes now.
+    if (isOlder) applyRows([withLedgerData(stored('lost'), { writtenOff: undefined })]);
+    const before = stored('a');
+    applyRows(change());
+    book(sale('b', 50_000));
+    expect([...paid('b'), ...credit('lost'), balance()]).toEqual([0, 0, 50_000]);
+    applyRows(stored('a').is_deleted ? restoreWithSettlement(['a']) : revertWithSettlement(before));
+    expect([...paid('a', 'b'), balance()]).toEqual([100_000, 0, 50_000]);
+  }
 });
 
 test('of a sale that one device writes off while the other notes its payment, nothing is written off', () => {

@@ -3,7 +3,7 @@ import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, partyOf, withLedgerData } from '../classify';
-import { getStatementDetails, isPayable, isWriteOff } from '../ledger/details';
+import { getStatementDetails, isPayable, isWriteOff, notedOn } from '../ledger/details';
 import { findLedgerEvent, getPartyLedger } from '../ledger/ledgers';
 import type { StatementDetails, VoucherPayment } from '../types';
 import { recordedPayments } from './reconcile';
@@ -21,6 +21,13 @@ export interface LedgerChange {
 
 export const startChange = (): LedgerChange => ({ accounts: new Map(), changed: new Map() });
 
+/** Earlier versions only noted what a write-off closes now: it still knows that when it is changed. */
+function withNoted(row: StatementDetails, isSales: boolean): StatementDetails {
+  const writtenOff = notedOn(row);
+  if (!writtenOff || getLedgerData(row.rawEvent).writtenOff) return row;
+  return getStatementDetails(withLedgerData(row.rawEvent, { writtenOff }), isSales);
+}
+
 /** The account that the event belongs to; none for a deleted event or one without money. */
 export function accountOf(change: LedgerChange, event: CalendarEvent | undefined): Account | undefined {
   const side = ledgerSideOf(event);
@@ -30,7 +37,10 @@ export function accountOf(change: LedgerChange, event: CalendarEvent | undefined
   const key = `${side}:${party}`;
   if (!change.accounts.has(key)) {
     const ledger = getPartyLedger(party, isSales);
-    change.accounts.set(key, { isSales, rows: new Map(ledger.map((row) => [row.id, row])) });
+    change.accounts.set(key, {
+      isSales,
+      rows: new Map(ledger.map((row) => [row.id, withNoted(row, isSales)])),
+    });
     // What reconciling has corrected only for reading is stored along with this change.
     for (const { id, rawEvent } of ledger)
       if (rawEvent !== findLedgerEvent(id)) change.changed.set(id, rawEvent);
