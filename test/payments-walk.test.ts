@@ -21,7 +21,7 @@ import { getLedgerData } from '../src/books/rules/classify';
 import { refundsOf } from '../src/books/rules/ledger/dated-payments';
 import { isVoucherRow, paidByHand, sumOfClosings, wasThereFor } from '../src/books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
-import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { claimOn, findLedgerRow, getDatedLedger, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
 import { depositsOf } from '../src/calendar/actions/deposit-question';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
@@ -56,6 +56,8 @@ import { onQsmClientInput } from '../src/quotes/studio/client';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { buildPrintContext } from '../src/reports/context';
+import { completeOptions } from '../src/reports/options';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
@@ -112,6 +114,26 @@ beforeEach(() => {
   clearConversation();
 });
 afterEach(() => void vi.useRealTimers());
+
+/** What one period's paper ends with, the next one begins with, and the last asks for what is owed today. */
+function expectPapersFollow(party: string, isSales: boolean, where: () => string): void {
+  const ledger = getDatedLedger(party, isSales);
+  const starts = ['2026-02-01', '2026-03-01', addDays(today(), -1), today()];
+  let carried: number | undefined;
+  for (const [at, startDate] of ledger.length ? starts.entries() : []) {
+    const endDate = addDays(starts[at + 1] ?? addDays(today(), 1), -1);
+    const mode = isSales ? 'sales' : 'purchase';
+    const options = completeOptions({ mode, scope: 'vendor', party, startDate, endDate, issueDate: today() });
+    const { carry, totalSum, paidSum, closings, periodBalance, finalBalance } = buildPrintContext(
+      options,
+      ledger,
+    );
+    const told = [carry.rawUnpaid, carry.rawUnpaid + totalSum - paidSum - sumOfClosings(closings)];
+    expect(told, `${party} from ${startDate}\n${where()}`).toEqual([carried ?? told[0], periodBalance]);
+    carried = periodBalance;
+    if (endDate === today()) expect(finalBalance, where()).toBe(claimOn(party, isSales).total);
+  }
+}
 
 /** A job, a statement or a payment, as its user knows it. */
 interface Line {
@@ -290,14 +312,13 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
     await act();
     expect(isMarkedPaid(findRow('cal_events', id)!), where()).toBe(!wasPaid);
-    if (wasPaid) denyWriteOffs(id);
-    // What had closed it is put back.
-    else if (received(id) === before) delete one.denied;
     const now = received(id);
     log.push(`    ${wasPaid ? 'unpaid' : `paid (missing ${missing})`}: ${before} → ${now}`);
     // A second click puts back what the first one replaced, be it that vouchers had paid the rest.
     const isPutBack = marked.get(id)?.has(now) || (wasPaid && byVouchers > 0 && now === before);
     if (!isPutBack) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
+    if (wasPaid) denyWriteOffs(id);
+    else if (isPutBack || now === before) delete one.denied;
     noteMark(id, before);
     one.received = now;
   }
@@ -770,6 +791,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       );
     let receivables = 0;
     for (const client of CLIENTS) {
+      expectPapersFollow(client, true, where);
       expectReceipts(client, cameIn.get(client)!, new Map(before.book));
       const owed = Math.max(0, owedBy(client, true));
       receivables += owed;
@@ -791,6 +813,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         sumOf(own, (one) => (one.writtenOff ? 0 : one.received)),
       );
     }
+    for (const party of VENDORS) expectPapersFollow(party, false, where);
     const payables = sumOf([...new Set([...CLIENTS, ...VENDORS])], (name) =>
       Math.max(0, owedBy(name, false)),
     );
