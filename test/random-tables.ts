@@ -138,6 +138,7 @@ export function randomTable(seed: number): RandomTable {
     ['cost', 'margin'],
     ['margin', 'rate'],
   ]);
+  const isWithoutPrice = factor.length === 0 && own.length === 0 && oneIn(5);
   const people: Kind[] = pick<Kind[]>([[], [], ['supplier'], ['person'], ['supplier', 'person']]);
   const ownPlace = below(3);
   const peoplePlace = below(4);
@@ -154,7 +155,7 @@ export function randomTable(seed: number): RandomTable {
     ...some<Kind>(!oneIn(3), 'spec'),
     ...some<Kind>(oneIn(3), 'unit'),
     ...(ownPlace === 0 ? own : []),
-    ...priced,
+    ...(isWithoutPrice ? (['qty'] as const) : priced),
     ...(ownPlace === 1 ? own : []),
     'amount',
     ...some<Kind>(freight !== '', 'freight'),
@@ -227,10 +228,9 @@ export function randomTable(seed: number): RandomTable {
   const add = (cells: Partial<Record<Kind, Cell>>) => rows.push(columns.map((column) => cells[column] ?? ''));
 
   const words = columns.map((column): string => pick(HEADS[column]));
-  if (vatWay === 'inside') {
-    words[columns.indexOf('amount')] += '(VAT포함)';
-    words[columns.indexOf('price')] += '(VAT포함)';
-  }
+  if (vatWay === 'inside')
+    for (const [at, column] of columns.entries())
+      if (column === 'amount' || column === 'price') words[at] += '(VAT포함)';
   if (hasHead) {
     if (oneIn(3)) rows.push(['견 적 서'], ['하늘카페 귀하', '', '2026년 3월 5일'], []);
     if (thousands) rows.push(['(단위: 천원)']);

@@ -4,8 +4,8 @@
  */
 import { MONEY_UNIT } from '../../korean/money/printed-unit';
 import { isTrait } from '../../korean/trade-words';
-import { COUNTER } from '../../korean/units';
-import { findProduct, solveTable } from '../tables/arithmetic';
+import { COUNTER, UNIT } from '../../korean/units';
+import { findNet, findProduct, solveTable } from '../tables/arithmetic';
 import { IS_UNIT, isDay, isGoods, isRowNumber, isSumRow } from '../tables/cells';
 import { COST_RANK, type Heading, type Role, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
@@ -66,7 +66,9 @@ const day: Column = (words) => {
   const isPair = words.length === 2 && words.every(({ text }) => /^\d{1,2}$/.test(text));
   return isPair ? 0 : alone(({ text }) => isDay(text, 0), 1)(words);
 };
-const unit = alone(({ text }) => IS_UNIT.test(text), 0.7);
+/** Also "2 일", which is a day elsewhere. */
+const ANY_UNIT = new RegExp(`^${UNIT}$`, 'i');
+const unit = alone(({ text }) => ANY_UNIT.test(text), 0.7);
 const IS_MONEY = /,\d{3}|원/;
 const oddInName = each(({ text, isFigure, isGoods: isKnown, isSomebody: isFirm }) =>
   isFigure ? (IS_MONEY.test(text) ? NEVER : 1.5) : isKnown ? 0 : isFirm ? 1.8 : 0.2,
@@ -297,7 +299,12 @@ export function underHead(lines: readonly string[]): string[] | undefined {
       return words.some((word) => !word.isFigure && !word.isSomebody);
     });
   const texts = headings.map((heading, at) => (isUnsure(heading, at) ? '' : heading.text));
-  return inTabs(lines, found).with(head, texts.join('\t'));
+  // The sums below tell which column is the amount.
+  const withSums = found.rows.map((cells, at) => {
+    const isSum = !cells && at > head && /\d/.test(lines[at]!) && isSumRow(labelOf(lines[at]!));
+    return isSum ? placeSum(wordsOf(lines[at]!), headings, amountIn(rows, headings))?.cells : cells;
+  });
+  return inTabs(lines, { ...found, rows: withSums }).with(head, texts.join('\t'));
 }
 
 const maybe =
@@ -321,14 +328,13 @@ const NAME_AT = IN_FRONT.indexOf(name);
 function alignWithoutHead(lines: readonly Line[], columns: readonly Column[]): Aligned | undefined {
   const figuresAt = columns.flatMap((column, at) => (column === figure || column === measured ? at : []));
   const whole = lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
-  const { product } = findProduct(
-    figuresAt.map((at) => ({
-      ...{ ...readHeading(''), at, sums: [] },
-      values: whole.map(({ cells }) => countedIn(cells[at])),
-    })),
-  );
-  if (!product) return undefined;
-  const sumsAt = figuresAt.filter((at) => at >= product.amount.at);
+  const figures = figuresAt.map((at) => ({
+    ...{ ...readHeading(''), at, sums: [] },
+    values: whole.map(({ cells }) => countedIn(cells[at])),
+  }));
+  const amount = findProduct(figures).product?.amount ?? findNet(figures);
+  if (!amount) return undefined;
+  const sumsAt = figuresAt.filter((at) => at >= amount.at);
   const found = align(lines, columns, (words) => {
     const { length } = words.filter(({ isFigure }) => isFigure);
     return placeIn([0, 1, NAME_AT, ...sumsAt.slice(0, length), columns.length - 1], words, columns);

@@ -321,10 +321,14 @@ export function solveTable(given: readonly Column[], printed: readonly number[])
   if (!charge) return asPart();
   const chargeIn = (row: number) => charge.values[row] || 0;
   const others = given.filter((column) => column !== charge);
-  const isAmountAlone = others.filter(isOf('price', 'money', 'fee', 'amount')).length === 1;
+  const money = others.filter(isOf('price', 'money', 'fee', 'amount'));
+  const holdsCharge = (sum: Column) =>
+    sum.at > charge.at &&
+    money.some((net) => net !== sum && agree(sum, (row) => net.values[row]! + chargeIn(row)));
+  const isAmountAlone = money.filter((column) => !holdsCharge(column)).length === 1;
   const isFound = ({ reading: { isProven, fits } }: Solved) =>
     isProven && (areNearlyAll(fits) || isAmountAlone);
-  const beside = solve(others);
+  const beside = solve(others.filter((column) => !holdsCharge(column)));
   if (isFound(beside)) {
     const { amount } = beside.reading;
     const holdsBoth = (column: Column) => agree(column, (row) => (amount?.values[row] ?? 0) + chargeIn(row));

@@ -166,8 +166,8 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
     ({ role }, at) =>
       (role === 'spec' && at !== nameAt) || (role === 'name' && at > nameAt && !isPrice(row[at])),
   );
-  const unnamed = textsIn(row, headings, ({ role }) => role === 'unknown').filter((text) =>
-    HAS_SIZE.test(text),
+  const unnamed = textsIn(row, headings, ({ role }, at) => role === 'unknown' && at !== nameAt).filter(
+    (text) => HAS_SIZE.test(text),
   );
   const sizes = textsIn(row, headings, ({ role }) => role === 'size').join('×');
   const factors = counts.filter(({ at }) => plainText(row[at]));
@@ -194,9 +194,11 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
     headings.some(({ role }, at) => roles.includes(role) && figureIn(row[at], role));
   for (let at = end; at < last; at++) {
     const row = rows[at]!;
-    const isShared =
-      hasFigure(row, 'price', 'money', 'fee') &&
-      (hasFigure(row, 'count') || textsIn(row, headings, ({ role }) => role === 'spec').length > 0);
+    const isCounted = hasFigure(row, 'count');
+    const hasSpec = textsIn(row, headings, ({ role }) => role === 'spec').length > 0;
+    const isShared = hasFigure(row, 'price', 'money', 'fee')
+      ? isCounted || hasSpec
+      : hasFigure(row, 'amount') && isCounted && hasSpec;
     const above = lines.at(-1)?.name ?? '';
     const name = nameIn(row, headings, nameAt, above, isShared);
     const first = row.map(plainText).find((text) => /\p{L}{2}/u.test(text)) ?? '';
