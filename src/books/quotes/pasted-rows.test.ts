@@ -109,6 +109,19 @@ test.each<[string, string, string, string?]>([
     '현수막 2×35000, 배너 3×30000, 배송비 1×50000',
   ],
   [
+    'prices for two makes, of which one is ordered',
+    `무광 18만원
+    유광 16만원`,
+    '무광 1×180000',
+    '유광 160000',
+  ],
+  [
+    'a word on the VAT that its prices hold',
+    `간판 제작|1식|3,300,000|VAT포함
+    시트 시공|1식|550,000|VAT포함`,
+    '간판 제작 1×3300000, 시트 시공 1×550000',
+  ],
+  [
     'instalments alone',
     `계약금|30%|3,000,000
     중도금|40%|4,000,000

@@ -138,10 +138,17 @@ const isPrinted = (totals: readonly PrintedTotal[], sum: number) =>
   );
 
 /** What the table's own figures contradict: its total, or where it prints none, a row's amount. */
-function contradictionIn(text: string, rows: readonly PastedRow[], sums: readonly number[]): string {
+function contradictionIn(
+  text: string,
+  rows: readonly PastedRow[],
+  sums: readonly number[],
+  areGross: boolean,
+): string {
   const totals = totalsIn(text.split('\n'), rows);
   const last = totals.at(-1);
-  if (last && sums.some((sum) => isPrinted(totals, sum))) return '';
+  // Prices that had to be parted from their VAT may come to a few won less.
+  const isOff = areGross && !last?.figures.includes(sums[0]!);
+  if (last && !isOff && sums.some((sum) => isPrinted(totals, sum))) return '';
   const printed = last && Math.max(...last.figures);
   const namesOf = (is: (row: PastedRow) => boolean | undefined) =>
     rows.flatMap((row) => (is(row) ? row.texts[0]! : [])).join(', ');
@@ -193,9 +200,11 @@ export function pastedInQuote(
   const read = found.map((row) => asKnown(row, pricesOf));
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
+  // "합계 (VAT 포함)", where nothing adds it.
+  const areGross = vatLine === undefined && findVat(text).some(({ mode }) => mode === 'inclusive');
   const inVatMode = (item: QuoteItem, { line, holdsVat: isGross }: PastedRow): QuoteItem => {
     const price = Number(item.unitPrice);
-    const holdsVat = isGross || (vatLine !== undefined && line > vatLine);
+    const holdsVat = isGross || areGross || (vatLine !== undefined && line > vatLine);
     if (!takesVat && !(holdsVat && vatMode === 'exclusive')) return item;
     const supply = holdsVat ? supplyInQuote(price, 'inclusive') : price;
     return asRecorded(
@@ -214,7 +223,7 @@ export function pastedInQuote(
   const doubts = [
     openUnit
       ? `⚠️ 표에 금액 단위가 ${openUnit}으로 적혀 있지만 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
-      : contradictionIn(text, read, sums),
+      : contradictionIn(text, read, sums, areGross),
     rivals[0] &&
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
     openCounts.length &&

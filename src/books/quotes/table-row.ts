@@ -20,6 +20,7 @@ import { COST_RANK, type Heading, isHeadCell, speaksOfCosts } from '../tables/he
 import { findHeads } from '../tables/heads';
 
 const MAX_QUANTITY = 500;
+const IS_VAT_NOTE = /^\P{L}*(?:V\.?A\.?T\.?|부가(?:가치)?세)\s*(?:포함|별도)\P{L}*$/iu;
 const IS_ANY_UNIT = new RegExp(`^${UNIT}$`, 'i');
 
 export type Price = Pick<TableRow, 'qty' | 'unitPrice'>;
@@ -184,7 +185,7 @@ export function readRow(
   // What the firm pays for one stands in front of what it asks: 120 | 850 | 1,500.
   const isAsked = (sum: number) => sum > first && sum < first * 10 && sum * 2 < first * qty;
   const unitPrice = Math.max(first, ...sums.slice(sums.indexOf(first)).filter(isAsked));
-  const said = texts.filter((text) => text !== counted);
+  const said = texts.filter((text) => text !== counted && !IS_VAT_NOTE.test(text));
   // "V" ticks a row.
   const [name, ...rest] = said[1] && isRowNumber(said[0]!) ? said.slice(1) : said;
   const sizes = before.filter((size) => isSize(size, unitPrice, cells));

@@ -2,6 +2,7 @@
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { isTrait } from '../../korean/trade-words';
 import { sumOf } from '../rules/amounts';
 import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import {
@@ -114,11 +115,12 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
     ({ role }, column) => (role === 'unknown' || role === 'group') && areMostly(column, isGoods),
   );
   if (goodsAt >= 0 && (best?.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
-  if (best && best.order !== VAGUE_NAME) return at;
+  const isPlace = best?.role === 'group' && !/^공/.test(best.text);
+  if (best && best.order !== VAGUE_NAME && !isPlace) return at;
   const [kinds, rowsOfKind] = [new Set(wordsUnder(at)).size, wordsUnder(at).length];
   // Several goods may be of one kind.
   const isBetter = (column: number) =>
-    areMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
+    isPlace || areMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
   const other = headings.findIndex(
     ({ role }, column) =>
       column > at &&
@@ -281,15 +283,15 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     (_, at) => headings[at] ?? readHeading(''),
   );
 
-/** Each row has the same goods at the price of another firm: the customer takes one of them. */
+/** Each row has the same goods at the price of another firm, or in another make: the customer takes one of them. */
 function areOffers(goods: readonly Good[], lines: readonly Line[], headings: readonly Heading[]): boolean {
   const areSame = (of: (good: Good) => unknown) => new Set(goods.map(of)).size === 1;
   const differ = (values: readonly unknown[]) => new Set(values).size === values.length;
   const prices = goods.map(({ unitPrice }) => unitPrice);
+  if (goods.length < 2 || !differ(prices)) return false;
+  if (goods.every(({ name, qty }) => qty === 1 && name.split(/\s+/).every(isTrait))) return true;
   return (
-    goods.length > 1 &&
     areSame(({ name, spec, qty }) => [name, spec, qty].join()) &&
-    differ(prices) &&
     Math.max(...prices) < Math.min(...prices) * 2 &&
     headings.some(({ role }, at) => role === 'internal' && differ(lines.map(({ row }) => plainText(row[at]))))
   );
