@@ -603,3 +603,40 @@ test('sums of eleven digits are seen whole in a window of 800 px', async () => {
     expect(await page.evaluate(clippedAmounts), command).toEqual([]);
   }
 });
+
+test('an address list from a spreadsheet is registered at once, and known clients keep what their cards say', async () => {
+  const known = aClient({ client_name: PARTY, contact_phone: '010-1111-2222' });
+  const page = await openPage({ clients: [known] });
+  await run(page, 'openClientHistoryModal');
+  await page.click('text=신규/정보등록');
+  const paste = (copied: string) =>
+    page.locator('#cli-edit-name').evaluate((field, copied) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', copied);
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    }, copied);
+  await paste('푸른빌라\t정미경\t010-3333-4444');
+  await says(page, '제목이 적힌 줄까지');
+  await paste(
+    [
+      '거래처 명단\t\t\t\t\t\t\t',
+      '거래처코드\t거래처명\t대표자\t대표전화\t사업자번호\t사업장 주소\t업태\t종목\t구분',
+      `A1\t${PARTY}\t김하늘\t010-9999-9999\t1108122334\t\t음식\t카페\t매출처`,
+      'A2\t푸른빌라\t정미경\t010-3333-4444\t\t"서울 은평구\n갈현로 11"\t\t\t매출처',
+      'A3\t대성철물\t노대성\t02-355-2000\t\t\t\t\t매입처',
+      'A4\t푸른빌라\t강동해\t\t\t\t\t\t매출처',
+    ].join('\n'),
+  );
+  await page.getByText('두 번 적힌 이름은 첫 줄만 등록합니다: 푸른빌라').waitFor();
+  await page.getByRole('button', { name: '3곳 등록' }).click();
+  await says(page, '거래처 3곳이 등록되었습니다');
+  const cards = (await rowsOn(page, 'clients')).map(
+    ({ client_name, manager_name, contact_phone, biz_number, location, grade }) =>
+      [client_name, manager_name, contact_phone, biz_number, location, grade].join('|'),
+  );
+  expect(cards.sort()).toEqual([
+    '대성철물|노대성|02-355-2000|||partner',
+    '푸른빌라|정미경|010-3333-4444||서울 은평구 갈현로 11|normal',
+    `${PARTY}|김하늘|010-1111-2222|110-81-22334||normal`,
+  ]);
+});

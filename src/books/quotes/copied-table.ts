@@ -17,6 +17,9 @@ const onOneLine = (text: string) =>
       .replaceAll('""', '"'),
   );
 
+/** The rows as they were copied. */
+export const cellsByLine = (copied: string) => onOneLine(copied).split(/\r?\n/).map(cellsOf);
+
 /**
  * The line with its cells under their heads. A word processor and a mail copy a merged cell as one, so that what stands
  * behind it moves to the left: "운반비" and its amount. The first cell with words is the wide one.

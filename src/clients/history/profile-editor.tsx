@@ -2,7 +2,19 @@ import type { VNode } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { type ClientProfile, formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
-import { Button, Card, Field, FormGrid, Select, Spacer, TextInput, Toolbar, useObservable } from '../../ui';
+import {
+  Button,
+  Card,
+  Field,
+  FormGrid,
+  Hint,
+  Select,
+  Spacer,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../../ui';
+import { pasteAddressList } from './address-list';
 import {
   deleteClientProfile,
   GRADES,
@@ -78,15 +90,18 @@ const FIELDS: Record<keyof ClientProfile, () => VNode> = {
 
 export function ProfileEditor() {
   const { name } = useObservable(profileDraft);
+  const isKnown = findDirectoryEntry(name.trim())?.hasProfile;
   useLayoutEffect(() => document.getElementById('cli-edit-name')?.focus(), []);
   return (
-    <Card id="client-profile-editor">
+    <Card id="client-profile-editor" onPaste={pasteAddressList}>
       <FormGrid columns={4}>{Object.values(FIELDS).map((draw) => draw())}</FormGrid>
       <Toolbar>
-        {findDirectoryEntry(name.trim())?.hasProfile && (
+        {isKnown ? (
           <Button id="btn-delete-client-profile" variant="danger" onClick={() => deleteClientProfile()}>
             🗑️ 프로필 삭제
           </Button>
+        ) : (
+          <Hint>엑셀의 거래처 명단은 제목 줄까지 복사해 여기에 붙여넣으면(Ctrl+V) 한꺼번에 등록됩니다.</Hint>
         )}
         <Spacer />
         <Button onClick={() => toggleClientProfileEditor(false)}>✕ 닫기</Button>
