@@ -21,6 +21,12 @@ test('a payment, a purchase or the saved quote of a job is no job to make a proo
     job,
     savedQuote('booked', 'job'),
     savedQuote('offered', ''),
+    anEvent({
+      title: `${PARTY} 김반장 일당`,
+      payment_status: 'expense',
+      expense_amount: 180_000,
+      start_date: TODAY,
+    }),
     aDocument('collection', 50_000),
     aDocument('purchase', 20_000),
   );

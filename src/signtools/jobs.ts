@@ -67,12 +67,12 @@ function* jobsFromToday(): Generator<CalendarEvent> {
   }
 }
 
-/** Money that moved, or has to, is no work to make a paper about; nor is what the firm bought. */
+/** Money that moved, or has to, is no work to make a paper about; nor is what the firm bought, as long as it has no photos. */
 const isMoneyAlone = (event: CalendarEvent) =>
   isSettlementVoucher(event) ||
   isOpeningBalance(event) ||
   isGiroBillEvent(event) ||
-  (isPurchaseStatementEvent(event) && isBookEntry(event));
+  (isPurchaseStatementEvent(event) && (isBookEntry(event) || !hasImages(event)));
 
 /** The saved quote of a job that is on the calendar: what is kept with it, nobody finds at the job. */
 function isQuoteOfJob(event: CalendarEvent): boolean {
