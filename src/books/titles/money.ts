@@ -19,6 +19,7 @@ import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
+import { askedOn } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { paysNextStage } from './contracts';
@@ -350,9 +351,12 @@ function pricePaidInPart(text: string): number[] {
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */
 function sumsWithoutFigure(text: string, client: string): number[] {
-  const { total, planned, open, later } = claimOn(client);
+  const claim = claimOn(client);
+  const { open, later } = claim;
+  const whole = claim.total || claim.planned;
   const share = sumOf(portionsIn(text), (portion) => portion.share ?? 0);
-  if (!share || share > 1) return [total || planned];
+  // Of a contract that is paid in parts, the part that is asked for now
+  if (!share || share > 1) return [...new Set([askedOn(claim) || whole, whole])];
   const ofJobs = [...open, ...later].map(({ row, amount }) =>
     Math.min(amount, Math.round(row.totalAmount * share)),
   );

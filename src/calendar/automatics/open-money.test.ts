@@ -252,6 +252,14 @@ test('what a job takes is a cost, also when it is noted after the job', () => {
   expect(openIn(title, '하늘카페')[0]).toBe('spent 35');
 });
 
+test('a part of a contract that came in without a figure is the one that is asked for now', () => {
+  state.currentUser = USERS.admin;
+  const title = '하늘카페 외벽 도장 1000만원 계약금 30% 중도금 40% 잔금 30%';
+  const job = { title, client_name: '하늘카페', amount: 10_000_000, payment_status: 'unpaid' } as const;
+  booksOf(anEvent({ ...job, start_date: today(), end_date: addDays(today(), 9) }));
+  expect(openIn('하늘카페 계약금 입금', '하늘카페')).toEqual(['received 300', 'received 1000']);
+});
+
 test('a stage of a contract that is billed in stages pays no other debt', () => {
   state.currentUser = USERS.admin;
   const items = [{ name: '목공', qty: 1, unitPrice: 20_000_000 }];
