@@ -169,6 +169,19 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       하부장
     `,
   ],
+  // Waterproofing, painting, pipes and yards
+  [
+    ['material'],
+    `
+      도료 퍼티 프라이머 실란트 신나=시너 젯소 광명단 락카 에나멜 방수액 [가-힣]{0,2}방수[제재] 발수제 방청제 몰탈=모르타르 스티로폼 아이소핑크
+      밸브 분배기 수도꼭지 욕조 펌프 양수기 집수정 맨홀 드레인 거푸집 블록 보도블록=보도블럭 경계석 아스콘 슁글 기와 슬레이트 징크 렉산
+      걸레받이 문틀 바닥재 분전반 감지기 스프링클러
+    `,
+  ],
+  [['material', 'laid'], '데코타일'],
+  // Bought by the can, and sold by the floor
+  [['thing'], '우레탄 에폭시 탄성코트'],
+  [['hired'], '살수차 미니포크레인 아시바 발전기 컴프레서=콤프레샤'],
   [['material', 'laid'], '장판 몰딩 샷시=샤시=새시 창호 싱크대'],
   [['material', 'craft'], '타일'],
   [['material', 'place'], '자동문'],
