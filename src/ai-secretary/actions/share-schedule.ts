@@ -3,7 +3,7 @@
 import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { byStartTime } from '../../books/recurrence';
-import { isWork, memoWithoutCosts } from '../../books/visibility';
+import { isDaysWork, memoWithoutCosts } from '../../books/visibility';
 import { naverMapUrl } from '../../calendar/maps';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -19,10 +19,10 @@ import type { ButtonActions, RichText } from '../types';
 
 const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자의 글을 직접 선택해 복사해 주세요.';
 
-/** What the crew needs: prices, and rows that stand in the ledger alone, are none of its business. */
+/** What the crew needs: prices, payments and wages are none of its business. */
 const crewEvents = (dates: readonly string[]) =>
   collectEventsForDateRange(dates)
-    .filter(({ event }) => isWork(event))
+    .filter(({ event }) => isDaysWork(event))
     .map(({ date, event }) => ({ date, event: copyable(event, () => false) }));
 
 /** Events without a time stand first. */

@@ -288,6 +288,12 @@ test('countdown, route and briefing each order the day in their own way', async 
       is_done: true,
       quote_data: { isPurchaseStatement: true, items: [], files: [], memo: '' },
     }),
+    anEvent({
+      title: '김반장 일당',
+      payment_status: 'expense',
+      expense_amount: 180_000,
+      paid_amount: 180_000,
+    }),
   ];
   const page = await openPage({ events });
   expect(await page.textContent('#next-event-countdown')).toContain('1시간 30분 뒤 시작 (08:30) · 아침');

@@ -2,7 +2,7 @@
 import './route.css';
 import { readable } from '../../books/readable';
 import { byStartTime, timeSpanOf } from '../../books/recurrence';
-import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
+import { isBookEntry, isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
@@ -34,8 +34,9 @@ const ID = 'route-modal';
 /** The route may be that of another day. */
 const dayWord = (date: string, word: string) => (date === today() ? word : date);
 
-/** Nobody drives to a voucher or a bill, and the copied route leaves the office. */
-const isStop = (event: CalendarEvent) => !isBookEntry(event) && !isGiroBillEvent(event);
+/** Nobody drives to a voucher, a bill or wages, and the copied route leaves the office. */
+const isStop = (event: CalendarEvent) =>
+  !isBookEntry(event) && !isGiroBillEvent(event) && !isPaidPurchase(event);
 
 function selectedRoute() {
   const date = state.selectedDate || today();
