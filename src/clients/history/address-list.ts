@@ -52,7 +52,7 @@ interface AddressList {
   repeated: string[];
 }
 
-export function readAddressList(copied: string): AddressList {
+function readAddressList(copied: string): AddressList {
   const rows = cellsByLine(copied);
   const head = rows.findIndex((cells) => {
     const columns = cells.map(columnOf).filter(Boolean);
