@@ -81,6 +81,8 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await owner.getByText('퇴사자의 기기 잠그기').waitFor();
   await owner.click('#app-confirm-ok');
   await owner.waitForSelector('#ws-cur-passcode-edit');
+  // Whoever sits there now says that the firm has no passcode.
+  await member.click('#btn-unlock-staff-pass');
   await member.waitForSelector('#login-modal:not(.hidden)');
   await logIn(member, USERS.staff.id, '');
   await says(member, '이 기기에서는 로그인할 수 없습니다');
@@ -113,7 +115,7 @@ test('a deposit noted on two devices is told to whoever may see money, on any of
     .toBe(false);
   await office.context().setOffline(false);
 
-  const warning = (page: Page) => page.locator('.toast-lasting', { hasText: '같은 입금을 두 번 적었다면' });
+  const warning = (page: Page) => page.locator('.toast-lasting', { hasText: '두 번 적었다면' });
   await warning(phone).waitFor();
   expect(await toastsOn(office)).not.toContainEqual(expect.stringContaining('두 번 적었다면'));
   await logIn(office, USERS.admin.id, '1111');

@@ -216,6 +216,12 @@ const remove = async (owner: Page, name: string) => {
   await owner.click('#app-confirm-cancel');
 };
 
+/** The firm of these tests has no passcode, and a removed member's device is asked for it. */
+const comeBack = async (page: Page) => {
+  await page.click('#btn-unlock-staff-pass');
+  await page.waitForSelector('#staff-pass-lock', { state: 'detached' });
+};
+
 const WORK = ['tick off', 'delete and restore job', 'edit client', 'delete and restore client', 'invite'];
 const MONEY = Object.keys(DEEDS).filter((deed) => deed.startsWith('money by '));
 
@@ -227,6 +233,7 @@ test('staff work, viewers and removed members change nothing', async () => {
   // The cloud has taken all that these pages write by themselves.
   for (const page of [viewer, staff]) await page.waitForSelector('#sync-badge.online');
   await remove(owner, '박기사');
+  await comeBack(staff);
   await shows(staff, '로그인 필요', 'VIEWER');
   expect(await deedsOf(staff)).toEqual([]);
   // No other name is a way back.
@@ -253,6 +260,7 @@ test('a removed administrator is out, whatever name he types', async () => {
     'read password',
   ]);
   await remove(owner, '공동대표');
+  await comeBack(page);
   await shows(page, '로그인 필요', 'VIEWER');
   for (const name of ['새이름', USERS.admin.name]) {
     await run(page, 'applyWorkspaceSwitch', 'rights-2', '', '', name);

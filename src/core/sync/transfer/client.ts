@@ -243,14 +243,25 @@ export async function openWorkspace(
   return admission;
 }
 
+/** Whether the cloud has ended this device's membership, as it does when the person is removed who works there. */
+async function wasShutOut(code: string): Promise<boolean> {
+  const client = buildClient();
+  if (!client) return false;
+  await signIn(client);
+  const { data } = await client.from('tq_members').select('ended_at').eq('workspace_id', code);
+  return Boolean(data?.[0]?.ended_at);
+}
+
 /**
  * The way back into the workspace that is open here. A device that is in needs no passcode, and for one that was shut out
- * somebody has to enter it: the stored one is for a cloud that has lost the device.
+ * somebody has to enter it, or that there is none: the stored one is for a cloud that has lost the device.
  */
 export async function reopenWorkspace(
   code: string,
   wishes: NonNullable<Parameters<typeof openWorkspace>[1]>,
-) {
+): Promise<Admission> {
+  // Where there is no passcode, to ask would be to come in.
+  if (!wishes.passcode && (await wasShutOut(code))) return { status: 'wrong_passcode', was_closed: true };
   const admission = await openWorkspace(code, { name: wishes.name });
   return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
 }
