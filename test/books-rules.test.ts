@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { withoutChange } from '../src/backups/revert';
 import {
   DIRECTION_LABELS,
+  isAdvance,
   isSalesDirection,
   isSettlement,
   type VoucherDirection,
@@ -14,8 +15,15 @@ import { buildDocument, completeForm } from '../src/books/documents/document';
 import { formForDocument } from '../src/books/documents/form-values';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { sumOf } from '../src/books/rules/amounts';
-import { withLedgerData } from '../src/books/rules/classify';
-import { isPayable, isVoucherRow, moneyIn } from '../src/books/rules/ledger/details';
+import { getLedgerData, withLedgerData } from '../src/books/rules/classify';
+import {
+  closingsIn,
+  isPayable,
+  isVoucherRow,
+  isWriteOff,
+  moneyIn,
+  sumOfClosings,
+} from '../src/books/rules/ledger/details';
 import {
   computePartySignedBalance,
   findLedgerRow,
@@ -74,6 +82,8 @@ interface Fact {
   /** By hand on a statement; the whole amount of a voucher. */
   received: number;
   isDeleted?: boolean;
+  /** No money came: it closes what it was noted for, as far as that is open. */
+  isWriteOff?: boolean;
   /** As it was before an earlier change, and after it. */
   before?: Version;
   after?: Version;
@@ -123,20 +133,28 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
     const [direction, party] = [pick(DIRECTIONS), pick(PARTIES)];
     const typedAsPaid = pick([0, 0, random(amount), amount]);
     const newId = `row ${model.size}`;
+    const date = `2026-03-0${1 + random(9)}`;
+    const isSales = isSalesDirection(direction);
+    const open = sumOf(getPartyLedger(party, isSales), ({ unpaidAmount }) => unpaidAmount);
+    if (open && isSettlement(direction) && !isAdvance(direction) && random(2)) {
+      model.set(newId, { party, isSales, billed: 0, received: 0, isWriteOff: true });
+      claim(newId, 'created');
+      const fields = { id: newId, party, date, ledgerBook: '대손' };
+      return bookDocument(aDocument(direction, Math.min(open, amount), fields)).rows;
+    }
     const isVoucher = isSettlement(direction);
     model.set(newId, {
       party,
-      isSales: isSalesDirection(direction),
+      isSales,
       billed: isVoucher ? 0 : amount,
       received: isVoucher ? amount : typedAsPaid,
     });
     claim(newId, 'created');
-    const date = `2026-03-0${1 + random(9)}`;
     return bookDocument(aDocument(direction, amount, { id: newId, party, paid: typedAsPaid, date })).rows;
   }
   if (action === 'revert') {
     const claimsAll = () => ['deleted', 'party', 'billed', 'received'].every((each) => claim(id, each));
-    if (!fact.before || !claimsAll()) return [];
+    if (!fact.before || fact.isWriteOff || !claimsAll()) return [];
     const [before, after] = [fact.before, random(2) ? fact.after : undefined];
     // Only what the change touched is taken back; what came later stays.
     const undone = <K extends keyof Fact>(key: K) =>
@@ -206,7 +224,7 @@ function readersOf(party: string, ledger: Ledger) {
     openItems: report(true),
     mail: figuresOf({ party, side: 'sales', period: periodOf(ALL_MONTHS), unpaidOnly: false }).unpaid,
     message: Number(asked?.replaceAll(',', '')),
-    csv: Math.max(0, billed - sumOf(ledger, moneyIn)),
+    csv: Math.max(0, billed - sumOf(ledger, moneyIn) - sumOfClosings(closingsIn(ledger))),
   };
 }
 
@@ -216,8 +234,15 @@ function expectModel(model: Model, where: string) {
       const facts = [...model.values()].filter(
         (fact) => !fact.isDeleted && fact.party === party && fact.isSales === isSales,
       );
-      const balance = sumOf(facts, ({ billed, received }) => billed - received);
       const ledger = getPartyLedger(party, isSales);
+      const writeOffs = ledger.filter(isWriteOff);
+      const writtenOff = sumOf(writeOffs, ({ paidAmount }) => paidAmount);
+      const balance = sumOf(facts, ({ billed, received }) => billed - received) - writtenOff;
+      for (const { rawEvent, settledAllocations } of writeOffs)
+        for (const { id, appliedAmt } of settledAllocations) {
+          const noted = getLedgerData(rawEvent).writtenOff!.find((each) => each.id === id);
+          expect(appliedAmt, where).toBeLessThanOrEqual(noted?.appliedAmt ?? 0);
+        }
       expect(computePartySignedBalance(party, isSales), where).toBe(balance);
       expect(ledger.at(-1)?._vendorRunningBalance ?? 0, where).toBe(balance);
       if (isSales && ledger.some(isPayable)) {
@@ -225,7 +250,7 @@ function expectModel(model: Model, where: string) {
         const owed = Math.max(0, balance);
         expect(readers, where).toEqual(Object.fromEntries(Object.keys(readers).map((name) => [name, owed])));
       }
-      for (const payer of ledger.filter((each) => each.funds)) {
+      for (const payer of ledger.filter((each) => each.funds && !isWriteOff(each))) {
         const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => appliedAmt);
         expect(allocated + payer.unallocatedCredit, where).toBe(payer.funds);
       }

@@ -108,8 +108,8 @@ export function applyAvailableCreditVouchersToTarget(
     usedAdvance ||= credit.isPrepaid;
     if (credit.date > paidAt) paidAt = credit.date;
     const settledAllocations = [
-      ...credit.settledAllocations,
-      { id: statementId, date: statement.date, appliedAmt },
+      ...credit.settledAllocations.filter(({ id }) => id !== statementId),
+      allocation(statement, allocatedTo(credit, statementId) + appliedAmt),
     ];
     const unallocatedCredit = toWon(credit.unallocatedCredit) - appliedAmt;
     writeEvent(change, withLedgerData(credit.rawEvent, { settledAllocations, unallocatedCredit }));
