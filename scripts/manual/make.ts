@@ -14,7 +14,7 @@ const fileOf = (name: string) => path.join(root, 'assets', `manual-${name}.webp`
 /** Just enough of a host for the page to draw the desktop window's buttons. */
 const asDesktopWindow = (context: BrowserContext) =>
   context.addInitScript(() => {
-    const calls = ['setOpacity', 'togglePin', 'toggleAutoLaunch', 'setClickThrough'];
+    const calls = ['minimize', 'setOpacity', 'togglePin', 'toggleAutoLaunch', 'setClickThrough'];
     Object.assign(window, {
       calendarApp: Object.fromEntries(calls.map((name) => [name, async () => false])),
     });

@@ -92,6 +92,7 @@ export const runDailyBackup = command('runDailyBackup', async (): Promise<void> 
   if (!(await saveEverywhere(`일일자동백업_${day}`, day)) || session !== currentSession()) return;
   lastTry = undefined;
   state.lastAutoBackupDate = day;
+  backupsChanged.emit();
   scheduleSave();
 });
 

@@ -10,6 +10,8 @@ test('the backups are listed when the tab opens and after a backup, not by a red
     `window.listings = 0; window.calendarApp = { listBackups: async () => (listings++, []) }`,
   );
   await run(page, 'switchTab', 'audit');
+  await run(page, 'runDailyBackup');
+  await page.locator('#backup-tbody tr', { hasText: '일일자동백업_' }).waitFor();
   await page.click('#btn-create-backup');
   await page.locator('#backup-tbody tr', { hasText: '수동백업_' }).waitFor();
   await page.waitForSelector('#btn-create-backup:not([aria-busy])');
