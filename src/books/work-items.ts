@@ -7,7 +7,7 @@ import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { DEFAULT_WORK_ITEMS } from './work-kinds';
+import { DEFAULT_WORK_ITEMS, KINDS_IN_LINE } from './work-kinds';
 
 export type { WorkItem };
 
@@ -25,9 +25,29 @@ export const getWorkItems = command('getWorkItems', (): WorkItem[] => {
   return list.map((item) => ({ ...item, icon: item.icon || DEFAULT_ICON }));
 });
 
+interface KindInLine extends Pick<WorkItem, 'name' | 'color'> {
+  /** Whether such a job is called so in the line. */
+  words: Pick<RegExp, 'test'>;
+}
+
+/**
+ * What the phone's line offers. A firm of another trade has its own kinds: 방문실측/견적 is told by the words of the built-in
+ * 실측/견적, and 설계/자재선정 by its own.
+ */
+export function kindsInLine(): readonly KindInLine[] {
+  const items = getWorkItems();
+  if (KINDS_IN_LINE.every((kind) => items.some(({ name }) => name === kind.name))) return KINDS_IN_LINE;
+  return items.map(({ name, color }) => {
+    const own = { test: (line: string) => partsOf(name).some((part) => line.includes(part)) };
+    return { name, color, words: KINDS_IN_LINE.find(({ words }) => words.test(name))?.words ?? own };
+  });
+}
+
+const partsOf = (name: string) => name.split(/[/·\s]+/).filter((part) => part.length >= 2);
+
 /** Whether an event is of that kind: by its category, its title's tag, or any part of the name of two letters or more. */
 export function workItemTest({ name }: WorkItem): (event: CalendarEvent) => boolean {
-  const keywords = name.split(/[/·\s]+/).filter((part) => part.length >= 2);
+  const keywords = partsOf(name);
   return ({ title = '', category = '' }) =>
     category === name ||
     title.includes(`[${name}]`) ||

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { INDUSTRY_PACKS } from '../../books/quotes/packs';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
+import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -41,6 +43,35 @@ test('the sheet names near days and lists open jobs first', () => {
   ]);
   const jobs = [true, false, true].map((is_done, i) => ({ id: `${i}`, is_done }) as CalendarEvent);
   expect(openFirst(jobs).map(({ id }) => id)).toEqual(['1', '0', '2']);
+});
+
+test('the line of a firm of another trade has its own kinds of work, and reads money as before', () => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient({})];
+  announceAllRows();
+  const lines = [
+    '하늘카페 욕실 철거 80만원',
+    '하늘카페 수리 5만원',
+    '하늘카페 50만원 수금',
+    '하늘카페 자재선정',
+  ];
+  const read = () =>
+    lines.map((line) => {
+      const { category, ...job } = quickEvent(line);
+      return { category, money: [job.amount, job.paid_amount, job.payment_status, openMoneyIn(line)] };
+    });
+  const [signs, rooms] = [DEFAULT_WORK_ITEMS, INDUSTRY_PACKS.field.workItems].map((workItems) => {
+    state.config.workItems = [...workItems];
+    return read();
+  });
+  state.config.workItems = undefined;
+  expect(rooms!.map(({ category }) => category)).toEqual([
+    '설치/시공작업',
+    'A/S·사후점검',
+    '수금/정산완료',
+    '설계/자재선정',
+  ]);
+  expect(rooms!.map(({ money }) => money)).toEqual(signs!.map(({ money }) => money));
 });
 
 test.each([

@@ -20,7 +20,7 @@ import {
 } from '../../books/titles/smart-title';
 import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
-import { KINDS_IN_LINE, WORK_KINDS } from '../../books/work-kinds';
+import { kindsInLine, type WorkItem } from '../../books/work-items';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows } from '../../core/data/rows';
@@ -44,11 +44,13 @@ import { recordOf } from '../event-modal/record';
 import { bookVoucher, describeVoucher } from './quick-collection';
 import { bookExpense, describeExpense } from './quick-expense';
 
-export type QuickCategory = (typeof KINDS_IN_LINE)[number];
+export type QuickCategory = Pick<WorkItem, 'name' | 'color'>;
 
 /** The category that the line shows, and so the one that it saves. */
-export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory =>
-  chosen ?? KINDS_IN_LINE.find(({ words }) => words.test(line)) ?? WORK_KINDS.measure;
+export function categoryOf(line: string, chosen?: QuickCategory): QuickCategory {
+  const kinds = kindsInLine();
+  return chosen ?? kinds.find(({ words }) => words.test(line)) ?? kinds[0]!;
+}
 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;

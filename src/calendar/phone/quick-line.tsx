@@ -2,10 +2,10 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
-import { KINDS_IN_LINE } from '../../books/work-kinds';
+import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
-import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
+import { Button, cx, isPhoneLayout, observable, TextInput, useEmitter, useObservable } from '../../ui';
 import { MoneyChoice, saidOption } from '../automatics/money-choice';
 import { dependsOnName } from '../automatics/open-money';
 import {
@@ -74,25 +74,26 @@ export function QuickLine() {
     answersInLine.answer(open!, party);
     quickLine.patch({ text });
   };
+  useEmitter(workItemsChanged);
   const marked = categoryOf(text, category);
   const categories = useRef<HTMLDivElement>(null);
   // The row is wider than a phone, and the mark says how the job will be saved.
   useEffect(() => {
     categories.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [marked]);
+  }, [marked.name]);
   return (
     <div class="quick-add">
       <div id="m-quick-cat-circles" ref={categories}>
-        {KINDS_IN_LINE.map((each) => (
+        {kindsInLine().map(({ name, color }) => (
           <button
-            key={each.name}
+            key={name}
             type="button"
-            class={cx('m-cat-circle', each === marked && 'active')}
-            style={{ '--event': each.color }}
-            aria-pressed={each === marked}
-            onClick={() => quickLine.patch({ category: each })}
+            class={cx('m-cat-circle', name === marked.name && 'active')}
+            style={{ '--event': color }}
+            aria-pressed={name === marked.name}
+            onClick={() => quickLine.patch({ category: { name, color } })}
           >
-            {each.name}
+            {name}
           </button>
         ))}
       </div>
