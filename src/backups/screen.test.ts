@@ -10,8 +10,9 @@ test('the backups are listed when the tab opens and after a backup, not by a red
     `window.listings = 0; window.calendarApp = { listBackups: async () => (listings++, []) }`,
   );
   await run(page, 'switchTab', 'audit');
-  await run(page, 'runDailyBackup');
-  await page.locator('#backup-tbody tr', { hasText: '일일자동백업_' }).waitFor();
+  const listed = await page.evaluate<number>('listings');
+  await page.evaluate(`state.lastAutoBackupDate = ''; runDailyBackup()`);
+  await expect.poll(() => page.evaluate('listings')).toBeGreaterThan(listed);
   await page.click('#btn-create-backup');
   await page.locator('#backup-tbody tr', { hasText: '수동백업_' }).waitFor();
   await page.waitForSelector('#btn-create-backup:not([aria-busy])');
