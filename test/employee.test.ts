@@ -77,6 +77,27 @@ test.each([
   expect(seen).toEqual({});
 });
 
+test('whom the owner’s private events name, an employee finds in no list', async () => {
+  const owner = await openPage();
+  await run(owner, 'openEventModal');
+  await owner.selectOption('#evt-scope', 'personal');
+  await owner.fill('#evt-title', '검진');
+  await owner.fill('#evt-client', '미소병원');
+  await owner.fill('#evt-phone', '010-9999-0000');
+  await run(owner, 'saveEventFromModal');
+  await says(owner, '일정이 등록되었습니다');
+  expect(await rowsOn(owner, 'clients')).toEqual([]);
+
+  const page = await openPage({ events: await rowsOn(owner, 'events'), role: 'staff' });
+  await run(page, 'openClientHistoryModal');
+  await page.click('#ai-secretary-fab');
+  await page.fill('#ais-input', '미소병원 연락처');
+  await page.press('#ais-input', 'Enter');
+  await page.locator('.ais-msg').nth(2).waitFor();
+  expect(await page.innerText('body')).not.toContain('010-9999');
+  expect(await page.locator('option', { hasText: '미소병원' }).count()).toBe(0);
+});
+
 test('an employee’s edit leaves the owner’s price in the title', async () => {
   const event = anEvent({ id: 'job', title: '간판 교체 350만원' });
   const page = await openPage({ events: [event], role: 'staff' });

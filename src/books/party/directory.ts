@@ -5,12 +5,14 @@ import { type EventList, eventsBy } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientColumn, ClientRecord } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { branchOf } from '../../korean/names/parties';
 import { claimOfLedger } from '../rules/claims/claims';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/ledger/event-figures';
 import { getPartyLedger } from '../rules/ledger/ledgers';
+import { isOpenTo } from '../visibility';
 import { asOneCard } from './client-index';
 import { clientNameOf, readClient } from './client-record';
 import { getPartyMasterConfig, realBizType } from './master';
@@ -85,6 +87,15 @@ export const eventsOfClient = eventsBy(
   },
   { isReadAhead: true },
 );
+
+/**
+ * Whether only private events of somebody else name this party: a doctor, a school. Whoever sees the books finds it there,
+ * where its money counts.
+ */
+export const isOthersParty = (name: string): boolean =>
+  !hasFinancePermission() &&
+  !recordsByName().has(name) &&
+  eventsOfClient(name).every((event) => !isOpenTo(event, state.currentUser));
 
 /** By the events that it adds up, or by the record of a client without any. */
 const entries = new WeakMap<

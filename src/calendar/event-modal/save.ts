@@ -1,6 +1,6 @@
 import { isImageAttachment } from '../../books/attachment';
 import { withJobMoney } from '../../books/jobs';
-import { removePartyOfSlip } from '../../books/party/clients';
+import { isNewParty, removePartyOfSlip } from '../../books/party/clients';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import {
@@ -72,9 +72,9 @@ import { withChosenStages } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
-/** A bill's issuer is no client. */
+/** A bill's issuer is no client, and whom a private event names first is nobody else's business. */
 const clientRecordsOf = (event: CalendarEvent) =>
-  isGiroBillEvent(event)
+  isGiroBillEvent(event) || (event.scope !== 'shared' && isNewParty(event.client_name ?? ''))
     ? []
     : clientDetails.cards(event.client_name ?? '', !isPurchaseStatementEvent(event));
 

@@ -103,7 +103,15 @@ function KindFields() {
         />
         <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />
       </Field>
-      <Field id="evt-scope" label="일정 공개 범위 (권한 연동)">
+      <Field
+        id="evt-scope"
+        label="일정 공개 범위 (권한 연동)"
+        hint={
+          form.scope !== 'shared' &&
+          (form.amount > 0 || form.expenseAmount > 0) &&
+          '금액은 회사 장부에 들어가므로, 매출을 보는 직원은 장부에서 거래처와 품목을 봅니다.'
+        }
+      >
         <Select title="일정 공개 범위 (권한 연동)" options={SCOPES} {...eventDraft.bind('scope')} />
       </Field>
     </div>

@@ -1,6 +1,6 @@
 /** The clients and events that the history lists. Orders and search texts are built once per change of the rows. */
 
-import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { type ClientDirectoryEntry, getClientDirectoryMap, isOthersParty } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { readable } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
@@ -65,7 +65,8 @@ const shownClients = derived(
   DIRECTORY,
   () => {
     const listed = listedOfClient.all();
-    return Array.from(getClientDirectoryMap().values(), (entry) => asShown(entry, listed.get(entry.name)));
+    const entries = [...getClientDirectoryMap().values()].filter(({ name }) => !isOthersParty(name));
+    return entries.map((entry) => asShown(entry, listed.get(entry.name)));
   },
   viewerKey,
 );
