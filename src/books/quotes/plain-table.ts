@@ -3,7 +3,7 @@
 import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { PERSON } from '../../korean/trade-words';
-import { COUNTER, withKnownUnits } from '../../korean/units';
+import { COUNTER, measureOf, withKnownUnits } from '../../korean/units';
 import { isClose, productAt } from '../tables/cells';
 import { isHeadCell, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
@@ -52,8 +52,10 @@ interface Line {
 const REMARK = /^\s*[※☞]/;
 
 /** 각 5만원, 개당 50,000: traders write "@50,000". */
-const OF_EACH = /(?<!\S)(?:@|각각?|[가-힣]{1,2}당)\s*(?=₩?\d)/;
+const OF_EACH = /(?<!\S)(?:@|각각?|단가|[가-힣]{1,2}당)\s*(?=₩?\d)/;
 
+/** "4개*85,000=340,000" */
+const GLUED = new RegExp(String.raw`((?:\d(${COUNTER})|,\d{3}원?))(?:[x×*=])(?=₩?\d)`, 'gi');
 /** "8m x 0.9m" */
 const SPACED_SIZE = /(\d(?:[mc]?m)?)\s*([x×*])\s*(?=\d[\d.]*(?:[mc]?m)?(?:\s|$))/gi;
 
@@ -65,6 +67,9 @@ function readLine(typed: string): Line {
   const remark = hasSum(typed.replace(IN_BRACKETS, '')) ? found : '';
   const line = withKnownUnits(remark ? typed.replace(IN_BRACKETS, '') : typed)
     .replace(BULLET, '')
+    .replace(GLUED, (said, figure: string, unit = '') =>
+      said.endsWith('=') || measureOf(unit) !== 'm' ? `${figure} × ` : said,
+    )
     .replace(OF_EACH, '@')
     .replace(SPACED_SIZE, '$1$2')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');

@@ -18,6 +18,7 @@ import {
 } from '../tables/cells';
 import { COST_RANK, type Heading, isHeadCell, speaksOfCosts } from '../tables/headings';
 import { findHeads } from '../tables/heads';
+import { isSomebody } from '../tables/without-head';
 
 const MAX_QUANTITY = 500;
 const IS_VAT_NOTE = /^\P{L}*(?:V\.?A\.?T\.?|부가(?:가치)?세)\s*(?:포함|별도)\P{L}*$/iu;
@@ -162,7 +163,10 @@ export function readRow(
 ): TableRow | undefined {
   if (isHead(typed)) return undefined;
   // A share that no head explains may be what the firm earns.
+  const nameAt = typed.findIndex((cell) => /\p{L}{2}/u.test(cell));
+  const namesFirm = (at: number) => at > nameAt && typed[at]!.split(/\s+/).some(isSomebody);
   const isOpen = (at: number) =>
+    namesFirm(at) ||
     headings[at]?.role === 'unknown' ||
     (headings[at]?.role !== 'name' && (speaksOfCosts(typed[at]!) || /^-?[\d.]+\s*%$/.test(typed[at]!)));
   const cells = typed.map((cell, at) => (isOpen(at) ? '' : cell));
@@ -191,7 +195,7 @@ export function readRow(
   const sizes = before.filter((size) => isSize(size, unitPrice, cells));
   const known = [qty, unitPrice, ...sizes];
   const isKnown = (sum: number) => known.includes(sum) || isClose(Math.abs(sum), Math.abs(qty * unitPrice));
-  const unused = typed.filter((cell, at) => cell && isOpen(at));
+  const unused = typed.filter((cell, at) => cell && isOpen(at) && !IS_VAT_NOTE.test(cell));
   const isUnsure = sums.some((sum) => sum >= LEAST_PRICE && !isKnown(sum));
   const row: TableRow = {
     texts: [name!, ...(sizes.length ? [sizes.join('×')] : []), ...rest],
@@ -207,7 +211,7 @@ export function readRow(
   // "어닝 2개 160만원", as people say it, is the price of both.
   const isSaid = values.some(({ pieces }) => pieces);
   const whole = withAmount(row, unitPrice);
-  return isSaid ? { ...whole, otherwise: row } : { ...row, otherwise: whole };
+  return isSaid ? { ...row, ...whole, otherwise: row } : { ...row, otherwise: whole };
 }
 
 /** Whether a line says something that is neither a column's head nor a sum. */

@@ -203,8 +203,13 @@ function likeliest(columns: readonly Column[], printed: readonly number[]): Colu
 
 /** What stands under any other heading may be a number of pieces, or money where its figures are as large. */
 function withUnknown(columns: readonly Column[]): Column[] {
+  const isAmount = (column: Column) => column.role === 'amount' && hasFigures(column);
+  const hasMoney = columns.some((column) => isAmount(column) && isMoney(column));
   const isLarge = ({ values }: Column) => values.every((value) => !value || Math.abs(value) >= LEAST_PRICE);
   return columns.map((column) => {
+    // "계" may be that of the pieces.
+    if (hasMoney && isAmount(column) && column.values.every((value) => !value || value < LEAST_PRICE))
+      return { ...column, role: 'count', rank: UNNAMED_RANK };
     if (column.role !== 'unknown' || !hasFigures(column)) return column;
     const rank = Math.min(column.rank, UNNAMED_RANK);
     return { ...column, role: isLarge(column) ? 'fee' : 'count', rank };
@@ -281,12 +286,15 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
     })
     .sort((a, b) => b.score - a.score);
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
-  // "500,000 × 2 + 설치비 200,000" is the price of both with what is added once.
+  // "500,000 × 2 + 설치비 200,000" has a fee that is added once, "280,000 × 8 + 식대 10,000 × 8" one for each.
   const extras = subsetsOf(priced.filter(isOf('fee')).slice(0, 3)).filter(({ length }) => length);
-  const isWithExtras = extras.some((some) => {
-    const goods = amount.values.map((value, row) => value - (sumInRow(some, row) || 0));
-    return prices.some((price) => !some.includes(price) && wayTo({ ...amount, values: goods }, price));
-  });
+  const isWithExtras = extras.some((some) =>
+    [[], counts].some((each) => {
+      const feeIn = (row: number) => (sumInRow(some, row) || 0) * productOf(each, row);
+      const goods = { ...amount, values: amount.values.map((value, row) => value - feeIn(row)) };
+      return prices.some((price) => !some.includes(price) && wayTo(goods, price));
+    }),
+  );
   if (isWithExtras) return { ...plain, amount, price: undefined, fits: [], isProven: !rivals.length, rivals };
   // Material and labour may each have a price for one.
   const ofOne = prices.filter(isOf('price'));

@@ -55,10 +55,13 @@ export interface FoundColumns {
 
 export function headingsWithout(rows: readonly Row[]): FoundColumns {
   const width = Math.max(...rows.map(({ length }) => length));
-  const goods = rows.filter((row) => {
-    const label = row.map(plainText).find((text) => /\p{L}/u.test(text)) ?? '';
-    return label && !isSumRow(label) && row.filter((cell) => !Number.isNaN(figureIn(cell))).length > 1;
-  });
+  const withFigures = (least: number) =>
+    rows.filter((row) => {
+      const label = row.map(plainText).find((text) => /\p{L}/u.test(text)) ?? '';
+      return label && !isSumRow(label) && row.filter((cell) => !Number.isNaN(figureIn(cell))).length >= least;
+    });
+  const priced = withFigures(2);
+  const goods = priced.length ? priced : withFigures(1);
   const cellsAt = (at: number) => goods.map((row) => plainText(row[at])).filter(Boolean);
   const textsAt = Array.from({ length: width }, (_, at) =>
     cellsAt(at).filter((cell) => Number.isNaN(figureIn(cell))),
