@@ -32,6 +32,8 @@ const SCOPE_LABELS: Record<string, string> = { shared: '직원 공용일정', pe
 
 /** By the number of weeks. The sheet's CSS has the cell heights that hold them. */
 const EVENTS_PER_CELL: Record<number, number> = { 1: 14, 2: 14, 5: 7, 6: 6 };
+/** How many lines of larger letters a day of a month has room for. */
+const LARGE_LINES: Record<number, number> = { 5: 6, 6: 5 };
 
 function cleanTitle(event: CalendarEvent): string {
   const { title } = copyable(event);
@@ -62,12 +64,19 @@ function EventLine({ event, date }: { event: CalendarEvent; date: string }) {
   );
 }
 
-function Cell({ day: { date, label, isOutside, events }, limit }: { day: Day; limit: number }) {
+interface CellProps {
+  day: Day;
+  limit: number;
+  /** There is room for two lines per event. */
+  wraps: boolean;
+}
+
+function Cell({ day: { date, label, isOutside, events }, limit, wraps }: CellProps) {
   const holiday = getKoreanHolidayName(date);
   const isToday = date === today();
   return (
     <td class={cx(isOutside && 'outside', isToday && 'today', holiday && 'holiday')}>
-      <div class="cell">
+      <div class={cx('cell', wraps && 'wraps')}>
         <div class="cell-head">
           <b>{label}</b>
           <span class="holiday-name">{holiday}</span>
@@ -84,8 +93,10 @@ function Cell({ day: { date, label, isOutside, events }, limit }: { day: Day; li
 
 function Grid({ days }: { days: Day[] }) {
   const weeks = Array.from({ length: days.length / 7 }, (_, week) => days.slice(week * 7, week * 7 + 7));
+  const lines = LARGE_LINES[weeks.length] ?? 0;
+  const isLarge = days.every(({ events }) => events.length <= lines);
   return (
-    <table class={`grid weeks-${weeks.length}`}>
+    <table class={cx(`grid weeks-${weeks.length}`, isLarge && 'large')}>
       <thead>
         <tr>
           {HEADINGS.map((heading) => (
@@ -97,7 +108,12 @@ function Grid({ days }: { days: Day[] }) {
         {weeks.map((week, index) => (
           <tr key={index}>
             {week.map((day) => (
-              <Cell key={day.date} day={day} limit={EVENTS_PER_CELL[weeks.length]!} />
+              <Cell
+                key={day.date}
+                day={day}
+                limit={EVENTS_PER_CELL[weeks.length]!}
+                wraps={isLarge && day.events.length * 2 <= lines}
+              />
             ))}
           </tr>
         ))}
