@@ -113,7 +113,13 @@ export interface ButtonActions {
    * `kind`: on a card that leaves open what the money is, where each kind has its button. `isForDebt`: offered since the
    * user has named a party that owes money.
    */
-  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind; received?: number; isForDebt?: boolean };
+  bookEntry: {
+    entry: AiLedgerSpec;
+    kind?: MoneyKind;
+    received?: number;
+    cost?: number;
+    isForDebt?: boolean;
+  };
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };

@@ -27,8 +27,8 @@ import { clientsIn } from './titles/title-client';
 const siteIn = (purchase: CalendarEvent) =>
   getLedgerData(purchase).projectMemo ?? (isBookEntry(purchase) ? '' : (purchase.title ?? ''));
 
-/** 태양헬스꺼, 태양헬스에: what is written right behind a name */
-const BEHIND_NAME = /[꺼거것에의네쪽]$/;
+/** 태양헬스꺼, 태양헬스에, 태양헬스현장: what is written right behind a name */
+const BEHIND_NAME = /(?:현장에?|[꺼거것에의네쪽])$/;
 const wordsAt = (purchase: CalendarEvent) =>
   new Set(wordsOf(siteIn(purchase)).flatMap((word) => [word, word.replace(BEHIND_NAME, '')]));
 

@@ -49,9 +49,15 @@ const isGoods = isWordFor('goods');
 /** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
 export const isGoodsWord = (word: string) =>
   isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
+const CALLED_BY_SUPPLY = new RegExp(
+  `^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired')})$`,
+);
+/** 한일레미콘, 한양크레인 and 세광LED, but neither 대형크레인 nor 외부LED */
+const isCalledBySupply = (word: string) => !isOfTrade(CALLED_BY_SUPPLY.exec(word)?.[1] ?? '간판');
 /** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
 export const isSupplyShop = (word: string) =>
-  SUPPLIER.test(word) && ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
+  (SUPPLIER.test(word) || isCalledBySupply(word)) &&
+  ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
 
 /** 유리집, 샷시집: whoever works or sells in that trade. 꽃집 is a customer. */
 const isTradeShop = (word: string) =>

@@ -95,6 +95,8 @@ const DONE_STEMS: typeof STEMS = {
   finish: '다\\s?하/다\\s?해 갔다\\s?오/갔다\\s?와 다녀오/다녀와',
   receive: '입금\\s?확인하/입금\\s?확인해 입금\\s?확인되/입금\\s?확인돼',
   pay: '계산하/계산해 정산하/정산해',
+  // 크레인 불렀어
+  buy: '부르/불러',
 };
 /** And these only of money: 자재비 나갔어. Things and people come and go as well. */
 const MONEY_STEMS: typeof STEMS = {

@@ -10,7 +10,7 @@ import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
-import { UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
+import { collapseSpaces, UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -34,6 +34,7 @@ import {
   isShortened,
   namesGoods,
   namesOffer,
+  ownCostsIn,
   sumOfOwnCosts,
 } from './priced-parts';
 import { gaveBack, hasToPay, isOwed, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
@@ -74,6 +75,8 @@ export interface MoneyOption {
   party: string;
   /** What has come in of it already, or was paid of what is spent. */
   received?: number;
+  /** What the firm itself pays for the work, where the text names that beside its price. */
+  cost?: number;
 }
 
 const MOST_SUMS = 4;
@@ -81,8 +84,10 @@ const MOST_SUMS = 4;
 const LEAST_BARE = 9999;
 const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
 /** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", 3백5, but neither 600각 nor P5 */
-const FIGURE =
-  /(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
+const FIGURE = new RegExp(
+  String.raw`(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데|${wordsFor('came')})?(?![\d가-힣A-Za-z.%-])|추가))`,
+  'g',
+);
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
@@ -365,6 +370,21 @@ function sumsWithoutFigure(text: string, client: string): number[] {
 
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
+  const options = optionsFor(title, client);
+  const cost = payoutIn(title) ? 0 : sumOfOwnCosts(title);
+  if (!cost) return options;
+  const [price] = optionsFor(collapseSpaces(wordsLeft(title, ownCostsIn(title))), client);
+  if (!price || !isOfSale(price)) return options;
+  // "간판 150만원 재료비 60만원" is paid out of the price, "도배 60만원 인건비 40만원" rather charged on top.
+  const others = NAMES_LABOUR.test(title) ? options.splice(0, 1) : [];
+  return [...others, { ...price, cost }, ...options];
+}
+
+const NAMES_LABOUR = new RegExp(wordsFor('labour'));
+
+const isOfSale = ({ kind }: MoneyOption) => kind === 'billed' || kind === 'paid' || kind === 'offered';
+
+function optionsFor(title: string, client: string): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const said = orderOf(title.slice(tags.length)).text;
@@ -417,9 +437,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     .map((sum) => optionFor(likeliest!, sum))
     .filter((option, at, all) => all.findIndex(({ sum }) => sum === option.sum) === at);
   const inPart = part && part < sums[0] ? [{ ...optionFor('billed', sums[0]), received: part }] : [];
-  const isSale = likeliest === 'billed' || likeliest === 'paid' || likeliest === 'offered';
   return [
-    ...(isSale ? [...inPart, ...first] : [...first, ...inPart]),
+    ...(isOfSale(first[0]!) ? [...inPart, ...first] : [...first, ...inPart]),
     ...others.map((kind) => optionFor(kind, sums[0]!)),
   ];
 }

@@ -67,7 +67,8 @@ const withoutMeasures = (word: string) =>
 
 /** 이장님댁, 김씨네 */
 const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
-export const VILLAGE = /(?:동|읍|면|리|마을|단지|역)$/;
+/** 정자동, 금곡리, but not 늘봄갤러리 */
+export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역)$/;
 /** 302호, B02호, 705-1203, and a plot's number */
 const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);

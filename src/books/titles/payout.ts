@@ -124,8 +124,8 @@ export const IS_HANDED_OVER = new RegExp(
 );
 export const isHandedOver = (title: string) =>
   IS_HANDED_OVER.test(title) || isBuying(title) || findVerbs(title).some(({ verb }) => verb === 'pay');
-/** 법카로 긁음, 주유 5만원 썼음 */
-const IS_SPENT = /(?<![가-힣])(?:썼|씀|긁|법카)/;
+/** 법카로 긁음, 주유 5만원 썼음, 크레인 불렀음 */
+const IS_SPENT = /(?<![가-힣])(?:썼|씀|긁|법카|불[렀러])/;
 
 /** 입금해줌, 보내줬어: done for somebody else, where 입금해주심 was done for us. Nor does a customer get 선지급. */
 const BY_US = new RegExp(

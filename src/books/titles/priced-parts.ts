@@ -225,13 +225,16 @@ export const changesOrder = (title: string): boolean => CHANGES_ORDER.test(title
 
 const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourced')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
+/** 자재값 70만원 들어감 */
+const WAS_SPENT = /^\s?(?:들었|들어[갔감]|나[갔감]|썼|씀)[가-힣]*/;
 const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
 
 /** Nothing when the title names no other price: of "목공 인건비 80만원" that is what was sold. */
 function ownCosts(title: string): Amount[] {
   const sums = findAmounts(title).map((sum): Amount => {
     const label = isPrice(sum) && LABEL.exec(title.slice(0, sum.start));
-    return label ? { ...sum, role: 'cost', start: label.index } : sum;
+    const end = sum.end + (WAS_SPENT.exec(title.slice(sum.end))?.[0].length ?? 0);
+    return label ? { ...sum, role: 'cost', start: label.index, end } : sum;
   });
   return sums.some(isPrice) ? sums.filter(({ role }) => role === 'cost') : [];
 }

@@ -26,7 +26,7 @@ const TO_BE_TYPED = '받은 금액 적기';
 const NEW_AND_PAID = '새 일, 이미 받음';
 /** Of a client who owes nothing, who pays for work that is still to be billed. */
 const IN_ADVANCE = '선금으로 받음';
-type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received'>;
+type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost'>;
 const isInAdvance = ({ kind, party }: Labelled) =>
   kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
 
@@ -35,7 +35,7 @@ const isInAdvance = ({ kind, party }: Labelled) =>
  */
 export const labelsOf = (options: readonly Labelled[]) =>
   options.map((option, at) => {
-    const { kind, sum, party, received } = option;
+    const { kind, sum, party, received, cost } = option;
     if (!sum) return TO_BE_TYPED;
     if (isInAdvance(option)) return `${shortWon(sum)} ${IN_ADVANCE}`;
     if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;
@@ -44,7 +44,10 @@ export const labelsOf = (options: readonly Labelled[]) =>
       kind === 'paid' && options.some((other) => other.kind === 'received' && !isInAdvance(other))
         ? NEW_AND_PAID
         : LABELS[kind];
-    const part = received ? ` · ${shortWon(received)} ${kind === 'spent' ? '지급' : LABELS.paid}` : '';
+    const part = [
+      received ? ` · ${shortWon(received)} ${kind === 'spent' ? '지급' : LABELS.paid}` : '',
+      cost ? ` · ${shortWon(cost)} ${LABELS.spent}` : '',
+    ].join('');
     const isSameSum = sum === options[at - 1]?.sum;
     const isClear = isSameSum && options.every((other) => other.kind !== kind || other.sum === sum);
     return (isClear ? label : `${shortWon(sum)} ${label}`) + part;

@@ -76,10 +76,10 @@ export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean => l
 
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
-  { kind, sum, party, received }: MoneyOption,
+  { kind, sum, party, received, cost }: MoneyOption,
   { title, client, amount }: Pick<EventForm, 'title' | 'client' | 'amount'>,
 ): Partial<EventForm> | undefined {
-  const named = party ? { client: party } : {};
+  const named = { ...(party && { client: party }), ...(cost && { expenseAmount: cost }) };
   if (kind === 'billed') return { amount: sum, ...(received && { paidAmount: received }), ...named };
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };

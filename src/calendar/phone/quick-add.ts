@@ -117,7 +117,10 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
 
 /** Whose it is may change with the rest of the line. */
 export const isSameMoney = (one: MoneyOption, other: MoneyOption) =>
-  one.kind === other.kind && one.sum === other.sum && one.received === other.received;
+  one.kind === other.kind &&
+  one.sum === other.sum &&
+  one.received === other.received &&
+  one.cost === other.cost;
 
 const costBeside = ({ title, client_name, amount }: CalendarEvent) =>
   moneyBeside({

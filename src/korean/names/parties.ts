@@ -217,7 +217,7 @@ export function branchOf(party: string, text: string): string {
   const at = name ? text.indexOf(name) : -1;
   return (at >= 0 && /\S*점/.exec(branchAt(text, at + name.length))?.[0]) || '';
 }
-/** 매출, 현수막2개, 간판견적: what may be typed right behind a name. */
+/** 매출, 현장, 현수막2개, 간판견적: what may be typed right behind a name. */
 const JOINED_WORD = /^[가-힣A-Za-z]+?(?=(?:견적|문의|as)?(?![가-힣A-Za-z]))/i;
 
 const HAS_FORM = new RegExp(raw`^\s?(?:${LEGAL_FORM})`);
@@ -251,7 +251,7 @@ function nameAt(text: string, at: number, start: number, index: Index): PartySpa
       (key.length > 2 &&
         joined &&
         !isFirmKind(withoutLegalForm(joined).trim()) &&
-        (isCommonWord(joined) || isProductOrSpecWord(joined)));
+        (joined === '현장' || isCommonWord(joined) || isProductOrSpecWord(joined)));
     if (!isWhole) continue;
     const resident = residentOf(name);
     // 박서준 lives there now.

@@ -73,11 +73,14 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   return '거래내역 등록 실패';
 }
 
-/** What is only offered, or has come in part, is a job with its price: the ledger's own entries are neither. */
-export const isForCalendar = ({ kind, received }: ButtonActions['bookEntry']) =>
-  kind === 'offered' || received !== undefined;
+/**
+ * What is only offered, has come in part or has its own cost is a job with its price: the ledger's own entries are none of
+ * these.
+ */
+export const isForCalendar = ({ kind, received, cost }: ButtonActions['bookEntry']) =>
+  kind === 'offered' || received !== undefined || cost !== undefined;
 
-const jobOf = ({ entry, kind, received }: ButtonActions['bookEntry']): ProposedEvent => ({
+const jobOf = ({ entry, kind, received, cost }: ButtonActions['bookEntry']): ProposedEvent => ({
   date: entry.date,
   time: '09:00',
   isAllDay: true,
@@ -87,6 +90,7 @@ const jobOf = ({ entry, kind, received }: ButtonActions['bookEntry']): ProposedE
   hasVat: true,
   paymentStatus: kind === 'offered' ? 'offer' : 'unpaid',
   ...(received && { receipt: { sum: received } }),
+  ...(cost && { cost }),
 });
 
 export async function bookFromCard(way: ButtonActions['bookEntry'], message: Message): Promise<void> {

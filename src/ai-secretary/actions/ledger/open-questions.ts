@@ -98,8 +98,10 @@ function entryFor(
 export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]) =>
   options.flatMap((option) => {
     const entry = entryFor(option, request);
-    const { kind, received } = option;
-    return entry ? { entry, kind, ...(received && kind !== 'spent' && { received }) } : [];
+    const { kind, received, cost } = option;
+    return entry
+      ? { entry, kind, ...(received && kind !== 'spent' && { received }), ...(cost && { cost }) }
+      : [];
   });
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */
