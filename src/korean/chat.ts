@@ -1,3 +1,4 @@
+import { visitIn } from './agreed-visit';
 import { bankMessagesIn } from './bank-message';
 import { readChatMessage } from './chat-message';
 import { COUNT } from './money/numerals';
@@ -34,7 +35,7 @@ const WHO_WRITES =
   /^(?:(?:(?:새로|이번에|곧)\s)?(?:오픈|개업|개원|창업)(?:하는|한|할|했는데|예정인)\s)?([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
 /** 부탁드려요, 해주세요, 가능할까요, 주문할게요; but "입금 부탁드립니다" says that nothing has been paid yet. */
 const ASKS =
-  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
+  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠|세요)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
 
 const PLEADS = /(?:부탁|바랍)\S*$/;
 
@@ -55,7 +56,7 @@ const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) &&
 export function orderInMessage(text: string, customers: readonly string[] = []): string {
   const moved = bankMessagesIn(text);
   if (moved[0]) return moved.join(', ');
-  const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, ''));
+  const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, '')) ?? visitIn(text);
   if (deal) {
     const { senders, said } = deal;
     // "미소치과 최은정" is saved so in the phone.

@@ -2,17 +2,19 @@
 import { readChatMessage } from './chat-message';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat } from './money/vat';
+import { findQuantities } from './quantities';
 import { collapseSpaces, wordsLeft } from './text';
+import { findTimes } from './times';
 import { wordsFor } from './vocabulary';
 
-interface Turn {
+export interface Turn {
   sender: string;
   text: string;
 }
 
 const AGREES =
   '(?:네+|넵+|넹|예|옙|응|ㅇㅇ|ㅇㅋ|ok|오케이|콜|좋아요?|좋습니다|알겠습니다|그래요?|그러(?:세요|시죠|죠)|그렇게|맞(?:아요|습니다)|진행|부탁)';
-const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?![가-힣]*[?])`, 'i');
+export const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?![가-힣]*[?])`, 'i');
 const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
 
 const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
@@ -24,7 +26,7 @@ const ANSWERED = new RegExp(
   'i',
 );
 
-function turnsIn(text: string): Turn[] {
+export function turnsIn(text: string): Turn[] {
   const turns: Turn[] = [];
   const lines = text.split(NEXT_MESSAGE).filter((line) => line.trim());
   const isLabelled = lines.length > 1 && lines.every((line) => LABELLED.test(line) || readChatMessage(line));
@@ -54,10 +56,10 @@ const SHORT_SUM = /(?<![\d.,/:-])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?
 const BARGAINS = /해\s?(?:드|주)|할게|안\s?(?:되|돼|될)/;
 /** Before a price it says nothing of the goods. */
 const FILLER =
-  /^(?:(?:네+|넵|예|아|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
+  /^(?:(?:네+|넵|예|요|아|아뇨|아니(?:요|에요)?|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
-  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?시|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
 /** What stands behind the sum belongs to the sentence. */
 const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이에요|예요|은|는)+$/;
 
@@ -73,13 +75,15 @@ interface Offer {
 }
 
 const goodsIn = (text: string, prices: readonly Amount[]) =>
-  collapseSpaces(wordsLeft(text, findVat(text)).slice(0, prices[0]?.start))
+  collapseSpaces(
+    wordsLeft(text, [...findVat(text), ...findTimes(text), ...findAmounts(text)]).slice(0, prices[0]?.start),
+  )
     .replace(FILLER, '')
     .replace(ASKS_PRICE, '')
     // 간판 200, but not 600 x 900
     .replace(/(?<![*x×])\s\d{2,4}$/, '')
     .replace(/\S+게요(?=\s|$)/g, '')
-    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)/g, '')
+    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)|(?<=\d\S)이(?:니까?|고|면)$/g, '')
     .trim();
 
 const vatIn = (text: string) =>
@@ -89,13 +93,19 @@ const vatIn = (text: string) =>
 
 function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
   const plain = last || BARGAINS.test(text) ? text.replace(SHORT_SUM, '$1만원') : text;
-  const prices = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
+  const named = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
+  // "평당 5만원이고 6평이니 30만원입니다"
+  const whole = named.filter(({ per }) => !per);
+  const prices = whole[0] ? whole : named;
   const price = prices.at(-1);
   if (!price) return undefined;
   const typed = plain.slice(prices[0]!.start, price.end).trim().replace(PARTICLES, '');
   const goods = goodsIn(plain, prices);
   const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
-  const order = [goods || before, typed, vatIn(plain)].filter(Boolean).join(' ');
+  // "썬팅 얼마예요?" – "6평이면 30만원입니다"
+  const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
+  const about = isCount && before ? (before.includes(goods) ? before : `${before} ${goods}`) : goods;
+  const order = [about, typed, vatIn(plain)].filter(Boolean).join(' ');
   return { by: sender, value: price.value, goods, order };
 }
 
@@ -110,11 +120,14 @@ const withMore = (offer: Offer, more: Offer): Offer => ({
 
 const IS_ME = /^(?:나|저|본인|우리)$/;
 
-interface Deal {
+export interface Deal {
   /** Who has written, besides the firm. */
   senders: readonly string[];
   said: string;
 }
+
+export const sendersOf = (turns: readonly Turn[]): readonly string[] =>
+  [...new Set(turns.map(({ sender }) => sender))].filter((name) => /[^?]/.test(name) && !IS_ME.test(name));
 
 /** Nothing for a text that is no conversation about a price or a payment. `plain`: a message without its greeting. */
 export function dealIn(text: string, plain: (message: string) => string): Deal | undefined {
@@ -155,10 +168,9 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
       offer = withVat;
     }
   }
-  const senders = [...new Set(turns.map(({ sender }) => sender))].filter((name) => name && !IS_ME.test(name));
   const last = agreed ?? (paid[0] ? undefined : offer);
   // What nobody has agreed on is offered.
   const price = last && (last === agreed ? last.order : `${last.order} 견적`);
   const said = [price, ...paid].filter(Boolean).join(' ');
-  return said ? { senders, said } : undefined;
+  return said ? { senders: sendersOf(turns), said } : undefined;
 }

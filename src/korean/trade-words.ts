@@ -11,11 +11,15 @@ const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
 /** 간판청소, 누수공사, 천장공사, 간판실측 */
 const WORK_ON_THING = new RegExp(`^(.+)${wordsFor('act', 'appointment')}$`);
 
+const LAID_TOGETHER = new RegExp(`^${wordsFor('craft', 'laid')}${wordsFor('craft', 'laid')}$`);
+
 export const BRANCH_SUFFIX_REGEX = new RegExp(`${wordsFor('branch')}$`);
 
 export function isProductOrSpecWord(typed: string): boolean {
   const word = typed.replace(/^[([+·-]+|[)\],.]+$/g, '').trim();
   if (!word || isProductWord(word) || SPEC_STARTER_REGEX.test(word)) return true;
+  // 도배장판
+  if (LAID_TOGETHER.test(word)) return true;
   // But not 한빛공사
   const thing = WORK_ON_THING.exec(word)?.[1];
   if (thing && (isProductWord(thing) || isPlace(thing) || isMaterial(thing))) return true;
@@ -49,9 +53,7 @@ const isGoods = isWordFor('goods');
 /** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
 export const isGoodsWord = (word: string) =>
   isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
-const CALLED_BY_SUPPLY = new RegExp(
-  `^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired')})$`,
-);
+const CALLED_BY_SUPPLY = new RegExp(`^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired')})$`);
 /** 한일레미콘, 한양크레인 and 세광LED, but neither 대형크레인 nor 외부LED */
 const isCalledBySupply = (word: string) => !isOfTrade(CALLED_BY_SUPPLY.exec(word)?.[1] ?? '간판');
 /** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
@@ -127,6 +129,11 @@ export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
 const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
 const isLabour = isWordFor('labour', 'wage');
+/** "박씨 이틀 50만원" */
+const HIRED_FOR_DAYS = new RegExp(
+  `(?<![가-힣])([가-힣]씨|${FAMILY}군)(?:한테|에게)? (?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
+);
+export const isHiredForDays = (text: string) => HIRED_FOR_DAYS.test(text);
 /**
  * "미장 김반장", "목수 이씨한테", "칸막이 시공비 김사장", "박씨 노임": who is named behind his trade, or beside what his work costs.
  */
@@ -135,7 +142,7 @@ export function tradesmanIn(words: string): string {
   const isTradeWord = (word = '') => isTrade(word) || isWorker(word) || /[가-힣]{2}비$/.test(word);
   const isHis = (word: string, at: number) =>
     isCalledSo(word) && (isTradeWord(said[at - 1]) || (BY_FAMILY.test(word) && isLabour(said[at + 1] ?? '')));
-  return said.find(isHis) ?? '';
+  return said.find(isHis) ?? HIRED_FOR_DAYS.exec(words)?.[1] ?? '';
 }
 
 /** "미장 김반장", "최목수 목공 이틀", "전기 이실장 전기공사": who does the work, and not for whom it is done. */

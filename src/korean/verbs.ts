@@ -220,7 +220,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 10만원 주고 가셨어, 갚고 왔어, 갚으러 오셨어: who has left has paid, as has who came to pay.
   [
     'done',
-    raw`(?<word>주|갚|내|보내|부치|계산하)(?:고|(?:으)?러)\s?(?:(?:가|와|오셔|가셔)${PAST}|(?:가|오)${HONORIFIC}${FINAL_M})${REST}`,
+    raw`(?<word>주|갚|내|보내|부치|긁|계산하)(?:고|(?:으)?러)\s?(?:(?:가|와|오셔|가셔)${PAST}|(?:가|오)${HONORIFIC}${FINAL_M})${REST}`,
   ],
   // 등록하고, 받아서, 보냈는데
   ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],

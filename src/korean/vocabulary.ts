@@ -305,7 +305,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['receive', 'office'], '수금 수령'],
   [['receive', 'transfer', 'office'], '입금'],
   [['receive', 'receiveAll', 'office'], '완납=완불'],
-  [['means', 'cash', 'office'], '현금=현찰'],
+  [['means', 'cash', 'office'], '현금=현찰 현금\\s?박치기'],
   [['means', 'office'], '카드 통장 계좌이체 수표 토스 [가-힣]{2,4}페이 지역화폐 온누리상품권'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
   [['pay', 'office'], '지급 지불 지출 출금 납부'],

@@ -3,6 +3,7 @@
 import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
+import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { isOfMoney, isPredicate } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
@@ -69,6 +70,8 @@ export interface Reading extends Surroundings {
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
   isAnalyticalOrCreative: boolean;
   isQuoteDraftRequest: boolean;
+  /** A customer's message was pasted: he asks the firm, and not the user the assistant. */
+  isMessage: boolean;
   /** Whom it names and the books don't know yet. */
   newName?: string;
   /** What was taken off a bill, told beside its payment. */
@@ -77,7 +80,7 @@ export interface Reading extends Surroundings {
 
 const ANALYTICAL = new RegExp(
   [
-    '비교|분석|추천|조언|바쁜|중요한|문구|초안|[달월년주]\\s?(?:보다|대비)|어떨까|설명해|요약해서|정중하게|아니라|아니고|틀렸|잘못|수정해',
+    '비교|분석|추천|조언|바쁜(?![가지])|중요한|문구|초안|[달월년주]\\s?(?:보다|대비)|어떨까|설명해|요약해서|정중하게|아니라|아니고|틀렸|잘못|수정해',
     '바로잡|기억해|기억하|외워|학습|앞으로|잊어|기억\\s*삭제|기억\\s*지워|적정|봐줘|보통|평균|시세|과거\\s*견적|견적\\s*내역',
     '단가|얼마에|얼마쯤|하청가|원가|마진(?!\\s*얼마|[은는]?[?.!~]*$)|언제\\s*등록',
     // 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price.
@@ -107,7 +110,7 @@ export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0x
 
 /** 외상 있나, 토요일 비나, 계산서 끊었냐, 받으면 될까, 비싼가: as a question ends, whatever its verb. */
 const ENDS_ASKING = new RegExp(
-  `(?:[${PAST}있없겠맞]\\s?(?:나|니|노|는지)|[되비오]\\s?(?:나|니|노|는지)|냐|(?<!아)까|[싼큰은는인던된한](?<![가-힣]한)가)요?[.!~]*$`,
+  `(?:[${PAST}있없겠맞]\\s?(?:나|니|노|는지)|[되비오]\\s?(?:나|니|노|는지)|냐|(?<!아)까|[싼큰은는인던된한쁜](?<![가-힣]한)가)요?[.!~]*$`,
 );
 
 /** 30만원 받았지, 간판 30만원 맞지, 간판 30만원인데: it may tell as well as ask. */
@@ -148,7 +151,9 @@ const IS_WANTED =
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const plain = orderInMessage(said.trim(), parties)
+  const order = orderInMessage(said.trim(), parties);
+  // 하늘카페 입금 20만원이 아니라 25만원이야 corrects what is in the books.
+  const plain = (/아니[고라]/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
     .replace(SIDE, '')
@@ -196,6 +201,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     party,
     facts,
     factsFor,
+    isMessage: order !== said.trim(),
     isAnalyticalOrCreative: ANALYTICAL.test(rest),
     isQuoteDraftRequest: rest.includes('견적') && QUOTE_WORK.test(rest),
   };

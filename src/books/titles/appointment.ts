@@ -4,6 +4,7 @@ import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { hasSum } from '../../korean/money/amounts';
+import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
@@ -126,7 +127,7 @@ const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $
 
 /** The title without its day and time: on its day, 내일 would name the next one. `said` is when it was written. */
 export function takeAppointment(typed: string, said?: string): Appointment {
-  const title = separated(orderInMessage(typed));
+  const title = separated(withoutTakenBack(orderInMessage(typed), said ?? today()));
   const { days, times } = appointmentIn(title, said);
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time

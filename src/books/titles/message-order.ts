@@ -1,7 +1,9 @@
 /** What a customer's message orders, as one would write it in a title. */
+import { today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { findAmounts } from '../../korean/money/amounts';
 import { findQuantities } from '../../korean/quantities';
+import { withoutTakenBack } from '../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { partyNames } from '../party/vendors';
 
@@ -70,7 +72,8 @@ function withCountsAtPrices(text: string): string | undefined {
 
 /** Without greeting, list numbers and what is said twice. `isOpen`: what the prices are for, only the customer knows. */
 export function orderOf(title: string): { text: string; isOpen: boolean } {
-  const text = withoutListNumbers(orderInMessage(title, partyNames()));
+  const said = withoutTakenBack(orderInMessage(title, partyNames()), today());
+  const text = withoutListNumbers(said);
   const plain = withCountsAtPrices(text);
   return { text: plain ?? text, isOpen: plain === undefined };
 }

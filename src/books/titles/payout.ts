@@ -13,6 +13,7 @@ import {
   isBookWord,
   isCalledByFamily,
   isGoodsWord,
+  isHiredForDays,
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
@@ -145,8 +146,8 @@ function receiverIn(words: readonly string[]): string {
   return '';
 }
 
-/** 래미안 1204호, for 연수동 래미안 103동 1204호 */
-const DOOR = /[가-힣A-Za-z\d]+ (?:\d+동 ?)?B?\d+호(?![가-힣])/g;
+/** 래미안 1204호 and 래미안1204호, for 연수동 래미안 103동 1204호 */
+const DOOR = /[가-힣A-Za-z\d]*[가-힣A-Za-z] ?(?:\d+동 ?)?B?\d+호(?![가-힣])/g;
 interface Named extends Span {
   name: string;
 }
@@ -266,7 +267,7 @@ export function payoutIn(text: string): Payout | undefined {
     // "김씨 전등 5만원 보냄" may be a sale.
     const isHired =
       isTradesman || (isCalledByFamily(payee) && !words.some((word) => isSold(word) || isCost(word)));
-    if (isHired && isWages(text)) return { payee };
+    if (isHired && (isWages(text) || isHiredForDays(text))) return { payee };
     const isByUs = BY_US.test(text) && mayBePaid(payee);
     const isReceiver = receiverIn(typed) === payee;
     const isPaid = isHired || isReceiver || isByUs || parties[0] || namesOnlyCosts(words.join(' '));

@@ -284,7 +284,7 @@ const isAnyCrew = (name: string) =>
 export function paidFor(text: string, client: string): string {
   const isOwed = saysOwedByUs(text);
   const payout = payoutIn(text);
-  if (payout && !isMeal(text)) return payout.payee;
+  if (payout && (!isMeal(text) || isWages(text))) return payout.payee;
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
   const payee = client && !isOwed && !IS_HANDED_OVER.test(text) ? namedPayee(text) : payeeIn(text);
   // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.

@@ -12,7 +12,8 @@ const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세�
 const SAID = String.raw`(?:${TAX}\s?[:：]?\s?)`;
 
 /** VAT별도금액, 부가세 추가됩니다, 부가세 별도야 */
-const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨|이?[야요]|이에요|예요|입니다|임|인데|이고)?';
+const TAIL =
+  '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨|이?[야요]|이에요|예요|입니다|임|인데|이?[고구]요?)?';
 
 /** A wording holds where it ends a word. */
 const WORDINGS: [VatMode, string][] = [

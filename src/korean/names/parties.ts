@@ -345,8 +345,10 @@ function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Inde
   const rest = input.slice(at + typed.length);
   const [behind = '', next = ''] = /^\s([가-힣A-Za-z\d]+)/.exec(rest) ?? [];
   const pair = isCommonWord(typed) && next && !isNobody(next) ? typed + behind : '';
-  const doors = DOORS.exec(rest)?.[0] ?? '';
-  for (const word of pair ? [pair] : [typed, bare]) {
+  // 푸르지오1103호
+  const [, house = '', door = ''] = /^([가-힣A-Za-z]{2,})(\d{3,4}호)$/.exec(bare) ?? [];
+  const doors = door || (DOORS.exec(rest)?.[0] ?? '');
+  for (const word of pair ? [pair] : house ? [house] : [typed, bare]) {
     const key = word.replace(/\s/g, '').toLowerCase();
     if (key.length < 2 || isCommonWord(word)) return undefined;
     const holders = new Set(beginningWith(key, index).filter((name) => !livesElsewhere(name, doors)));

@@ -42,11 +42,13 @@ export function isThing(word: string): boolean {
   return isProductWord(priced) || isSupply(priced) || !/(?:[값비대금분치거꺼것]|^\d\S*|^)$/.test(word);
 }
 
+const isModifier = (span: Span) => isVerb(span) && span.mood === 'modifier';
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
   isUnread(span) ||
   ['size', 'quantity'].includes(span.kind) ||
-  (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
+  isModifier(span) ||
+  (isVerb(span) && span.mood === 'noun' && span.verb === 'work');
 
 const MATERIAL = new RegExp(
   `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
@@ -76,6 +78,8 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     if (isGoods(span) || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
     else runs.push([]);
   });
+  // 받은 거 적어줘: nothing is named behind it, where 불 안 들어오는 간판 is a sign.
+  for (const run of runs) while (run[0] && isModifier(run.at(-1)!)) run.pop();
   const slice = ({ start, end }: Span) => text.slice(start, end);
   const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
   const isKnown = (run: readonly Span[]) => {

@@ -6,7 +6,7 @@ import { openBetween, whoseName } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { payoutIn } from '../../../books/titles/payout';
-import { namesGoods } from '../../../books/titles/priced-parts';
+import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon } from '../../../core/values/money';
@@ -314,7 +314,12 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
     const found = /\d/.test(text) ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
-    return found ?? (isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined);
+    // 전기요금 냈어
+    const isPaidBill = isBill(text) && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');
+    return (
+      found ??
+      (isPaidBill || isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined)
+    );
   }
   // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
   const [owner, ...others] = (isMoved && reading.newName && reading.partiesAt?.(vendorName)) || [];

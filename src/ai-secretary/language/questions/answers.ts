@@ -80,9 +80,9 @@ const OF_QUOTES =
 
 /** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is a job. */
 function quotes(reading: Reading): ParsedIntent | undefined {
-  const { party, facts, today, isQuoteDraftRequest } = reading;
+  const { party, facts, today, isQuoteDraftRequest, isMessage } = reading;
   const isJob = reading.factsFor('ahead').days.some(({ from, to }) => from > today && from === to);
-  if (isQuoteDraftRequest || (isJob && !wantsAnswer(reading))) return undefined;
+  if (isQuoteDraftRequest || isMessage || (isJob && !wantsAnswer(reading))) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );

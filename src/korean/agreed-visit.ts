@@ -1,0 +1,60 @@
+/** When somebody comes, as the two sides of a chat have agreed: "내일 오전에 와주실 수 있나요?" – "네 10시에 갈게요". */
+import { today } from '../core/values/dates';
+import { findDays } from './days';
+import { findAmounts } from './money/amounts';
+import { type Deal, SAYS_YES, sendersOf, type Turn, turnsIn } from './negotiation';
+import { collapseSpaces } from './text';
+import { findTimes } from './times';
+import { isPlace, isProductOrSpecWord } from './trade-words';
+import { isWordFor, wordsFor } from './vocabulary';
+
+const isAppointment = isWordFor('appointment');
+/** Somebody is on his way: 갈게요, 들르겠습니다, 와주세요, 실측 가능할까요. */
+const COMES = new RegExp(
+  `(?<![가-힣])(?:[가와]\\s?(?:주[세실]|도\\s?[되될돼])|갈게|갈께|가겠|가도록|[가오]면\\s?(?:되|될|돼)|오세요|오시|오실|올\\s?수|들[르를러]|찾아|[뵙뵐봬]|${wordsFor('appointment')})`,
+);
+/** 수요일 말고 목요일에, 금요일은 안돼요 */
+const RULES_OUT = /^(?:은|는|에는|엔|이|가)?\s?(?:말고|안\s?[되돼될]|어려|힘들|곤란|못)/;
+
+interface Visit {
+  by: string;
+  day: string;
+  time: string;
+}
+
+const lastSaid = (text: string, found: readonly { start: number; end: number }[]): string => {
+  const held = found.findLast(({ end }) => !RULES_OUT.test(text.slice(end).trimStart()));
+  return held ? text.slice(held.start, held.end).replace(/(?:까지|쯤|경|에|으?로)+$/, '') : '';
+};
+
+/** What the visit is for: 간판, 실측. */
+function workIn(turns: readonly Turn[]): string {
+  const words = turns
+    .flatMap(({ text }) => text.split(/[^가-힣A-Za-z]+/))
+    .map((word) => word.replace(/(?:하러|차|[은는이가을를도에])$/, ''))
+    .filter((word) => word && (isAppointment(word) || (isProductOrSpecWord(word) && !isPlace(word))));
+  const named = [...new Set(words)].filter((word) => !isAppointment(word));
+  return [...named, words.findLast(isAppointment) ?? '방문'].join(' ');
+}
+
+/** As one would write it in a title: "내일 10시 방문". Nothing where a price is spoken of, or nobody has said when. */
+export function visitIn(text: string): Deal | undefined {
+  const turns = turnsIn(text);
+  const isVisit = turns.some(({ text }) => COMES.test(text));
+  if (!turns[1] || !isVisit || turns.some(({ text }) => findAmounts(text)[0])) return undefined;
+  let visit: Visit | undefined;
+  let isAgreed = false;
+  for (const { sender, text } of turns) {
+    const day = lastSaid(text, findDays(text, { today: today() }));
+    const times = findTimes(text);
+    const exact = times.filter(({ isRough }) => !isRough);
+    const time = lastSaid(text, exact[0] ? exact : times);
+    const isAnswer = visit !== undefined && visit.by !== sender && SAYS_YES.test(text);
+    // Of "내일 오전이요?" and "네 10시에 갈게요" both hold, of "금요일 2시" and "토요일은요?" the later day.
+    if (day || time)
+      visit = { by: sender, day: day || (visit?.day ?? ''), time: time || (visit?.time ?? '') };
+    isAgreed = isAnswer || (day || time ? /[갈올뵐]게|겠|드릴게/.test(text) : isAgreed);
+  }
+  const said = collapseSpaces(`${visit?.day} ${visit?.time} ${workIn(turns)}`);
+  return visit && isAgreed ? { senders: sendersOf(turns), said } : undefined;
+}

@@ -1,0 +1,24 @@
+import { findDays } from './days';
+import { readText } from './read';
+import type { Span } from './span';
+import { collapseSpaces, wordsLeft } from './text';
+import { findTimes } from './times';
+
+const TAKES_BACK = /^[\s,.~!]*이?\s?(?:아니(?:[고라요다야네]|지)?|아뇨|아님|앗|참)[\s,.~!]*$/;
+
+/** "시트 15만원 아니 12만원", "내일 3시 아니 4시 실측": who corrects himself means the later one of two sums, numbers, days or times. */
+export function withoutTakenBack(text: string, today: string): string {
+  if (!/아[니뇨]|앗|참/.test(text)) return text;
+  const found: Span[] = [...readText(text), ...findDays(text, { today }), ...findTimes(text)];
+  const wrong = found.flatMap((span) => {
+    const next = found.find(
+      ({ kind, start, end }) =>
+        kind === span.kind &&
+        start >= span.end &&
+        end > start &&
+        TAKES_BACK.test(text.slice(span.end, start)),
+    );
+    return next ? { ...span, end: next.start } : [];
+  });
+  return wrong[0] ? collapseSpaces(wordsLeft(text, wrong)) : text;
+}
