@@ -11,7 +11,7 @@ import { isWordFor, wordsFor } from './vocabulary';
 const isAppointment = isWordFor('appointment');
 /** Somebody is on his way: 갈게요, 들르겠습니다, 와주세요, 실측 가능할까요. */
 const COMES = new RegExp(
-  `(?<![가-힣])(?:[가와]\\s?(?:주[세실]|도\\s?[되될돼])|갈게|갈께|가겠|가도록|[가오]면\\s?(?:되|될|돼)|오세요|오시|오실|올\\s?수|들[르를러]|찾아|[뵙뵐봬]|${wordsFor('appointment')})`,
+  `(?<![가-힣])(?:[가와]\\s?(?:주[세실]|도\\s?[되될돼])|갈게|갈께|가겠|가도록|[가오]면\\s?(?:되|될|돼)|들어[가갈]|도착|출발|오세요|오시|오실|올\\s?수|들[르를러]|찾아|[뵙뵐봬]|${wordsFor('appointment')})`,
 );
 /** 수요일 말고 목요일에, 금요일은 안돼요 */
 const RULES_OUT = /^(?:은|는|에는|엔|이|가)?\s?(?:말고|안\s?[되돼될]|어려|힘들|곤란|못)/;
@@ -53,7 +53,7 @@ export function visitIn(text: string): Deal | undefined {
     // Of "내일 오전이요?" and "네 10시에 갈게요" both hold, of "금요일 2시" and "토요일은요?" the later day.
     if (day || time)
       visit = { by: sender, day: day || (visit?.day ?? ''), time: time || (visit?.time ?? '') };
-    isAgreed = isAnswer || (day || time ? /[갈올뵐]게|겠|드릴게/.test(text) : isAgreed);
+    isAgreed = isAnswer || (day || time ? /(?<=[가-힣])게요|겠|도착|출발/.test(text) : isAgreed);
   }
   const said = collapseSpaces(`${visit?.day} ${visit?.time} ${workIn(turns)}`);
   return visit && isAgreed ? { senders: sendersOf(turns), said } : undefined;

@@ -1,10 +1,11 @@
 import { visitIn } from './agreed-visit';
 import { bankMessagesIn } from './bank-message';
 import { readChatMessage } from './chat-message';
+import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { dealIn } from './negotiation';
-import { PERSON } from './trade-words';
+import { HIRED_PERSON, PERSON } from './trade-words';
 import { COUNTER } from './units';
 
 const CALLED = '(?:사장|대표|이사|실장|소장|팀장|담당자)';
@@ -58,13 +59,13 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   if (moved[0]) return moved.join(', ');
   const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, '')) ?? visitIn(text);
   if (deal) {
-    const { senders, said } = deal;
+    const { senders, said, isByUs } = deal;
     // "미소치과 최은정" is saved so in the phone.
     const known = senders.flatMap(
       (sender) => customers.find((name) => `${sender} `.startsWith(`${name} `)) ?? [],
     );
     const client = known[0] ?? senders.find(isClient);
-    return client && !said.includes(client) ? `${client} ${said}` : said;
+    return client && !said.includes(client) ? `${client}${isByUs ? '에' : ''} ${said}` : said;
   }
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
@@ -75,7 +76,9 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   if (!sender && !isOrder && said === message && !DUE.test(message)) return message;
   const order = said === message && !isOrder ? said : said.replace(WHO_WRITES, '$1');
   const isKnown = customers.includes(sender);
-  const client = order === said && (isKnown || isClient(sender)) ? `${sender} ` : '';
+  // 박반장 asks for his own wage.
+  const asksForWage = HIRED_PERSON.test(sender) && hasSum(order) && /\d일|일당|노임|품값/.test(order);
+  const client = order === said && (isKnown || isClient(sender) || asksForWage) ? `${sender} ` : '';
   return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
 }
 

@@ -124,6 +124,8 @@ export interface Deal {
   /** Who has written, besides the firm. */
   senders: readonly string[];
   said: string;
+  /** They were paid by the firm. */
+  isByUs?: boolean;
 }
 
 export const sendersOf = (turns: readonly Turn[]): readonly string[] =>
@@ -136,17 +138,19 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   let agreed: Offer | undefined;
   let due = '';
   const paid: string[] = [];
+  let isByUs = false;
   for (const [at, turn] of turns.entries()) {
     if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) {
       const [sum] = findAmounts(turn.text);
       const hasPaid = HAS_PAID.test(turn.text);
       // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
-      if (hasPaid && (sum ?? due)) paid.push(sum ? turn.text : `${due} 입금`);
+      isByUs ||= hasPaid && IS_ME.test(turn.sender);
+      if (hasPaid && (sum ?? due)) paid.push(sum ? turn.text : `${due} ${isByUs ? '송금함' : '입금'}`);
       else if (sum) due = turn.text.slice(sum.start, sum.end).replace(PARTICLES, '');
       // "배너 5만원입니다" – "방금 입금했습니다"
       else if (hasPaid && offer && offer.by !== turn.sender) {
         agreed = offer;
-        paid.push('입금완료');
+        paid.push(isByUs ? '송금함' : '입금완료');
       }
       continue;
     }
@@ -172,5 +176,5 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   // What nobody has agreed on is offered.
   const price = last && (last === agreed ? last.order : `${last.order} 견적`);
   const said = [price, ...paid].filter(Boolean).join(' ');
-  return said ? { senders: sendersOf(turns), said } : undefined;
+  return said ? { senders: sendersOf(turns), said, isByUs } : undefined;
 }

@@ -26,11 +26,15 @@ export function isProductOrSpecWord(typed: string): boolean {
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word) && !CALLED_BY_TRADE.test(word);
 }
 
-export const isMaterial = isWordFor('material');
+const isOneMaterial = isWordFor('material');
+const FOR_MATERIAL = new RegExp(`^${wordsFor('material', 'laid', 'craft')}${wordsFor('material')}$`);
+/** 본드, 타일본드 */
+export const isMaterial = (word: string) => isOneMaterial(word) || FOR_MATERIAL.test(word);
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
-export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'worker', 'outsourced');
+const isOtherSupply = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
+export const isSupply = (word: string) => isMaterial(word) || isOtherSupply(word);
 
 export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);
@@ -129,9 +133,9 @@ export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
 const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
 const isLabour = isWordFor('labour', 'wage');
-/** "박씨 이틀 50만원" */
+/** "박씨 이틀 50만원", "박반장 이번주 4일 100만원" */
 const HIRED_FOR_DAYS = new RegExp(
-  `(?<![가-힣])([가-힣]씨|${FAMILY}군)(?:한테|에게)? (?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
+  `(?<![가-힣])([가-힣]씨|${FAMILY}군|[가-힣]{1,3}(?:반장|목수|기사))(?:한테|에게)? (?:이번\\s?주 )?(?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
 );
 export const isHiredForDays = (text: string) => HIRED_FOR_DAYS.test(text);
 /**

@@ -1,6 +1,7 @@
 /** What a sentence orders, tells or asks. */
 import { findForms, type Span } from './span';
 import { UNDERSTOOD } from './text';
+import { COUNTER } from './units';
 import { wordsFor } from './vocabulary';
 
 export type Verb =
@@ -266,6 +267,11 @@ function placesIn(text: string): number[] {
 /** 입금해 드렸어요: nobody says 드리다 of a client. 입금 처리해 드렸어요 tells what was entered. */
 const isGiven = (said: string) => /^(?:입금|송금)(?!.*처리).*드[렸리린릴림]/.test(said);
 
+/** 아크릴 3장 보냈습니다 */
+const COUNTS_GOODS = new RegExp(String.raw`(?:\d|(?<![가-힣])[한두세네])\s?${COUNTER}\s$`);
+const sendsGoods = (text: string, start: number) =>
+  text.startsWith('보', start) && COUNTS_GOODS.test(text.slice(0, start));
+
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
@@ -290,7 +296,9 @@ function searchVerbs(text: string): VerbSpan[] {
     end: places[index + said.length]!,
     verb: isGiven(said.normalize('NFC'))
       ? 'pay'
-      : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
+      : sendsGoods(text, places[index]!)
+        ? 'send'
+        : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
   }));

@@ -115,7 +115,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
       askFor(party.name),
     );
   // An order that no rule has read is none that the assistant could carry out.
-  const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
+  const isOrder = !reading.isMessage && (facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order');
   if (hasCome || isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');

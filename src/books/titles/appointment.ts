@@ -23,13 +23,13 @@ function isAppointment({ from, to, isRough, isNamed }: DaySpan): boolean {
 const MOST_DAYS_OF_WORK = 14;
 const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
 const IS_COUNTED = new RegExp(
-  String.raw`(?:명|인|씩|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
+  String.raw`(?:명|인|씩|(?<![가-힣])(?:[가-힣]씨|[가-힣]{1,3}(?:반장|목수|기사))|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
 /**
- * The 2일 of "2명 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
+ * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
  */
 export function isLength(title: string, { start, end }: Span): boolean {
-  const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
+  const [, count] = /^(?:이번\s?주\s)?(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||

@@ -375,13 +375,13 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const cost = payoutIn(title) ? 0 : sumOfOwnCosts(title);
   if (!cost) return options;
   const [price] = optionsFor(collapseSpaces(wordsLeft(title, ownCostsIn(title))), client);
-  if (!price || !isOfSale(price)) return options;
+  if (!price || !isOfSale(price) || price.sum <= cost) return options;
   // "간판 150만원 재료비 60만원" is paid out of the price, "도배 60만원 인건비 40만원" rather charged on top.
   const others = NAMES_LABOUR.test(title) ? options.splice(0, 1) : [];
   return [...others, { ...price, cost }, ...options];
 }
 
-const NAMES_LABOUR = new RegExp(wordsFor('labour'));
+const NAMES_LABOUR = new RegExp(`${wordsFor('labour')}|(?:시공|설치|작업|철거)비|공임`);
 
 const isOfSale = ({ kind }: MoneyOption) => kind === 'billed' || kind === 'paid' || kind === 'offered';
 

@@ -262,7 +262,7 @@ function wholeNameIn(text: string): string {
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>
-  [SHOP, IS_FIRM, PERSON, VILLAGE, BRANCH_SUFFIX_REGEX, NAMED_DWELLING].some((kind) =>
+  [SHOP, IS_FIRM, PERSON, VILLAGE, LOOKS_AFTER_HOMES, BRANCH_SUFFIX_REGEX, NAMED_DWELLING].some((kind) =>
     kind.test(name.split(' ').at(-1)!),
   ) ||
   withoutLegalForm(name) !== name ||

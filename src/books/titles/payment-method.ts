@@ -11,7 +11,12 @@ export const isByCard = (title: string, method: string | null | undefined) =>
 
 const IS_ISSUED = String.raw`\s?(?:발행\s?)?(?:완료|[함됨]|했\S*|됐\S*|끊(?:음|었\S*)|끊어\s?[줌줬드]\S*)(?![가-힣]|\s*(?:이?후|뒤|시|전|예정|요청)(?![가-힣]))`;
 const INVOICED = new RegExp(`계산서${IS_ISSUED}`);
-const RECEIPTED = new RegExp(`현금\\s?영수증${IS_ISSUED}`);
+const CASH_RECEIPT = '(?:현금\\s?영수증|현영)';
+const RECEIPTED = new RegExp(`${CASH_RECEIPT}${IS_ISSUED}`);
+/** It was issued, or is still to be. */
+const NAMES_PROOF = new RegExp(
+  `(?:${CASH_RECEIPT}|(계산서))\\s?발행(?![가-힣]|\\s*(?:이?후|뒤|시|전|예정|요청|부탁))`,
+);
 /**
  * What proves a sale by its title: "현수막 11만원 계산서 발행 완료", "완납 현금영수증 발행함". Another paper would tax it twice. A
  * card slip and a cash receipt are for money that has come in.
@@ -20,6 +25,13 @@ export function proofSaid(title: string, isPaid: boolean, method?: string | null
   if (INVOICED.test(title)) return 'issued';
   if (!isPaid) return undefined;
   return isByCard(title, method) ? 'card' : RECEIPTED.test(title) ? 'cash_receipt' : undefined;
+}
+
+/** The paper of "현수막 11만원 현금영수증 발행", of which only the user knows whether it was issued. */
+export function proofNamed(title: string) {
+  const named = NAMES_PROOF.exec(title);
+  if (!named || INVOICED.test(title) || RECEIPTED.test(title)) return undefined;
+  return named[1] ? 'issued' : 'cash_receipt';
 }
 
 /** "합판 33만원 세금계산서 받음": what the supplier has sent for a purchase. */

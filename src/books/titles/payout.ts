@@ -14,6 +14,7 @@ import {
   isCalledByFamily,
   isGoodsWord,
   isHiredForDays,
+  isMaterial,
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
@@ -90,7 +91,7 @@ const isTakenByJob = isWordFor(
   ...(['material', 'stock', 'materialCost', 'hired', 'rent'] as const),
   ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
-export const isCost = (word: string) => isTakenByJob(word) || isGoodsWord(word);
+export const isCost = (word: string) => isTakenByJob(word) || isMaterial(word) || isGoodsWord(word);
 /** What is made or done for a customer. */
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 export const namesSale = (words: string) => wordsIn(words).some(isSold);

@@ -67,7 +67,7 @@ export const NO_SALE = new RegExp(
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 변경계약 4700만원, 200만원 증액: the job is in the books with its first price.
     '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])',
-    '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사\\s?[옴온줌줬]|사\\s?드[림렸]\\S*|삼(?=\\s*$)|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
+    '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사\\s?[옴온줌줬]|사\\s?드[림렸]\\S*|삼(?=\\s*$)|샀(?:음|다|어)|썼(?:음|다|어)|씀|불렀(?:음|다|어))(?![가-힣])',
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
     // 주차비 안내판 is a sign.
@@ -223,7 +223,8 @@ const CHANGES_ORDER = new RegExp(
 /** "메뉴판 3장으로 변경, 총 225,000원": what was ordered before costs that now. But "2장→3장 25,000원 추가" costs so much more. */
 export const changesOrder = (title: string): boolean => CHANGES_ORDER.test(title) && !/추가/.test(title);
 
-const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourced')}`;
+/** 재료비, 외주, 모듈값 */
+const COST = `(?<![가-힣])(?:${wordsFor('materialCost', 'labour', 'outsourced')}|${wordsFor('material', 'stock')}값)`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 /** 자재값 70만원 들어감 */
 const WAS_SPENT = /^\s?(?:들었|들어[갔감]|나[갔감]|썼|씀)[가-힣]*/;

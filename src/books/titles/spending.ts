@@ -168,9 +168,9 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   return !(namesGoods(work) || (client !== '' && countsGoods(words)));
 }
 
-/** "인부 3명", "목공 2품", "철거 김반장팀", "김반장 외 2명" */
+/** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])(?:알바생?|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)`,
+  String.raw`(?<![가-힣])(?:알바생?|용역|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣]씨(?:이?랑|하고|[와과,])?\s[가-힣]씨(?![가-힣])`,
 );
 export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
@@ -204,6 +204,9 @@ const saysGiven = (text: string, client: string) =>
 
 /** "부가세 2기 38만원 납부", "카드값 83만원 출금"; but a client may have 납부 what he owes. */
 const LEFT_ACCOUNT = /(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
+
+/** "주차딱지 4만원 냄" */
+const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
@@ -247,7 +250,7 @@ export function seemsSpent(text: string, client: string): boolean {
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
-  return !words.some(isSold) && words.some(isBought);
+  return !words.some(isSold) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */

@@ -5,6 +5,7 @@ import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
+import { proofNamed } from '../../books/titles/payment-method';
 import { billsToLower, dealsWith, nameOfBill } from '../../books/titles/settled-debt';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
@@ -201,6 +202,27 @@ export function PastPriceHint() {
       </span>
       <Button size="sm" onClick={takePastPrice}>
         이 금액으로 청구
+      </Button>
+    </Notice>
+  );
+}
+
+/** One tap for the paper that the title names, once it is issued. */
+export function ProofHint() {
+  const { title, amount, paymentStatus, taxInvoiceStatus } = useObservable(eventDraft);
+  const proof = proofNamed(title);
+  const isOpen =
+    proof && amount > 0 && paymentStatus !== 'expense' && ['none', 'unissued'].includes(taxInvoiceStatus);
+  const isChosen = eventDraft.originOf('taxInvoiceStatus') === 'user';
+  if (!isOpen || isChosen || !hasFinancePermission()) return null;
+  const name = proof === 'issued' ? '세금계산서를' : '현금영수증을';
+  return (
+    <Notice id="evt-title-proof">
+      <span>
+        <Icon emoji="🧾" /> {name} 이미 발행하셨으면 눌러 주세요.
+      </span>
+      <Button size="sm" onClick={() => eventDraft.set({ taxInvoiceStatus: proof })}>
+        발행함
       </Button>
     </Notice>
   );

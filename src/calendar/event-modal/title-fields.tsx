@@ -12,6 +12,7 @@ import {
   LessOwed,
   OpenMoney,
   OtherClientNotice,
+  ProofHint,
   SmartTitleBanner,
   StoredPriceNotice,
 } from '../automatics/title-banner';
@@ -178,6 +179,7 @@ export function TitleField() {
         />
       </Field>
       <AppointmentHint />
+      <ProofHint />
       <SmartTitleBanner />
       <KnownClientOffer />
       <OpenMoney />

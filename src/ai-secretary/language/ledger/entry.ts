@@ -123,7 +123,9 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const party = isForClient(reading, option.party) ? '' : option.party;
   // 미지급금 20만원 지급 처리해줘: whoever orders that to be booked has paid.
   const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
-  const isOwed = !isOrdered && saysOwedByUs(reading.text);
+  // 대한아크릴: 아크릴 3장 보냈습니다
+  const hasSent = reading.isVendor?.(party) && reading.facts.verbs.some(({ verb }) => verb === 'send');
+  const isOwed = !isOrdered && (saysOwedByUs(reading.text) || hasSent);
   return { ...(isOwed && { received: 0 }), ...option, party };
 }
 

@@ -135,7 +135,9 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
         wanted.includes(verb) && !isNegated && (mood === 'done' || mood === 'link'),
     );
   // 목수 이씨 노임 56만원 아직 못 줬어: he has worked, and is owed it.
-  if (facts.verbs.some(({ verb, isNegated }) => verb === 'pay' && isNegated)) {
+  // 박반장 4일 100만원 입금 부탁드려요: he asks for it.
+  const isWageOpen = facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming') && payoutIn(text);
+  if (isWageOpen || facts.verbs.some(({ verb, isNegated }) => verb === 'pay' && isNegated)) {
     const named = withNewParty(withNewPayee(reading));
     const ways = optionsFor(named, vendorName || named.party.name).filter(({ kind }) => kind !== 'paid');
     if (ways[0]?.kind === 'spent') return openCard(named, ways, { paymentStatus: 'unpaid' });
