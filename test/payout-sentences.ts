@@ -26,7 +26,7 @@ export interface Payout {
   site: string;
 }
 
-type Who = 'worker' | 'firm' | 'shop' | 'client' | 'nobody';
+type Who = 'worker' | 'firm' | 'hirer' | 'shop' | 'client' | 'nobody';
 type Payee = readonly [said: string, name: string];
 
 const PAYEES: Record<Who, readonly Payee[]> = {
@@ -40,7 +40,9 @@ const PAYEES: Record<Who, readonly Payee[]> = {
     name,
     name,
   ]),
+  hirer: ['한양크레인', '대성스카이', '동부지게차'].map((name) => [name, name]),
   shop: [
+    '신영LED',
     '대림도기',
     '세광LED',
     '대림도기',
@@ -122,6 +124,7 @@ export function payoutsOf(seed: number) {
       return pick([
         () => said(pick(['노임', '일당', '품값', '인건비']), rate),
         () => said('', 20 + below(60)),
+        () => said(pick(['이틀', '사흘']), 40 + below(40)),
         () => said(`${days}일 일당 ${won(rate)}씩`, rate * days),
         () => said(`${days}일치`, rate * days),
       ])();
@@ -134,11 +137,13 @@ export function payoutsOf(seed: number) {
         () => said(pick(MACHINES), 10 + below(40)),
       ])();
     }
+    if (who === 'hirer') return said(pick(['', '반나절', '하루', '25톤']), 10 + below(40));
     if (who === 'shop' || who === 'client') return said(pick(GOODS), pick([13, 28, 7.5, 64, 31.5, 110]));
     return pick([
       () => said(pick(GOODS), pick([13, 28, 7.5, 64])),
       () => ({ ...said(pick(GOODS), pick([13, 28, 7.5, 64])), verbs: '샀어|샀음|구입|구입했어' }),
       () => said(pick(MACHINES), 10 + below(40)),
+      () => ({ ...said(pick(MACHINES), 10 + below(40)), verbs: '불렀어|불렀음|불러서 씀' }),
       () => said(pick(OWN), pick([3.2, 8, 5, 1.4])),
       () => {
         const [men, rate] = [2 + below(3), 12 + below(10)];
@@ -184,7 +189,7 @@ export function payoutsOf(seed: number) {
   }
 
   function next(): Payout {
-    const who = pick<Who>(['worker', 'worker', 'firm', 'shop', 'shop', 'client', 'nobody']);
+    const who = pick<Who>(['worker', 'worker', 'firm', 'hirer', 'shop', 'shop', 'client', 'nobody']);
     const [typed, payee] = pick(PAYEES[who]);
     const known = [...DEALERS, ...WORKERS].some((name) => name === payee);
     const site = who === 'client' || below(2) ? pick(Object.keys(SITES) as (keyof typeof SITES)[]) : '';
@@ -206,9 +211,9 @@ export function payoutsOf(seed: number) {
       who === 'shop' && !to && !below(4)
         ? cost.said.replace(/ (?=\S+만(?:원| \d천원)$)/, ` ${typed} `) + said
         : `${typed}${to} ${cost.said}${said}`.trim();
-    const called = site && pick([site, site, SITES[site]]);
+    const called = site && pick([site, site, SITES[site], SITES[site].replace(/ (?=\d+호)/, '')]);
     // Whose the "푸르지오 1103호 현장" is, the assistant may ask first where nobody else is named.
-    const at = site && (typed || called === site) ? pick(['', '', ' 현장', ' 현장에']) : '';
+    const at = site && (typed || called === site) ? pick(['', '', ' 현장', ' 현장에', '현장']) : '';
     const whole = !site
       ? told
       : below(2)

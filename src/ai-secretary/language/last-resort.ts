@@ -96,7 +96,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   const other = seesMoney === false ? undefined : askedOfParty(reading);
   if (other) return other;
   const isClient = party.isCertain && !isVendor?.(party.name);
-  if (isAsking(reading) || ASKS_BACK.test(text)) {
+  if (!reading.isMessage && (isAsking(reading) || ASKS_BACK.test(text))) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
     if (isClient && hasProduct(rest)) return intent('query_schedule', { vendorName: party.name });

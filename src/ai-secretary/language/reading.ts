@@ -3,6 +3,7 @@
 import { orderInMessage } from '../../korean/chat';
 import type { Looking } from '../../korean/days';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
+import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { isOfMoney, isPredicate } from '../../korean/verbs';
@@ -159,7 +160,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(SIDE, '')
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
-  const text = withSpaces(plain, today, parties);
+  const text = withSpaces(withSpacedDoors(plain), today, parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });

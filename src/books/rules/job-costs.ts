@@ -9,6 +9,7 @@ import { orderInMessage } from '../../korean/chat';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { withoutLegalForm } from '../../korean/names/parties';
+import { withSpacedDoors } from '../../korean/names/residents';
 import { wordsLeft } from '../../korean/text';
 import { isNobody } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
@@ -81,7 +82,8 @@ export const jobsWithCosts = eventsWhere(hasCosts);
 export const costsOfJobs = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
   sumOf(jobsWithCosts().filter(isInPeriod).filter(isIncluded), (job) => toWon(job.expense_amount));
 
-export const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
+export const wordsOf = (text: string) =>
+  withSpacedDoors(withoutLegalForm(text)).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
 
 const isAboutMoney = isWordFor(
   ...(['deposit', 'stage', 'rest', 'transfer', 'receive', 'means', 'came', 'pay'] as const),

@@ -2,6 +2,7 @@
 import { today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { findAmounts } from '../../korean/money/amounts';
+import { withSpacedDoors } from '../../korean/names/residents';
 import { findQuantities } from '../../korean/quantities';
 import { withoutTakenBack } from '../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -72,7 +73,7 @@ function withCountsAtPrices(text: string): string | undefined {
 
 /** Without greeting, list numbers and what is said twice. `isOpen`: what the prices are for, only the customer knows. */
 export function orderOf(title: string): { text: string; isOpen: boolean } {
-  const said = withoutTakenBack(orderInMessage(title, partyNames()), today());
+  const said = withoutTakenBack(withSpacedDoors(orderInMessage(title, partyNames())), today());
   const text = withoutListNumbers(said);
   const plain = withCountsAtPrices(text);
   return { text: plain ?? text, isOpen: plain === undefined };

@@ -148,7 +148,7 @@ function receiverIn(words: readonly string[]): string {
 }
 
 /** 래미안 1204호 and 래미안1204호, for 연수동 래미안 103동 1204호 */
-const DOOR = /[가-힣A-Za-z\d]*[가-힣A-Za-z] ?(?:\d+동 ?)?B?\d+호(?![가-힣])/g;
+const DOOR = /[가-힣A-Za-z\d]*[가-힣A-Za-z] ?(?:\d+동 ?)?B?\d+호(?=현장|[^가-힣]|$)/g;
 interface Named extends Span {
   name: string;
 }
@@ -258,7 +258,7 @@ export function payoutIn(text: string): Payout | undefined {
     // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
     const isForSite = isPaidOut && parties.some(({ name }) => !isSupplier(name));
     const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
-    const isNew = saysOwedByUs(text) || isWages(text) || isForSite || isPart;
+    const isNew = saysOwedByUs(text) || isWages(text) || isHiredForDays(text) || isForSite || isPart;
     return isNew && !OF_DEBT.test(text) ? { payee } : undefined;
   }
   const typed = wordsBeside(text, parties);
@@ -271,7 +271,10 @@ export function payoutIn(text: string): Payout | undefined {
     if (isHired && (isWages(text) || isHiredForDays(text))) return { payee };
     const isByUs = BY_US.test(text) && mayBePaid(payee);
     const isReceiver = receiverIn(typed) === payee;
-    const isPaid = isHired || isReceiver || isByUs || parties[0] || namesOnlyCosts(words.join(' '));
+    // "한양크레인 반나절 38만원 보냄"
+    const isForTime = sellsGoods(payee) && withoutEffort(words.join(' ')).length < words.length;
+    const isPaid =
+      isHired || isReceiver || isByUs || isForTime || parties[0] || namesOnlyCosts(words.join(' '));
     return isPaidOut && isPaid ? { payee } : undefined;
   }
   const isBought =

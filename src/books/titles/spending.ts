@@ -170,7 +170,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])(?:알바생?|용역|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣]씨(?:이?랑|하고|[와과,])?\s[가-힣]씨(?![가-힣])`,
+  String.raw`(?<![가-힣])(?:알바생?|용역|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣][씨군](?:이?랑|하고|[와과,])?\s[가-힣][씨군](?![가-힣])`,
 );
 export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 

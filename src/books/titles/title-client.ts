@@ -16,6 +16,7 @@ import {
   isCalledLikePerson,
   personAt,
   withoutAddressee,
+  withSpacedDoors,
 } from '../../korean/names/residents';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -169,7 +170,7 @@ export function knownClientIn(title: string): string {
 
 /** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
 export function clientOfVisit(typed: string): TitleClient {
-  const title = orderInMessage(typed, partyNames());
+  const title = withSpacedDoors(orderInMessage(typed, partyNames()));
   if (clientsIn(title)[0]) {
     const known = knownClientIn(title);
     return { name: known, exists: known !== '' };

@@ -27,6 +27,10 @@ export function personAt(text: string): string {
   return isFullName(word) && !isProductOrSpecWord(word) ? word : '';
 }
 
+/** 래미안 101동 1203호 for 래미안101동1203호, but not 하늘카페 2호점 for 하늘카페2호점 */
+export const withSpacedDoors = (text: string) =>
+  text.replace(/(?<=[가-힣A-Za-z])(?=\d{3,4}(?:동|호)(?![점선]))/g, ' ').replace(/(?<=\d호)(?=현장)/g, ' ');
+
 const RESIDENT = new RegExp(`^(?<home>\\S.*\\d(?:동|호)실?) (?<person>${NAME})$`);
 
 /** Which door a party lives behind, and its name there; either alone tells who is meant while nobody else has it. */

@@ -144,7 +144,9 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   }
   const isMoved = has('receive', 'pay');
   const isOfWork = goodsOf(text, facts).name !== '' || has('work');
-  if (!facts.amounts.length || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
+  // 도배 잔금 30만원 내일 보낼게요: the work was billed before.
+  const isRest = facts.amounts.every(({ role }) => role === 'balance');
+  if (isRest || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
   const done = withNewParty(readSentence(wordsLeft(text, toCome), reading));
   const options = optionsFor(done, vendorName || done.party.name);
