@@ -113,7 +113,9 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`페인트 삼화대리점 31만 5천원 카드결제 ${FLAT}`, ['삼화대리점', 31.5, 31.5], FLAT],
   [`${DEALER} 외상값 50만원 송금`, [DEALER, 0, 50]],
   [`${DEALER} 안정기 12만원 외상 ${SHOP}`, [DEALER, 12, 0], SHOP],
+  [`세광LED 안정기 12만원 외상 래미안 1204호`, ['세광LED', 12, 0], '연수동 래미안 103동 1204호'],
   // Machines with their driver
+  [`스카이 불렀음 30만원 ${SHOP}현장`, [NOBODY, 30, 30], SHOP],
   [`한양스카이 사다리차 15만원 송금 ${SHOP}`, ['한양스카이', 15, 15], SHOP],
   ['한양스카이 사다리차 15만원 외상', ['한양스카이', 15, 0]],
   [`${SHOP} 크레인 기사님 35만원 아직 못 드림`, [NOBODY, 35, 0], SHOP],
@@ -174,6 +176,19 @@ test('money that has come in costs nothing', async () => {
     }
   }
   expect(wrong).toEqual([]);
+});
+
+test.each([
+  ['새봄약국 간판 150만원 재료비 60만원', 60],
+  ['새봄약국 간판 LED 교체 150만원 모듈값 12만원', 12],
+  ['새봄약국 간판 150만원 자재값 70만원 들어감', 70],
+])('"%s" is a job with its price and its cost, wherever it is said', async (words, cost) => {
+  for (const [name, way] of Object.entries(WAYS)) {
+    const before = openBooks();
+    await way(words);
+    const added = state.events.filter(({ id }) => !before.has(id));
+    expect(added, name).toMatchObject([{ amount: 1_500_000, expense_amount: cost * 10_000 }]);
+  }
 });
 
 test.each([

@@ -120,6 +120,19 @@ test('money from a name that the user corrects on the card pays what that client
   expect([computePartySignedBalance(OTHER, true), getPartyLedger('미소치꽈', true)]).toEqual([0, []]);
 });
 
+test('a bill that was paid without a word on its sum is booked once that is told', async () => {
+  for (const said of ['전기요금 냈어', '12만원', '반영해']) await handleUserCommand(said);
+  const bill = state.events.find(({ title }) => title.includes('전기요금'));
+  expect(bill).toMatchObject({ expense_amount: 120_000, payment_status: 'expense' });
+});
+
+test('a gallery is no village, whose next word would belong to its name', async () => {
+  state.clients.push(aClient({ client_name: '정동갤러리' }));
+  announceAllRows();
+  await handleUserCommand('정동갤러리 이익 얼마야');
+  expect(lastText()).toContain('거래·미수 요약');
+});
+
 test('a message about a payment that ends politely asks nothing', async () => {
   await handleUserCommand(`${OTHER} 200,000원 이체완료했습니다. 확인 부탁드립니다`);
   await press('받음');

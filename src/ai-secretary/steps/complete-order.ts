@@ -6,6 +6,7 @@ import { findVat } from '../../korean/money/vat';
 import { withNewName } from '../../korean/names/parties';
 import { wordsLeft } from '../../korean/text';
 import { isSupplyShop } from '../../korean/trade-words';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { cardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
 import { conversation, findMessage } from '../conversation';
@@ -82,7 +83,12 @@ export function joinAnswer(typed: string, incomplete: string, surroundings: Surr
     surroundings.isVendor = (name) => name === (answer.party.name || payee) || isVendor?.(name) === true;
     return `${incomplete.slice(0, client)}${payee}한테 ${incomplete.slice(client)}`;
   }
-  return order.includes(answer.text) ? order : `${answer.text} ${order}`;
+  if (order.includes(answer.text)) return order;
+  // 전기요금 | 12만원 | 냈어
+  const [told] = isSum ? findVerbs(order).filter(isOfMoney) : [];
+  return told
+    ? `${order.slice(0, told.start)}${answer.text} ${order.slice(told.start)}`.trim()
+    : `${answer.text} ${order}`;
 }
 
 /** 미소치과도, 미소치과도 받았어: what was told of one client, of another. */

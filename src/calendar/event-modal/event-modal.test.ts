@@ -972,6 +972,19 @@ test('a new title’s time is that of the job, and another day is offered, until
   expect((await values()).slice(1)).toEqual(taken.slice(1));
 });
 
+test('a cash receipt that the title names is noted with one tap, and tells that the price has come in', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '새봄약국 현수막 11만원 현금영수증 발행');
+  await page.click('#evt-title-proof >> text=발행함');
+  await page.waitForFunction(() => !document.querySelector('#evt-title-proof'));
+  await save(page);
+  expect((await rowsOn(page, 'events'))[0]).toMatchObject({
+    tax_invoice_status: 'cash_receipt',
+    payment_status: 'paid',
+  });
+});
+
 test('a visit is settled by its title once its price is known, or says that it is not', async () => {
   const visits = ['이체받음', '현장수금'].map((id) =>
     anEvent({ id, title: '주방 누수', client_name: '김영희' }),

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { withoutTakenBack } from './said-anew';
+
+test.each([
+  ['시트 15만원 아니 12만원', '시트 12만원'],
+  ['현수막 2장, 아니 3장 9만원', '현수막 3장 9만원'],
+  ['내일 3시 아니 4시 실측', '내일 4시 실측'],
+  ['금요일 아니 토요일 실측', '토요일 실측'],
+  // Two things, each with its price
+  ['시트 15만원 배너 아니면 현수막 12만원', '시트 15만원 배너 아니면 현수막 12만원'],
+])('"%s" means "%s"', (said, meant) => expect(withoutTakenBack(said, '2026-03-10')).toBe(meant));
