@@ -57,6 +57,14 @@ test('a key is typed once for all devices, renewed once, and gone from the cloud
   expect(await save(office, GPT)).toMatchObject({ ok: true });
   expect(await keysOn(site)).toEqual({ gemini: googleKey('a'), openai: GPT, claude: '' });
 
+  // The firm's keys go with nobody into a calendar of his own.
+  const goTo = (code: string) =>
+    site.run(({ workspaces }, code) => workspaces.applyWorkspaceSwitch(code, '', '', '이기사'), code);
+  await goTo('own-calendar');
+  expect(await keysOn(site)).toEqual({ gemini: '', openai: '', claude: '' });
+  await goTo('firm-keys');
+  expect(await keysOn(site)).toMatchObject({ gemini: googleKey('a'), openai: GPT });
+
   await save(site, googleKey('b'));
   expect(await keysOn(office)).toMatchObject({ gemini: googleKey('b') });
 

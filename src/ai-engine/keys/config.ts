@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { plainText } from '../../core/values/text';
 import { aiKeysChanged } from '../health';
 import { isProviderId, type ProviderId } from '../models/providers';
-import { workspaceName } from './key-marks';
+import { readMarks, workspaceName } from './key-marks';
 
 export type PaidProvider = 'openai' | 'claude';
 
@@ -50,13 +50,21 @@ export function loadRawConfig(): MultiAiConfig {
   };
 }
 
+/** What other workspaces on this device may use: a colleague's key is for the firm's alone. */
+function ownPart(config: MultiAiConfig): MultiAiConfig {
+  const [marks, before] = [readMarks(), Object(readLocalJson(DEVICE_COPY)) as Partial<MultiAiConfig>];
+  const keyOf = (provider: PaidProvider) =>
+    marks[provider]?.isFirms ? plainText(before[`${provider}Key`]) : config[`${provider}Key`];
+  return { ...config, openaiKey: keyOf('openai'), claudeKey: keyOf('claude') };
+}
+
 export function saveRawConfig(config: MultiAiConfig): void {
-  const text = JSON.stringify(config);
-  writeLocal(workspaceCopy(), text);
-  writeLocal(DEVICE_COPY, text);
+  const multiAiCfg = ownPart(config);
+  writeLocal(workspaceCopy(), JSON.stringify(config));
+  writeLocal(DEVICE_COPY, JSON.stringify(multiAiCfg));
   if (hostBridge()) {
-    state.config = { ...state.config, multiAiCfg: config };
-    saveHostConfig({ multiAiCfg: config }).catch(() => {});
+    state.config = { ...state.config, multiAiCfg };
+    saveHostConfig({ multiAiCfg }).catch(() => {});
   }
   aiKeysChanged.emit();
 }

@@ -49,11 +49,15 @@ export const typedGoogleKey = {
 
 export const isGoogleKeyCleared = () => readLocal(clearedFlag()) === '1';
 
-/** Keeps the key for this workspace and, as a fallback for others, for this device. */
-export function keepGoogleKey(key: string): void {
+export function keepFirmsGoogleKey(key: string): void {
   writeLocal(getWorkspaceOcrKeyStorageName(), key);
-  writeLocal(DEVICE_KEY, key);
   removeLocal(clearedFlag());
+}
+
+/** Keeps the key that was typed here for this workspace and, as a fallback for others, for this device. */
+export function keepGoogleKey(key: string): void {
+  keepFirmsGoogleKey(key);
+  writeLocal(DEVICE_KEY, key);
 }
 
 export function forgetGoogleKey(): void {

@@ -10,13 +10,7 @@ import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { aiKeysChanged } from '../health';
 import { PROV_META, PROVIDER_IDS, type ProviderId } from '../models/providers';
 import { forgetReleased, isReleased, loadRawConfig, saveRawConfig } from './config';
-import {
-  isValidOcrGeminiKey,
-  keepGoogleKey,
-  keepOnHost,
-  keptGoogleKey,
-  sanitizeOcrGeminiKey,
-} from './google-key';
+import { isValidOcrGeminiKey, keepFirmsGoogleKey, keptGoogleKey, sanitizeOcrGeminiKey } from './google-key';
 import { type KeyMark, markChanged, markKey, readMarks, workspaceName } from './key-marks';
 
 const GOOGLE_ENTRY = 'ocr_ai_key';
@@ -95,16 +89,12 @@ async function sendChanges(): Promise<void> {
 
 /** Takes an entry's key for this device; false when it stays with what it has. */
 function adopt({ provider, key, created_at }: KeyEntry): boolean {
-  if (provider === 'gemini') {
-    if (!isValidOcrGeminiKey(key)) return false;
-    keepGoogleKey(sanitizeOcrGeminiKey(key));
-    void keepOnHost(sanitizeOcrGeminiKey(key));
-  } else {
-    // Whoever released a provider here doesn't get it back from a colleague.
-    if (!key || isReleased(provider)) return false;
-    saveRawConfig({ ...loadRawConfig(), [`${provider}Key`]: key });
-  }
-  markKey(provider, { since: created_at });
+  const isGoogle = provider === 'gemini';
+  // Whoever released a provider here doesn't get it back from a colleague.
+  if (isGoogle ? !isValidOcrGeminiKey(key) : !key || isReleased(provider)) return false;
+  markKey(provider, { since: created_at, isFirms: true });
+  if (isGoogle) keepFirmsGoogleKey(sanitizeOcrGeminiKey(key));
+  else saveRawConfig({ ...loadRawConfig(), [`${provider}Key`]: key });
   return true;
 }
 

@@ -7,6 +7,8 @@ import type { ProviderId } from '../models/providers';
 export interface KeyMark {
   since: string;
   isUnsent?: boolean;
+  /** A colleague has typed it: it serves the firm's calendar here, and no other. */
+  isFirms?: boolean;
 }
 
 /** As it stands in the names under which keys are stored. */

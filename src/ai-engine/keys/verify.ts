@@ -25,6 +25,7 @@ import {
   typedGoogleKey,
 } from './google-key';
 import { shareKeyChange } from './key-entries';
+import { markChanged } from './key-marks';
 
 export interface LiveProbeResult {
   ok: boolean;
@@ -124,6 +125,8 @@ async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string):
     return { ok: false, error: '네트워크 오류로 API 키를 확인하지 못했습니다.' };
   }
   forgetReleased(provider);
+  // From here on it is this device's own.
+  markChanged(provider, true);
   saveRawConfig({
     ...loadRawConfig(),
     [`${provider}Key`]: key,
