@@ -275,6 +275,7 @@ test('the code alone makes no administrator, costs a PC none of its own workspac
 
 test('a firm’s staff link costs nobody the calendar that he has on his device, nor does the firm’s lock', async () => {
   const owner = await foundFirm('firm-10');
+  await run(owner, 'saveQuoteSupplierConfig', { companyName: '한빛', bankAccount: '국민 111' });
   const pc = await openNewDevice();
   await pc.waitForSelector('#sync-badge.online');
   const ownCode = (await stored(pc, 'zodaz_workspace_id'))!;
@@ -285,11 +286,14 @@ test('a firm’s staff link costs nobody the calendar that he has on his device,
   await pc.goto(`${pc.url()}?ws=firm-10&role=staff&user=외주기사`);
   await shows(pc, '외주기사', 'STAFF');
   expect(await seesMoney(pc)).toBe(false);
+  expect(await run(pc, 'getQuoteSupplierConfig')).toMatchObject({ bankAccount: '국민 111' });
   const isHome = async () => {
     await expect
       .poll(async () => (await rowsOn(pc, 'events')).map(({ title }) => title))
       .toContain('내 거래처 간판');
     await expect.poll(() => seesMoney(pc)).toBe(true);
+    // Nor does he take the firm's account and seal along.
+    expect(await run(pc, 'syncQuoteSupplierConfigWithCloud')).toBeNull();
   };
   await run(pc, 'openWorkspaceModal');
   await pc.locator('#workspace-modal').getByText(ownCode, { exact: true }).waitFor();

@@ -18,7 +18,7 @@ import { saveSettingsRow } from '../core/data/settings-row';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { state } from '../core/state';
-import { hasProvenFinance } from '../core/sync/transfer/owner';
+import { hasProvenFinance, isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { requireFinance } from '../core/user/rights';
 import { instant, now } from '../core/values/dates';
@@ -116,7 +116,8 @@ export const syncQuoteSupplierConfigWithCloud = command(
     const local = readLocalProfile();
     const { cfg: shared, memo } = getCloudSupplierConfigFromMemos() ?? {};
     // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
-    const isOfThisWorkspace = (readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId) === state.workspaceId;
+    const origin = readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId;
+    const isOfThisWorkspace = origin === state.workspaceId;
     const isLocalNewerThan = (time?: string) =>
       hasProvenFinance() &&
       isOfThisWorkspace &&
@@ -131,6 +132,11 @@ export const syncQuoteSupplierConfigWithCloud = command(
     }
     if (!local || !isMeaningful(local)) return null;
 
+    // An owner's second firm may begin with it. An employee takes no account and seal from one firm to another.
+    if (!isOfThisWorkspace && !(isOwnerDevice(origin) && isOwnerDevice())) {
+      forgetLocally();
+      return null;
+    }
     const [newest] = supplierMemos();
     if (newest?.is_deleted && !isLocalNewerThan(memoTime(newest))) {
       forgetLocally();
