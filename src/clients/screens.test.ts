@@ -590,9 +590,13 @@ test('a client keeps its history and its one record when a colleague renames it 
   expect(cards).toEqual([['금강종합건설', '02-555-1234']]);
 });
 
-test('sums of eleven digits are seen whole in a window of 800 px', async () => {
+test.each([
+  [800, '100'],
+  [1180, '130'],
+])('sums of eleven digits are seen whole in a window of %i px at scale %s', async (width, zoom) => {
   const events = booksOf(aDocument('sales', 98_765_432_100), aDocument('collection', 12_345_678_900));
-  const page = await openPage({ viewport: { width: 800, height: 700 }, events });
+  const storage = { zodaz_font_scale: zoom };
+  const page = await openPage({ viewport: { width, height: 700 }, events, storage });
   for (const command of [
     'openSettlementModal',
     'openPurchaseStatementManagerModal',

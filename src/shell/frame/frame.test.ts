@@ -165,6 +165,19 @@ test('the title bar’s menu changes theme, font scale and layout, for good', as
   expect(await look()).toEqual(chosen);
 });
 
+test('a phone’s large letters are as large in a modal', async () => {
+  const page = await openPage({ phone: true, storage: { zodaz_font_scale: '122' } });
+  const sizeOf = (selector: string) =>
+    page.locator(selector).evaluate((element) => {
+      const text = document.createRange();
+      text.selectNodeContents(element);
+      return text.getBoundingClientRect().height;
+    });
+  const onPage = await sizeOf('#m-btn-today');
+  await run(page, 'openTrashModal');
+  expect(await sizeOf('#trash-modal .modal-footer .btn >> nth=-1')).toBeLessThan(onPage * 1.15);
+});
+
 test('the mini widget shows the day, whichever tab was in front', async () => {
   const page = await openPage();
   await page.click(entry('settings'));

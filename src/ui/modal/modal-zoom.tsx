@@ -8,7 +8,7 @@ import { clamp } from '../../core/values/numbers';
 import type { MenuItem } from '../action-menu';
 import { Button } from '../button';
 import { Field, Select } from '../forms/inputs';
-import { useObservable } from '../hooks';
+import { isPhoneLayout, useObservable } from '../hooks';
 
 const KEY = 'zodaz_modal_text_zoom_v1';
 const [LEAST, MOST] = [85, 165];
@@ -20,9 +20,10 @@ function storedPercent(key: StoredKey): number | undefined {
 
 const zoom = observable(100);
 
+/** On a phone the font scale enlarges all letters, also those in modals. */
 const getModalTextZoom = command(
   'getModalTextZoom',
-  () => storedPercent(KEY) ?? storedPercent('zodaz_font_scale') ?? 100,
+  () => storedPercent(KEY) ?? (isPhoneLayout() ? undefined : storedPercent('zodaz_font_scale')) ?? 100,
 );
 
 const setModalTextZoom = command('setModalTextZoom', (percent: number | string, store: boolean = true) => {

@@ -129,7 +129,9 @@ function lackOf(cell: HTMLTableCellElement): number {
   text.selectNodeContents(cell);
   const { paddingLeft, paddingRight } = getComputedStyle(cell);
   const room = cell.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
-  return text.getBoundingClientRect().width - room;
+  // Of the two, only the text's size on the screen is enlarged with the page.
+  const zoom = cell.getBoundingClientRect().width / cell.offsetWidth;
+  return text.getBoundingClientRect().width / zoom - room;
 }
 
 /** How many columns stand before that of a cell. */
