@@ -86,6 +86,14 @@ const within = (date: string | undefined, [from = '', to = '']: readonly string[
 const owed = (rows: typeof SALES, party?: string) =>
   total(rows.filter(([name]) => !party || name === party).map(([, , sum, , paid = 0]) => sum - paid));
 
+/** What clients still owed when a span ended. */
+function openOn([, end = '']: readonly string[] = []): string[] {
+  const sums = SALES.filter(([, date]) => date <= end).map(
+    ([, , sum, paidOn = '', paid = 0]) => sum - (paidOn <= end ? paid : 0),
+  );
+  return end < '2026-05-20' ? [`${end} 기준 남아 있던 돈: 받을 돈 ${total(sums)}`] : [];
+}
+
 /** What the answer holds, and the questions. What follows a | is asked next. */
 const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: string[]][] = [
   [
@@ -122,6 +130,7 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     'what was sold',
     ({ SPAN }) => [
       `매출 합계: ${total(SALES.filter(([, date]) => within(date, SPAN)).map(([, , sum]) => sum))} `,
+      ...openOn(SPAN),
     ],
     ['SPAN (매출|매출 얼마야|얼마 팔았어|얼마 벌었지|매출좀 알려줘)', '이번달 매출 얼마야 | SPAN은?'],
   ],

@@ -1,5 +1,6 @@
 /** What the books and the conversation tell besides a sentence. */
 import { isOnlySupplier, isSupplier } from '../books/party/directory';
+import { isVoucherRow } from '../books/rules/ledger/details';
 import {
   computePartyCurrentUnpaid,
   getPartyLedger,
@@ -37,7 +38,8 @@ export function surroundingsNow(): Surroundings {
       ),
     partiesAt: (place) =>
       Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
-        rows.some(({ title }) => isCalledBy(title, place)) ? name : [],
+        // [대손] is no place.
+        rows.some((row) => !isVoucherRow(row) && isCalledBy(row.title, place)) ? name : [],
       ),
     owedTo: (party) => computePartyCurrentUnpaid(party, false),
     isOwed: (party) => getPartyLedger(party, false).some(({ unpaidAmount }) => unpaidAmount > 0),

@@ -348,8 +348,16 @@ const FORMS: readonly Form[] = [
   }),
   // 다음 주, 금주
   form(raw`${START}${TURN}주(?!\s?말)`, ({ turn }, { today }) => weekOf(addDays(today, shiftOf(turn)! * 7))),
-  // 3월, 지난달, 작년 12월. 11월분 names what is paid for, and 2월 30일 no day.
-  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d{1,2}\s?일)`, partOfMonth),
+  // 3월, 지난달, 작년 12월, 지난 3월. 11월분 names what is paid for, and 2월 30일 no day.
+  form(raw`${START}(?:(?<near>지난|저번)\s?(?=\d))?(?:${ANY_MONTH})(?!분|\s?\d{1,2}\s?일)`, (said, sense) => {
+    const days = partOfMonth(said, sense);
+    // In January, the sales of March are last year's.
+    const isOver = said['near'] !== undefined || sense.looking === 'back';
+    const isNamed = !said['month'] || yearNamed(said, sense.today) !== undefined;
+    return !isNamed && isOver && days && days.from > sense.today
+      ? wholeMonths(addMonths(monthOf(days.from), -12), 1)
+      : days;
+  }),
   // 1분기, 작년 하반기, 지난 분기
   form(
     raw`${START}(?:${YEAR}|${TURN})?(?:(?<nth>[1-4상하])\s?)?(?<part>분기|반기)`,
@@ -363,6 +371,14 @@ const FORMS: readonly Form[] = [
       const first = `${(year ?? Number(today.slice(0, 4))) - Number(isAhead)}-01`;
       const at = nth === undefined ? now + (shiftOf(said['turn']) ?? 0) : Number(nth);
       return wholeMonths(addMonths(first, at * length), length);
+    },
+  ),
+  // 최근 3개월, 지난 석 달: with the present one. Of work to come, it says how long something lasts.
+  form(
+    raw`${START}(?:최근|지난)\s?(?<count>\d{1,2}|${COUNT}|석)\s?(?:개월|달)(?:간|\s?동안)?`,
+    ({ count = '' }, { today, looking }) => {
+      const length = count === '석' ? 3 : readNumeral(count);
+      return looking === 'back' ? wholeMonths(addMonths(monthOf(today), 1 - length), length) : undefined;
     },
   ),
   // 올해, 2024년

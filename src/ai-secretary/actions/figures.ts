@@ -24,6 +24,7 @@ import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { COST_KINDS } from '../money/cost-kinds';
 import {
+  closedBetween,
   costsInJobs,
   getFinanceSummary,
   getTopUnpaidVendors,
@@ -371,6 +372,7 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
   }
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
+  const closings = closedBetween(from, to);
   const buyers = salesByParty(from, to);
   const methods = paidByMethod(from, to, true);
   const spent = paidByMethod(from, to, false);
@@ -390,6 +392,7 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
       buyers.length > 1 && `• 🏢 거래처별 매출: ${largestOf(buyers)}`,
       sales.unpaid > 0 && `• 🚨 아직 못 받은 곳: ${largestOf(unpaidByParty(from, to))}`,
       `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length ? ` (${largestOf(received)})` : ''}`,
+      closings.length > 0 && `• 📒 입금 없이 정리: ${tellClosings(closings).join(' · ')}`,
       methods[0]?.method !== undefined && `• 🏦 받은 돈 결제수단별: ${listOf(methods)}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
       spent.length > 0 && `• 💳 나간 돈: ${formatWon(sumOf(spent, ({ sum }) => sum))} (${listOf(spent)})`,
@@ -399,6 +402,8 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
         `• 📊 매출 − 매입${jobCosts > 0 ? ' − 원가' : ''} 차액: `,
         bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),
       ],
+      to < today() &&
+        `• 🗓️ ${to} 기준 남아 있던 돈: 받을 돈 ${formatWon(allClaims(true, to).sum)} · 줄 돈 ${formatWon(allClaims(false, to).sum)}`,
       bills > 0 && `• 🏛️ 납부한 지로·공과금: ${formatWon(bills)} (위 매입과 차액에 들어 있지 않음)`,
       unsure > 0 && `• ⚠️ 원가 중 ${formatWon(unsure)}은 매입에도 있는 비용일 수 있습니다.`,
     ),

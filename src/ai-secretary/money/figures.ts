@@ -225,6 +225,10 @@ export const receivedBetween = (from: string, to: string): { name: string; sum: 
     sum: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
   })).filter(({ sum }) => sum);
 
+/** What clients were let off, set off or never paid on these days. */
+export const closedBetween = (from: string, to: string): readonly Closing[] =>
+  closingsIn([...getPartyLedgers(true).values()].flat().filter((row) => isBetween(row, from, to)));
+
 /** For the evening's look into the cash box; the last one is what nobody has written a method for. */
 export function paidByMethod(from: string, to: string, isSales: boolean) {
   const payments = [...getPartyLedgers(isSales).values()].flatMap((ledger) => paymentsIn(ledger, from, to));

@@ -169,9 +169,8 @@ export const computePartySignedBalance = command(
 export const computePartyCurrentUnpaid = (name: string, isSales: boolean) => claimOn(name, isSales).total;
 
 /** What all clients owe together, or what the firm owes its vendors. */
-export function allClaims(isSales = true): { sum: number; parties: number } {
-  const owed = Array.from(getPartyLedgers(isSales).values(), (ledger) => claimOfLedger(ledger).total).filter(
-    Boolean,
-  );
+export function allClaims(isSales = true, day = today()): { sum: number; parties: number } {
+  const ledgers = [...getPartyLedgers(isSales).values()];
+  const owed = ledgers.map((ledger) => claimOfLedger(ledger, day).total).filter(Boolean);
   return { sum: sumOf(owed, Number), parties: owed.length };
 }

@@ -85,12 +85,14 @@ export function applyAvailableCreditVouchersToTarget(
   mayUse: (credit: StatementDetails) => boolean = () => true,
 ): number {
   const found = readRow(change, statementId);
-  if (!found?.row.rawEvent.client_name?.trim()) return 0;
+  if (!found) return 0;
   const { account, row: statement } = found;
+  // Customers without a name are many people.
+  const isOwn = (row: StatementDetails) => isWriteOff(row) || Boolean(statement.rawEvent.client_name?.trim());
   const { deniedWriteOffs } = getLedgerData(statement.rawEvent);
   const left = (credit: StatementDetails) => leftFor(credit, statementId, deniedWriteOffs);
   const credits = [...account.rows.values()]
-    .filter((row) => !row.isKeptForJob && left(row) && row.id !== statementId && mayUse(row))
+    .filter((row) => !row.isKeptForJob && left(row) && row.id !== statementId && isOwn(row) && mayUse(row))
     .sort(
       (a, b) =>
         Number(isWriteOff(a)) - Number(isWriteOff(b)) ||
