@@ -12,6 +12,8 @@ import { endScan, runScan, type Scan, startScan } from './scan';
 import { readTextIntoForm } from './studio/fill';
 import { clearOcrExtractedFieldsOnly, studio } from './studio/state';
 
+const NO_PDF =
+  'PDF는 사진이 아니라 바로 읽지 못합니다. PDF를 열어 한 쪽씩 화면을 캡처(Win + Shift + S)한 뒤 Ctrl + V로 붙여넣어 주세요.';
 const NO_PICTURE = '먼저 거래명세표나 영수증 사진을 촬영하거나 선택해 주세요!';
 
 function show(scan: Scan, image: string): Promise<void> {
@@ -34,6 +36,7 @@ export async function readStoredPicture(source: string): Promise<void> {
 }
 
 async function readFile(file: Blob, longestSide: number, quality: number, text: string): Promise<void> {
+  if (file.type === 'application/pdf') return showToast(NO_PDF, 'warn');
   const scan = startScan();
   scan.onProgress(20, text);
   studio.patch({ attachmentId: '' });

@@ -298,14 +298,15 @@ test("opened from a customer's sales, the form stays a sale, and begins with tod
 });
 
 test.each([
-  ['a text file named like a photo', 'not a photo'],
-  ['an empty file', ''],
-])('%s ends in a message', async (_, content) => {
+  ['a text file named like a photo', 'not a photo', 'image/jpeg', '사진 로드 중 오류가 발생했습니다'],
+  ['an empty file', '', 'image/jpeg', '사진 로드 중 오류가 발생했습니다'],
+  ['a PDF', '%PDF-1.7', 'application/pdf', '한 쪽씩 화면을 캡처'],
+])('%s ends in a message', async (_, content, mimeType, message) => {
   const page = await openPage();
   await run(page, 'openOcrReceiptModal');
-  const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(content) };
+  const file = { name: 'photo.jpg', mimeType, buffer: Buffer.from(content) };
   await page.setInputFiles('#ocr-file-input', file);
-  await says(page, '사진 로드 중 오류가 발생했습니다');
+  await says(page, message);
   await page.locator('#ocr-progress-box').waitFor({ state: 'detached' });
 });
 

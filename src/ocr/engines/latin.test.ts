@@ -40,6 +40,14 @@ test.each<[string, TextLine[], Letter[][], string]>([
   ['12V', lineOf(['12', 0, 29, 43]), [wordAt(0, '12v', 89)], '12V'],
   ['Korean that looks like letters', lineOf(['등', 0, 18], ['록', 20, 38]), [wordAt(0, 'SEH', 98)], '등록'],
   ['an amount', lineOf(['86,000', 0, 59]), [wordAt(0, '86,000', 99)], '86,000'],
+  [
+    'a day that was lost',
+    lineOf(['견적일', 0, 58]),
+    [wordAt(80, '2026.', 99), wordAt(140, '12.', 98)],
+    '견적일 2026. 12.',
+  ],
+  ['a sum of which it is sure', lineOf(['25,000', 0, 59, 82]), [wordAt(0, '26,000', 99)], '25,000'],
+  ['a sum of which it is not', lineOf(['25,C00', 0, 59, 31]), [wordAt(0, '25,000', 99)], '25,000'],
   ['a crease', lineOf(['신광', 0, 38]), [wordAt(45, 'AM', 96)], '신광'],
 ])('%s', (_, lines, english, expected) => {
   putLetters(lines, english);

@@ -58,6 +58,18 @@ function piecesOf(word: readonly Letter[], syllables: readonly Word[]): Word[] {
   });
 }
 
+/** A number, a day or a sum of which the English engine is sure, and the Korean one may have lost all. */
+const FIGURES = /^\d[\d.,:/-]*\d[.,]?$/;
+const IS_READ = 60;
+function figuresOf(word: readonly Letter[], syllables: readonly Word[]): Word[] {
+  const text = word.map((letter) => letter.text).join('');
+  const confidence = Math.min(...word.map((letter) => letter.confidence));
+  const isSyllable = word.some((letter) => syllables.some(({ box }) => isInside(letter.box, box)));
+  return FIGURES.test(text) && confidence >= CERTAIN && !isSyllable
+    ? [{ text, isApart: true, confidence, box: around(word.map(({ box }) => box)) }]
+    : [];
+}
+
 /** The gap between two words, as a part of a letter's height. */
 const SPACE = 0.25;
 const distance = (a: Box, b: Box) => Math.max(0, a.x0 - b.x1, b.x0 - a.x1);
@@ -76,10 +88,16 @@ function put(piece: Word, lines: readonly TextLine[]): void {
   const korean = misread.filter(isKorean);
   if (korean.length && korean.length * 2 >= misread.length) return;
   if (!misread.length && piece.confidence < CERTAIN_ALONE) return;
+  if (FIGURES.test(piece.text)) {
+    // What the other engine has read stays, and so does a longer word of which this is a part.
+    const isPart = line.words.some((word) => isInside(piece.box, word.box) && !isInside(word.box, piece.box));
+    const isWider = misread.some(({ text }) => text.length > piece.text.length + 1);
+    if (isPart || isWider || misread.some(({ confidence }) => confidence >= IS_READ)) return;
+  }
   const words = line.words.filter((word) => isKorean(word) || !misread.includes(word));
   const before = words.findLastIndex(({ box }) => box.x0 <= piece.box.x0);
   const gap = before < 0 ? 0 : distance(words[before]!.box, piece.box);
-  const isApart = gap > SPACE * (piece.box.y1 - piece.box.y0);
+  const isApart = misread[0]?.isApart || gap > SPACE * (piece.box.y1 - piece.box.y0);
   line.words = words.toSpliced(before + 1, 0, { ...piece, isApart });
 }
 
@@ -87,5 +105,6 @@ export function putLetters(lines: readonly TextLine[], english: readonly (readon
   const syllables = lines.flatMap(({ words }) =>
     words.filter((word) => isKorean(word) && isWhereItSays(word)),
   );
-  for (const word of english) for (const piece of piecesOf(word, syllables)) put(piece, lines);
+  for (const word of english)
+    for (const piece of [...piecesOf(word, syllables), ...figuresOf(word, syllables)]) put(piece, lines);
 }

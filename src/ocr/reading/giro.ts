@@ -89,6 +89,8 @@ const ORGANISATION =
   /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\t|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
+const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?\s*$)/m;
+
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
   const named = text.match(ORGANISATION)?.[0];
@@ -105,7 +107,8 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   if (rule.category === 'telecom_rental') return text.match(TELECOM)?.[0] ?? rule.issuer;
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
-  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (named ?? rule.issuer);
+  const office = text.match(isTowns ? LOCAL_OFFICE : POLICE_STATION)?.[0];
+  return (rule.category === 'fine_penalty' && office) || (named ?? rule.issuer);
 }
 
 const ruleIn = (text: string) => giroMatchRules.find(({ words }) => words.test(text));

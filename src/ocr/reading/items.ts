@@ -17,7 +17,7 @@ const NO_ITEM_WORD = new RegExp(
   '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +
     '포인트|적립(?!식)|(?:주문|거래|관리|일련|회원|접수)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드승인|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
-    '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호(?!판)|차량\\d{2,3}[가-힣]\\d{4}|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
+    '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|^[과면]세[\\d,]+원?$|받[은을]금액|거스름|차량번호(?!판)|차량\\d{2,3}[가-힣]\\d{4}|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
 /** What this trade makes: 신한은행 간판, 전화번호 스티커, 거래명세서 인쇄. */
@@ -50,7 +50,7 @@ const DISCOUNT = /^(?:[가-힣]{0,4}\s?(?:할인|에누리|네고|절사)|단수
 const toNumber = (cell: string) => {
   // A ruled line beside a number is often read as a bar.
   const plain = cell.replace(/[,원₩|\s]/g, '');
-  return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
+  return /^-?(?:0|(?!0\d)\d{1,10})(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
 /** Without the row's number, and what a ruled line is read as. The 2 of "2층 도배" and the 25 of "25톤 크레인" belong to the name. */
@@ -185,9 +185,15 @@ const isNoName = (line: string) => {
 
 /** "공급가액 2,678,000 부가세 267,800", in the cells of a table's goods. */
 const SUM_AS_SPEC = /^\d{1,3}(?:,\d{3}){2,}$|^\d{2,3},\d{3}$/;
+/** An account's number, which stands in a cell like any price. */
+const NO_PRICE = 1_000_000_000;
 /** Whether a row of a table's cells is goods, and not "승인번호 59058353" or a line of sums. */
-export const isGoods = ({ name, spec }: ScannedItem) =>
-  /\p{L}/u.test(name) && !SUM_AS_SPEC.test(spec) && !NO_ITEM_START.test(name) && !isNoName(name);
+export const isGoods = ({ name, spec, unitPrice }: ScannedItem) =>
+  unitPrice < NO_PRICE &&
+  /\p{L}/u.test(name) &&
+  !SUM_AS_SPEC.test(spec) &&
+  !NO_ITEM_START.test(name) &&
+  !isNoName(name);
 
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||

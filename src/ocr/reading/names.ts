@@ -33,7 +33,7 @@ const NAME_LABELS =
   '상호명|매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
 /** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
 const IS_FIELD = new RegExp(
-  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|(?:발주|주문|청구|견적|작성|거래|납품|발행)일|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
+  `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|내용|장소|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|(?:발주|주문|청구|견적|작성|거래|납품|발행)일|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
 );
 
 const badCeoWords = new Set(
@@ -104,6 +104,8 @@ export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendo
 const NO_NAME =
   /(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
+/** "[판매] 2026-12-14", on a till's receipt. */
+const IS_ACT = /^(?:판매|반품|취소|영수|재발행|정상|승인)$/;
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
 const CARD_COMPANY =
@@ -157,7 +159,11 @@ export const findSenders = (text: string) =>
     capturesOf(
       text,
       /(?<=^\[)[^\]\n]{2,20}(?=\])|(?<=^\()[^)\n]{2,20}(?=\))|(?<=^<)[^>\n]{2,20}(?=>)/gm,
-    ).filter((name) => ![NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(name)))),
+    ).filter(
+      (name) =>
+        !isNobody(name) &&
+        ![NO_NAME, CARD_COMPANY, IS_BANK, IS_ACT].some((words) => words.test(withoutSpaces(name))),
+    ),
   );
 
 /** "안녕하세요 대명아크릴입니다" */

@@ -41,7 +41,7 @@ const isSale = (text: string) =>
 
 /** The slip or message of a card payment that was taken back, and not a till's note on how to do that. */
 const CANCELLED =
-  /(?<=카드[^\n]*\n?[^\n]*)(?<![가-힣])취소\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
+  /(?<=카드[^\n]*\n?[^\n]*)(?<![가-힣])취소\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|매출\s?취소\s?전표|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
 
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;

@@ -52,7 +52,7 @@ const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
 const CUSTOMER = new RegExp(
-  `(?:^|\\t)(?:거래처명?|고객명|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
+  `(?:^|\\t)(?:거래처명?|고객(?:명|사|\\s?상호)|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
   'gm',
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
@@ -252,6 +252,7 @@ export function readParties(
         const cells = line.split('\t');
         return cells.filter((cell) => !addressees.some((name) => cell.includes(name))).join('\t');
       })
+      .filter(Boolean)
       .join('\n'),
     context,
   );

@@ -68,6 +68,9 @@ const ZEROS_APART =
   /(?<=(?<![\d,.-])\d{1,3}(?:,\d{3})*) 000(?![\d,.-])|(?<=(?<![\d,.-])\d{4}) 000(?![\d,.-])/g;
 /** "2_16,000" */
 const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
+/** "2026.12.8 한빛광고 귀하" are two cells, however close they stand. */
+const DAY_BEFORE_NAME =
+  /(20\d{2}\s?[-./년]\s?\d{1,2}\s?[-./월]\s?\d{1,2}(?:\s?일|\.)?)[ _]*(?=[가-힣(㈜][^\t\n]{1,24}귀\s?[하중])/g;
 /** "2026-12-2807:55" */
 const DAY_AND_TIME = /20\d{2}([-./])\d{2}\1\d{2}(?=\d{2}:\d{2})/g;
 
@@ -84,6 +87,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(CUT_FORM, '(주)')
     .replace(SPACE_IN_SUM, ',')
     .replace(DAY_AND_TIME, '$& ')
+    .replace(DAY_BEFORE_NAME, '$1\t')
     .replace(YEAR_22, '20')
     .replace(LONG_YEAR, '$1$2')
     .replace(MISREAD_MONTH, '월')
@@ -244,6 +248,8 @@ export function parseCleanOcrNumber(value: unknown): number {
 }
 
 const NOT_MONEY = [
+  // An account, or a phone number without its dashes.
+  /(?<![\d,.-])(?:0\d{7,}|\d{11,})(?![\d,])/g,
   /\d[\d.,]*\s?%/g,
   /오[전후]\s?\d{1,2}:?\d{2}(?!\d)/g,
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
