@@ -2,7 +2,9 @@
 import { BANK } from './codes';
 import { collapseSpaces } from './text';
 
-const ISSUER = '(?:신한|KB국민|KB|국민|삼성|현대|롯데|하나|우리|BC|비씨|NH농협|NH|농협|씨티|카카오페이)';
+/** Of credit cards. */
+export const ISSUER =
+  '(?:신한|KB국민|KB|국민|삼성|현대|롯데|하나|우리|BC|비씨|NH농협|NH|농협|씨티|카카오페이)';
 /** "BC카드정산 482,300원 입금": what customers have paid by card, some days later. But 신한카드로 was how one of them paid. */
 export const CARD_COMPANY_PAYS = new RegExp(
   String.raw`(?<![가-힣])(?:${ISSUER}카드|카드사|카드\s?(?:매출|정산)(?:금|대금)?)(?!\S*(?:으?로|승인))\S*(?:\s(?:매출|정산|대금|입금)\S*)*\s[\d,.만천원]+\s?(?:정산\s?)?(?:입금|들어[왔옴온])`,

@@ -36,7 +36,8 @@ const ORDER = /(?:발주서|주문서)(?:\(.*)?$/;
 const FIELD_OF_ORDER = /^(?:발주|주문)(?:일|번호)/;
 const ADDRESSEE = /귀[하중]$|^수신/;
 /** "급 상호", "받는 상호": an engine joins the part of a label that stands before a field to it. */
-const FIELD = /^([가-힣]?|공급|받는)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
+const FIELD =
+  /^[^\w가-힣]?([가-힣]?|공급|받는)(등록번호|사업자번호|상호|성명|주소|업태|전화|공급받는자|공급자)/;
 const SYLLABLE = /^[가-힣]$/;
 /** Narrow cells break a label into 공급, 받는 and 자. */
 const LABEL_PART = /^(?:[가-힣]|공급|받는)$/;

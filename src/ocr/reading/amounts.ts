@@ -121,6 +121,15 @@ function withPrintedPrice(item: ScannedItem, lines: readonly string[]): ScannedI
 
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
 
+/** "경유 51.447L 1,555": by the litre, where that comes to the sum. */
+function byMeasure(items: ScannedItem[], printed: readonly PrintedSum[]): ScannedItem[] {
+  const [only, ...others] = items;
+  const qty = parseFloat(/^\d+(?:\.\d+)?(?=\s?(?:L|ℓ|kWh|kg|m)$)/i.exec(only?.spec ?? '')?.[0] ?? '');
+  if (!only || others.length || !qty) return items;
+  const sold = { ...only, spec: '', qty };
+  return printed.some((sum) => isSum(sum) && isNear(sum.value, amountOf(sold))) ? [sold] : items;
+}
+
 /** A row of a paper in thousands with its amounts in won: those from the price on, before which the quantity stands. */
 function inWon(line: string, unit: number): string {
   const numbers = Array.from(line.matchAll(NUMBER), ({ 0: text, index }) => ({
@@ -160,6 +169,7 @@ export function readLabelledAmounts(
   const goods = withoutAdvertising(inFull);
   const goodsText = goods === inFull ? text : withoutAdvertising(text.split('\n')).join('\n');
   doc.items = readFittingItems(goods, printed, goodsText).map((item) => withPrintedPrice(item, inFull));
+  doc.items = byMeasure(doc.items, printed);
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
   if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);

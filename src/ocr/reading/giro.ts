@@ -127,7 +127,9 @@ function isNotice(doc: OcrParsedDocument, text: string, isDue: boolean): boolean
   if (doc.isSoldByFirm && !isForFees) return false;
   const title = [first, ...next.slice(0, 2)].join('\n');
   const isSent = AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined);
-  return PAYER_NUMBER.test(text) || NOTICE_TITLE.test(title) || FEE.test(first) || isSent;
+  // A firm that lets a copier sends a bill, and its VAT counts.
+  const isFirms = !isDue && doc.bizNumber !== '' && /공급\s?가액/.test(text);
+  return PAYER_NUMBER.test(text) || NOTICE_TITLE.test(title) || (FEE.test(first) && !isFirms) || isSent;
 }
 
 /** Turns the document into a notice when the text is one. */

@@ -5,7 +5,7 @@
 import { titleIn } from '../../books/party/printed-words';
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
-import { FAMILY, isNobody, isProductWord } from '../../korean/trade-words';
+import { FAMILY, isAct, isBookWord, isNobody, isProductWord, isWorkWord } from '../../korean/trade-words';
 import { unique } from './document';
 import { PHONE, splitAtCodes } from './text';
 
@@ -30,11 +30,17 @@ const ignoreVendorWords = new Set(
 /** Behind these stands a name. */
 const NAME_LABELS =
   '장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
-  '상호명|매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자]';
+  '상호명|매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|보내는\\s?곳|받는\\s?(?:분|사람)|수령[인자]';
 /** What a printed field is called: 거래처, 거래일자, 고객번호, 청구금액, 결제방법. Nobody's name is, or ends, so. */
 const IS_FIELD = new RegExp(
   `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|내용|장소|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|(?:발주|주문|청구|견적|작성|거래|납품|발행)일|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
 );
+
+/** 입금일, 작업일: the day of an act, which 김성일 is none of. */
+const isDayOfAct = (name: string) => {
+  const [, act = ''] = /^(\S{2,4})일$/.exec(name) ?? [];
+  return isAct(act) || isWorkWord(act) || isBookWord(act);
+};
 
 const badCeoWords = new Set(
   (
@@ -66,7 +72,8 @@ export function cleanVendorCand(raw: string): string {
     /[가-힣]/.test(name) &&
     !ignoreVendorWords.has(name) &&
     !titleIn(name) &&
-    !IS_FIELD.test(name)
+    !IS_FIELD.test(name) &&
+    !isDayOfAct(name)
     ? name
     : '';
 }

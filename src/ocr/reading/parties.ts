@@ -42,17 +42,21 @@ const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입
 const REQUEST =
   /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
-/** What tells an order whose title wasn't read. */
-const FIELD_OF_ORDER = /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])/m;
+/** What tells an order whose title wasn't read, or a letter that orders something. */
+const FIELD_OF_ORDER =
+  /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])|(?:아래와|다음과) 같이 (?:발주|주문)/m;
 const ORDERED_BY = new RegExp(
   `(?:발주[처자]명?|주문자|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
   'g',
 );
-const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
+const RECIPIENT = new RegExp(
+  `(?:수신(?:처|인|자)?[ \\t]*[:：|]|^(?:수신자?|받는\\s?곳)[ \\t])[ \\t]*(${NAME}{2,24})`,
+  'gm',
+);
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
 const CUSTOMER = new RegExp(
-  `(?:^|\\t)(?:거래처명?|고객(?:명|사|\\s?상호)|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
+  `(?:^[^\\w가-힣]{0,2}|\\t)(?:거래처명?|고객(?:명|사|\\s?상호)|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
   'gm',
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
@@ -141,6 +145,16 @@ function findNameInHead(head: string, { clients, vendors }: ReadingContext): str
   const isBelow = others[0] && head.indexOf(known[0] ?? '') > head.indexOf(others[0]);
   return unique(isBelow ? [...others, ...known] : [...known, ...others]);
 }
+
+const withoutCellsOf = (names: readonly string[], text: string) =>
+  text
+    .split('\n')
+    .map((line) => {
+      const cells = line.split('\t');
+      return cells.filter((cell) => !names.some((name) => cell.includes(name))).join('\t');
+    })
+    .filter(Boolean)
+    .join('\n');
 
 /** "하늘카페입니다 계약금 방금 보냈습니다" */
 const findKnownSender = (text: string, { clients, vendors }: ReadingContext): string[] =>
@@ -245,17 +259,9 @@ export function readParties(
     buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
-  const head = findNameInHead(
-    sides.head
-      .split('\n')
-      .map((line) => {
-        const cells = line.split('\t');
-        return cells.filter((cell) => !addressees.some((name) => cell.includes(name))).join('\t');
-      })
-      .filter(Boolean)
-      .join('\n'),
-    context,
-  );
+  // The proof of a transfer labels both, and its head is the bank's.
+  const isLabelled = doc.isTransfer && (supplier ?? buyer) !== undefined;
+  const head = isLabelled ? [] : findNameInHead(withoutCellsOf(addressees, sides.head), context);
   const written = doc.isTransfer
     ? findSignatures(sides.unsided)
     : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
@@ -274,7 +280,9 @@ export function readParties(
     ...(doc.isTransfer ? [] : findAccountHolders(text)),
   ].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
-  const nameless = loose(named ?? (numbers.length || isFirmInHead ? '' : unsidedFacts.ceoName));
+  const isAddressed = addressees.some(isOwnName);
+  const isHisOwn = !numbers.length && (isAddressed || !isFirmInHead);
+  const nameless = loose(named ?? (isHisOwn ? unsidedFacts.ceoName : ''));
   const places = { supplier, buyer, unsided: nameless };
   const { side, other = 'unsided' } = whosePaper(
     {

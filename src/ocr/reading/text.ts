@@ -66,6 +66,8 @@ function withTitle(text: string): string {
 /** "2090 000": no number is written 000. */
 const ZEROS_APART =
   /(?<=(?<![\d,.-])\d{1,3}(?:,\d{3})*) 000(?![\d,.-])|(?<=(?<![\d,.-])\d{4}) 000(?![\d,.-])/g;
+/** "2717,000" */
+const FIRST_COMMA = /(?<![\d,.-])([1-9])(\d{3}),(\d{3})(?![\d,])/g;
 /** "2_16,000" */
 const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
 /** "2026.12.8 한빛광고 귀하" are two cells, however close they stand. */
@@ -95,6 +97,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
     .replace(ZEROS_APART, '000')
+    .replace(FIRST_COMMA, '$1,$2,$3')
     .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
     .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
   return joinThousands(withTitle(clean).replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
@@ -248,6 +251,7 @@ export function parseCleanOcrNumber(value: unknown): number {
 }
 
 const NOT_MONEY = [
+  /(?<!\d)1[568]\d{2}-\d{4}(?!\d)/g,
   // An account, or a phone number without its dashes.
   /(?<![\d,.-])(?:0\d{7,}|\d{11,})(?![\d,])/g,
   /\d[\d.,]*\s?%/g,
