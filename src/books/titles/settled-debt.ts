@@ -8,14 +8,15 @@ import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
+import { isNextPart } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
 import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
-/** Just as much is owed, in all or for one job or purchase. */
-export const isOwed = ({ total, open }: Claim, sum: number) =>
-  [total, ...open.map(({ amount }) => amount)].includes(sum);
+/** Just as much is owed, in all or for one job or purchase, or is the next part of a contract's price. */
+export const isOwed = ({ total, open, day }: Claim, sum: number) =>
+  sum === total || open.some(({ row, amount }) => amount === sum || isNextPart(row, sum, day));
 
 /** "하늘카페 5만원 현금 받음" while something is open most likely pays that; with goods, only when just their sum is owed. */
 export function tellsOfOpenMoney(text: string, party: string): boolean {

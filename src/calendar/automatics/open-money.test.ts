@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { moneyOptions, readMoney } from '../../books/titles/money';
+import { certainPayment, moneyOptions, readMoney } from '../../books/titles/money';
 import { saysPaidByUs } from '../../books/titles/payout';
 import { openClientIn, parseScheduleSmartTitle, receivedOf } from '../../books/titles/smart-title';
 import { noteOnCost, payeeIn } from '../../books/titles/spending';
@@ -258,6 +258,13 @@ test('a part of a contract that came in without a figure is the one that is aske
   const job = { title, client_name: '하늘카페', amount: 10_000_000, payment_status: 'unpaid' } as const;
   booksOf(anEvent({ ...job, start_date: today(), end_date: addDays(today(), 9) }));
   expect(openIn('하늘카페 계약금 입금', '하늘카페')).toEqual(['received 300', 'received 1000']);
+  const isCertain = (text: string) => certainPayment(text, moneyOptions(text, '하늘카페')) !== undefined;
+  const parts = ['계약금 300만원', '중도금 400만원', '계약금 250만원'].map((part) => `하늘카페 ${part} 입금`);
+  expect(parts.map(isCertain), 'the next part, and no other sum, needs no question').toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test('a stage of a contract that is billed in stages pays no other debt', () => {
