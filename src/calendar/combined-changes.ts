@@ -152,13 +152,16 @@ const SAME_MOMENT = 3000;
  * is named.
  */
 function warnOfSameMoment(justEntered: ReadonlyMap<string, { at: number; isNew: boolean }>): string[] {
-  return [...justEntered].flatMap(([id, { isNew }]) => {
+  return [...justEntered].flatMap(([id, { at, isNew }]) => {
     const event = findRow('cal_events', id);
     if (!event || event.is_deleted) return [];
-    const isOfTheMoment = ({ id: otherId, rawEvent }: EnrichedStatement) =>
-      !justEntered.has(otherId) &&
-      !rawEvent._pendingSync &&
-      Math.abs(instant(rawEvent.updated_at) - instant(event.updated_at)) < SAME_MOMENT;
+    const since = instant(event.updated_at) - SAME_MOMENT;
+    // On a slow line, the colleague's may be made some seconds later.
+    const until = Math.max(at, instant(event.updated_at) + SAME_MOMENT);
+    const isOfTheMoment = ({ id: otherId, rawEvent }: EnrichedStatement) => {
+      const entered = instant(rawEvent.updated_at);
+      return !justEntered.has(otherId) && !rawEvent._pendingSync && entered > since && entered < until;
+    };
     return [true, false].flatMap((isBill) => {
       const other = (!isBill || isNew) && repeatsOf(event, isBill).find(isOfTheMoment);
       if (!other) return [];
