@@ -123,6 +123,34 @@ test('a deposit noted on two devices is told to whoever may see money, on any of
   await warning(phone).waitFor({ state: 'detached' });
 });
 
+test('what an employee has noted offline waits while he may only read, and he is told so', async () => {
+  const owner = await foundFirm('firm-11');
+  const phone = await openNewDevice('?ws=firm-11&role=staff&user=박기사');
+  await shows(phone, '박기사', 'STAFF');
+  await expect.poll(() => userOn(owner, '박기사')).toBeTruthy();
+  await phone.context().setOffline(true);
+  await run(phone, 'openEventModal');
+  await phone.fill('#evt-title', '옥상 실측');
+  await run(phone, 'saveEventFromModal');
+  await says(phone, '전송 대기 중');
+  const setRole = async (role: string) => {
+    await run(owner, 'openUserModal', (await userOn(owner, '박기사')).id);
+    await owner.selectOption('#usr-role', role);
+    await owner.click('#btn-save-user');
+    await owner.waitForSelector('#user-modal', { state: 'hidden' });
+    await owner.waitForSelector('#sync-badge.online');
+  };
+  await setRole('viewer');
+  await phone.context().setOffline(false);
+  await says(phone, '클라우드가 1건을 받지 않아');
+  expect((await toastsOn(phone)).join()).not.toContain('대기 일정을 자동 동기화했습니다');
+  await shows(phone, '박기사', 'VIEWER');
+  await setRole('staff');
+  await expect
+    .poll(async () => (await rowsOn(owner, 'events')).map(({ title }) => title))
+    .toContain('옥상 실측');
+});
+
 test('who scans the standard QR code says who they are: two phones are two people', async () => {
   const owner = await foundFirm('firm-6');
   await run(owner, 'openWorkspaceShareCenter');

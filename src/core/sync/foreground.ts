@@ -9,6 +9,8 @@ import { connectionStatus, showSyncingByHand } from './transfer/status';
 const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
 const NO_CLOUD =
   '☁️ 클라우드가 설정되지 않아 이 기기에만 저장됩니다. 설정하는 방법은 📘 설명서의 「8️⃣ QR연동·권한·백업」에 있습니다.';
+const onlyHere = (count: number) =>
+  `⚠️ 클라우드가 ${count}건을 받지 않아 이 기기에만 저장되어 있습니다. 그사이 권한이 바뀌었으면 대표님께 알려 주세요.`;
 const MIN_INTERVAL = 1500;
 const PERIOD = 95_000;
 
@@ -27,8 +29,7 @@ export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promis
   const { connection, refusedCount } = connectionStatus();
   if (!isInSync) showToast(connection === 'none' ? NO_CLOUD : OFFLINE, 'warn');
   // Other rows may wait, too: what was changed meanwhile is on its way.
-  else if (refusedCount)
-    showToast(`⚠️ 클라우드가 ${refusedCount}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
+  else if (refusedCount) showToast(onlyHere(refusedCount), 'warn');
   else showToast('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.', 'success');
   return isInSync;
 });
@@ -51,8 +52,10 @@ const isTyping = () => {
 
 async function onNetworkBack() {
   updateOnlineBannerState(true);
-  if (await triggerForegroundSync())
-    showNews('network', '📶 네트워크 연결 복구 — 대기 일정을 자동 동기화했습니다.');
+  if (!(await triggerForegroundSync())) return;
+  const { refusedCount } = connectionStatus();
+  if (refusedCount) showNews('network', onlyHere(refusedCount), 'warn');
+  else showNews('network', '📶 네트워크 연결 복구 — 대기 일정을 자동 동기화했습니다.');
 }
 
 let isSetUp = false;
