@@ -8,6 +8,7 @@ import {
   Field,
   FormGrid,
   Hint,
+  isPhoneLayout,
   Select,
   Spacer,
   TextInput,
@@ -101,7 +102,11 @@ export function ProfileEditor() {
             🗑️ 프로필 삭제
           </Button>
         ) : (
-          <Hint>엑셀의 거래처 명단은 제목 줄까지 복사해 여기에 붙여넣으면(Ctrl+V) 한꺼번에 등록됩니다.</Hint>
+          !isPhoneLayout() && (
+            <Hint>
+              엑셀의 거래처 명단은 제목 줄까지 복사해 여기에 붙여넣으면(Ctrl+V) 한꺼번에 등록됩니다.
+            </Hint>
+          )
         )}
         <Spacer />
         <Button onClick={() => toggleClientProfileEditor(false)}>✕ 닫기</Button>
