@@ -4,7 +4,7 @@ import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { PERSON } from '../../korean/trade-words';
 import { COUNTER, measureOf, withKnownUnits } from '../../korean/units';
-import { isClose, productAt } from '../tables/cells';
+import { isClose, LEAST_PRICE, productAt } from '../tables/cells';
 import { isHeadCell, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { underHead, withoutTheirHead, wordsOfHead } from './cells-in-lines';
@@ -83,11 +83,15 @@ function cellsIn(line: Line): string[] | undefined {
   const product = productOf(line);
   // "운반비 50,000 5,000": what follows is its VAT.
   const beforeVat = figures.find(
-    ({ value }, of) => value && isClose(figures[of + 1]?.value ?? 0, value / 10),
+    ({ value }, of) => value >= LEAST_PRICE && isClose(figures[of + 1]?.value ?? 0, value / 10),
   );
   const amount = product?.[2] ?? beforeVat ?? figures.findLast(({ isMoney }) => isMoney);
   if (!amount) return undefined;
-  const count = figures.find(({ at }) => at === amount.at - 1 && !words[at]!.match(/^\d+$/));
+  const isOfEach = !product && words[amount.at]!.startsWith('@');
+  const countAt = (place: number) => figures.find(({ at }) => at === place && !words[at]!.match(/^\d+$/));
+  // "개당 9천원 10통"
+  const countBehind = isOfEach ? countAt(amount.at + 1) : undefined;
+  const count = countAt(amount.at - 1) ?? countBehind;
   const [qty, price] = product ?? [count?.isMoney ? undefined : count, undefined];
   const others = figures.filter(({ at, isMoney }) => !product && isMoney && at < amount.at);
   const first = Math.min(...[qty, price, amount, ...others].flatMap((figure) => figure?.at ?? []));
@@ -101,14 +105,13 @@ function cellsIn(line: Line): string[] | undefined {
   const unit = isCounted ? '' : isUnitInFront ? named.pop()! : between;
   const spec = named.length > 1 && IS_SPEC.test(named.at(-1)!) ? named.pop()! : '';
   const wordOf = (figure: Figure | undefined) => (figure ? words[figure.at]!.replace('@', '') : '');
-  const isOfEach = !price && words[amount.at]!.startsWith('@');
   return [
     named.join(' ').replace(/\s*[:：-]$/, ''),
     spec,
     qty ? `${wordOf(qty)}${unit}` : '',
     wordOf(isOfEach ? amount : price),
     isOfEach ? '' : wordOf(amount),
-    [...words.slice(amount.at + 1), remark].join(' ').trim(),
+    [...words.slice(amount.at + (countBehind && count === countBehind ? 2 : 1)), remark].join(' ').trim(),
     ...others.map(wordOf),
   ];
 }

@@ -112,9 +112,10 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
     return texts.filter(is).length * 2 > texts.length;
   };
   const goodsAt = headings.findIndex(
-    ({ role }, column) => (role === 'unknown' || role === 'group') && areMostly(column, isGoods),
+    ({ role }, column) =>
+      (role === 'unknown' || role === 'group' || (!best && role === 'note')) && areMostly(column, isGoods),
   );
-  if (goodsAt >= 0 && (best?.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
+  if (goodsAt >= 0 && (!best || best.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
   const isPlace = best?.role === 'group' && !/^공/.test(best.text);
   if (best && best.order !== VAGUE_NAME && !isPlace) return at;
   const [kinds, rowsOfKind] = [new Set(wordsUnder(at)).size, wordsUnder(at).length];

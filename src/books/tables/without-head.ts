@@ -112,6 +112,7 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     const texts = textsAt[at]!;
     if (!isText(at)) return at < nameAt ? 'number' : isSize(at) ? 'size' : 'internal';
     if (isMostly(texts, (text) => text.endsWith('%'))) return 'internal';
+    if (!product && !net && isMostly(texts, (text) => readCell(text).pieces !== undefined)) return 'count';
     if (isMostly(texts, (text) => isDay(text, at))) return 'note';
     if (isMostly(texts, (text) => IS_UNIT.test(text))) return 'unit';
     if (isMostly(texts, (text) => findSizes(text).length > 0)) return 'spec';
