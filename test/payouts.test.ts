@@ -114,6 +114,7 @@ const CASES: [words: string, entry: Entry, site?: string][] = [
   [`${DEALER} 외상값 50만원 송금`, [DEALER, 0, 50]],
   [`${DEALER} 안정기 12만원 외상 ${SHOP}`, [DEALER, 12, 0], SHOP],
   [`세광LED 안정기 12만원 외상 래미안 1204호`, ['세광LED', 12, 0], '연수동 래미안 103동 1204호'],
+  ['현수막 원단 두 롤 동방상사 19만원 외상', ['동방상사', 19, 0]],
   // Machines with their driver
   [`스카이 불렀음 30만원 ${SHOP}현장`, [NOBODY, 30, 30], SHOP],
   [`한양스카이 사다리차 15만원 송금 ${SHOP}`, ['한양스카이', 15, 15], SHOP],
@@ -182,6 +183,7 @@ test.each([
   ['새봄약국 간판 150만원 재료비 60만원', 60],
   ['새봄약국 간판 LED 교체 150만원 모듈값 12만원', 12],
   ['새봄약국 간판 150만원 자재값 70만원 들어감', 70],
+  ['새봄약국 유리문 교체 150만원 부품대 20만원', 20],
 ])('"%s" is a job with its price and its cost, wherever it is said', async (words, cost) => {
   for (const [name, way] of Object.entries(WAYS)) {
     const before = openBooks();

@@ -217,7 +217,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['sold', 'rent'], '임대료'],
   [['ownBill', 'fuel'], '기름값=주유비=유류비 주유(?!소)'],
   [['ownBill', 'meal'], '식대=식비=식사비=밥값 점심값 저녁값 회식비 회식'],
-  [['ownBill'], '간식비 술값 커피값 음료수 담배값=담배(?!\\s*[가-힣])'],
+  [['ownBill'], '목?장갑 (?:쓰레기|종량제)\\s?봉투 간식비 술값 커피값 음료수 담배값=담배(?!\\s*[가-힣])'],
   [['ownBill', 'road'], '통행료=톨비 주차비 주차위반 하이패스(?:\\s?충전)?'],
   [
     ['ownBill', 'untaxed'],

@@ -270,6 +270,9 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
+    // "대한아크릴 지난달 외상 50만원 정리" pays what is open with them.
+    const isOpen = findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
+    if (isSupplier(party) && isOpen) return [...settled, 'carried', 'billed'];
     // "지난주 목수 1명 28만 아직 못 줌", "작년 12/31 대성목재 각재 38만 외상"
     const namesCost = !/이월|미수|못\s?받/.test(text) && seemsSpent(withoutNames(text), '');
     if (namesCost) return ['spent', ...settled, 'carried', 'billed'];
@@ -329,6 +332,8 @@ const NAMES_PAID_PART = new RegExp(
   String.raw`\d\S*\s?(?:중에?서?\s.*\d\S*|\s(?:먼저|우선|일단))\s(?:[줬줌]|보[냈냄]|${wordsFor('pay')})`,
 );
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
+/** "선금 30 주고 감 간판 90" */
+const DEPOSIT_FIRST = new RegExp(String.raw`^\D*${wordsFor('deposit')}\s?\d`);
 /**
  * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
  * 10만원 다음주" has both parts of a price.
@@ -342,11 +347,14 @@ function pricePaidInPart(text: string): number[] {
   }
   const amounts = findAmounts(text);
   const marked = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
-  const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
+  const [first = 0, last = 0, more] = marked[1] ? marked : figuresIn(text);
+  const isDepositFirst = first < last && DEPOSIT_FIRST.test(text);
+  const [price, paid] = isDepositFirst ? [last, first] : [first, last];
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
-  const isPart = !LOWERS.test(text) && (NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
-  const [first, second] = amounts;
-  const between = first && second ? text.slice(first.end, second.start) : undefined;
+  const isPart =
+    !LOWERS.test(text) && (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
+  const [one, second] = amounts;
+  const between = one && second ? text.slice(one.end, second.start) : undefined;
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
   const isPaidOut =
     between !== undefined && !namesGoods(between) && !isBill(between) && payoutIn(text) !== undefined;
@@ -395,7 +403,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
   const told = withoutUnitPrice(text);
   const [price, paid = 0] = pricePaidInPart(told);
-  const isOnePrice = NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
+  const isOnePrice = DEPOSIT_FIRST.test(told) || NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
   const typed = price && (isOnePrice || payoutIn(text)) ? [] : sumsIn(told);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]

@@ -223,8 +223,8 @@ const CHANGES_ORDER = new RegExp(
 /** "메뉴판 3장으로 변경, 총 225,000원": what was ordered before costs that now. But "2장→3장 25,000원 추가" costs so much more. */
 export const changesOrder = (title: string): boolean => CHANGES_ORDER.test(title) && !/추가/.test(title);
 
-/** 재료비, 외주, 모듈값 */
-const COST = `(?<![가-힣])(?:${wordsFor('materialCost', 'labour', 'outsourced')}|${wordsFor('material', 'stock')}값)`;
+/** 재료비, 외주, 모듈값, 부품대 */
+const COST = `(?<![가-힣])(?:${wordsFor('materialCost', 'labour', 'outsourced')}|${wordsFor('material', 'stock', 'goods')}(?:값|대))`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 /** 자재값 70만원 들어감 */
 const WAS_SPENT = /^\s?(?:들었|들어[갔감]|나[갔감]|썼|씀)[가-힣]*/;

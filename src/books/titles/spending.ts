@@ -250,7 +250,7 @@ export function seemsSpent(text: string, client: string): boolean {
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
-  return !words.some(isSold) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
+  return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */

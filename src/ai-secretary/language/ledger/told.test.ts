@@ -73,7 +73,7 @@ test.each([
   ['하늘카페 인부 3명 54만원 보냈어', { entryType: 'purchase', amount: 540_000 }],
   ['부가세 410만원 납부했어', { entryType: 'purchase', amount: 4_100_000, vatMode: 'none' }],
   ['차량 보험료 96만원 카드', { vendorName: '미지정 매입처', paymentStatus: 'paid', vatMode: 'none' }],
-  ['장갑 2만원 샀어', { vendorName: '' }],
+  ['장갑 2만원 샀어', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   // Whoever gave credit is owed the money, and got none yet.
   ['폐기물처리비 99만원 외상', { vendorName: '' }],
   ['입찰보증금 240만원 납부', { vendorName: '' }],
