@@ -15,9 +15,9 @@ import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/r
 import {
   asMoneyOnly,
   closingsIn,
+  isIdleWriteOff,
   isOwnCost,
   isPayable,
-  isWriteOff,
   mergedClosings,
   moneyIn,
   sumOfClosings,
@@ -153,9 +153,6 @@ const isNoDelivery = ({ isZeroMemo, receivedAmount, title, items, vatMode, rawEv
   isZeroMemo &&
   !receivedAmount &&
   (saysCalledOff(title) || (sumOfItems(items, vatMode) > 0 && !getLedgerData(rawEvent).isFree));
-
-/** What it had closed was deleted since. */
-const isIdleWriteOff = (row: EnrichedStatement) => isWriteOff(row) && !row.paidAmount;
 
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {

@@ -5,6 +5,7 @@ import { balanceChange } from '../../books/rules/ledger/chronology';
 import {
   bookOfMoney,
   closingsIn,
+  isIdleWriteOff,
   mergedClosings,
   moneyIn,
   sumOfClosings,
@@ -106,7 +107,7 @@ export function sumUpBalances(context: ErpPrintContext) {
     oldestOpenDate: '',
   };
   for (const row of rowsUntil(allModeStatements, issueDate)) {
-    if (row.isZeroMemo && !row.funds) continue;
+    if ((row.isZeroMemo && !row.funds) || isIdleWriteOff(row)) continue;
     const party = entryOf(parties, row.vendorName || NO_NAME, noSums);
     if (row.date > day) continue;
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;

@@ -336,6 +336,9 @@ export function notedOn(row: StatementDetails): readonly SettlementAllocation[] 
   return writtenOff ?? (hasMirroredAllocations ? row.settledAllocations : undefined);
 }
 
+/** What it had closed was deleted since, so that it says nothing any more. */
+export const isIdleWriteOff = (row: StatementDetails) => isWriteOff(row) && !row.paidAmount;
+
 const sumFor = (allocations: readonly SettlementAllocation[], id: string) =>
   sumOf(allocations, (each) => (each.id === id ? toWon(each.appliedAmt) : 0));
 
