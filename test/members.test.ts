@@ -22,6 +22,13 @@ import { rowsOn, run, says, toastsOn } from './page';
 beforeAll(startFirmCloud);
 afterAll(stopFirmCloud);
 
+async function setOwnPin(page: Page, pin: string) {
+  await run(page, 'openUserModal', await page.evaluate('state.currentUser.id'));
+  await page.fill('#usr-pin', pin);
+  await page.click('#btn-save-user');
+  await page.waitForSelector('#user-modal', { state: 'hidden' });
+}
+
 /** Reads the share centre's QR code as a camera would. */
 async function scanQrCode(page: Page): Promise<string> {
   await page.evaluate(fs.readFileSync(createRequire(import.meta.url).resolve('jsqr'), 'utf8'));
@@ -337,6 +344,20 @@ test('a firm’s staff link costs nobody the calendar that he has on his device,
   await owner.click('#btn-save-cur-ws-passcode');
   await pc.click('#btn-leave-locked-firm');
   await pc.waitForSelector('#staff-pass-lock', { state: 'detached' });
+  await isHome();
+
+  // Whoever has found the device opens no calendar that has a PIN.
+  await setOwnPin(pc, '5678');
+  await run(pc, 'applyWorkspaceSwitch', 'firm-10', '', 'moon2027');
+  await shows(pc, '외주기사', 'STAFF');
+  await run(owner, 'openWorkspaceModal');
+  await owner.fill('#ws-cur-passcode-edit', 'sun2027');
+  await owner.click('#btn-save-cur-ws-passcode');
+  await pc.click('#btn-leave-locked-firm');
+  await pc.waitForSelector('#login-pin-input');
+  await shows(pc, '로그인 필요', 'VIEWER');
+  await pc.fill('#login-pin-input', '5678');
+  await pc.click('#btn-do-login');
   await isHome();
 });
 

@@ -1,9 +1,13 @@
 /** Covers the page of a device that a new passcode has shut out, until that passcode is entered. */
 import { useRef, useState } from 'preact/hooks';
+import { deskLeft, deskTaken } from '../core/app-events';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
+import { lockFinance } from '../core/user/rights';
+import { forgetPins, NOBODY, setCurrentUser } from '../people/device-user';
+import { askForLogin } from '../people/login-modal';
 import { pageCover } from '../people/page-cover';
 import { Button, Field, Hint, Icon, singleFlight, TextInput } from '../ui';
 import { reasonOf } from './cloud';
@@ -56,7 +60,16 @@ const returnToFormer = singleFlight(async (code: string): Promise<void> => {
   await applyWorkspaceSwitch(code);
   stop();
   if (state.workspaceId === lockedId)
-    cover.say('그 캘린더를 열지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'error');
+    return cover.say('그 캘린더를 열지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'error');
+  // A device that was shut out may have been lost: whoever has a PIN enters it.
+  const { currentUser } = state;
+  if (!currentUser?.pin_code) return;
+  deskLeft.emit();
+  forgetPins();
+  lockFinance();
+  setCurrentUser(NOBODY);
+  deskTaken.emit();
+  askForLogin(currentUser.id);
 });
 
 /** Asks once now, every minute, and whenever the cloud reports that the device was shut out. */
