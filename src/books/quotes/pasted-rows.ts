@@ -201,7 +201,9 @@ export function pastedInQuote(
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
   // "합계 (VAT 포함)", where nothing adds it.
-  const areGross = vatLine === undefined && findVat(text).some(({ mode }) => mode === 'inclusive');
+  const isAdded =
+    vatLine !== undefined || findAmounts(text).some(({ value }) => isNear(value, sumOfRows(read) * 1.1));
+  const areGross = !isAdded && findVat(text).some(({ mode }) => mode === 'inclusive');
   const inVatMode = (item: QuoteItem, { line, holdsVat: isGross }: PastedRow): QuoteItem => {
     const price = Number(item.unitPrice);
     const holdsVat = isGross || areGross || (vatLine !== undefined && line > vatLine);

@@ -310,6 +310,11 @@ test.each([
   expect(rows[0]!.name).toMatch(/^가벽(?: \("석고"\))?$/);
 });
 
+test('a total above the table may add the VAT that its rows are without', () => {
+  const text = '총 견적금액: 1,980,000원 (VAT 포함)\n품명\t수량\t단가\t금액\n간판\t1\t1,800,000\t1,800,000';
+  expect(pastedInQuote(text, 'exclusive')).toMatchObject({ rows: [{ unitPrice: 1_800_000 }], doubt: '' });
+});
+
 test('a total above the table and a VAT column without one agree with the rows', () => {
   const text =
     '견적금액\t(₩2,200,000)\n품명\t수량\t단가\t공급가액\t세액\n간판\t1\t2,000,000\t2,000,000\t200,000';
