@@ -232,7 +232,7 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
 function widthOf({ cell, below, width }: Placement, { sums, balance }: Listing): number | undefined {
   const all: Partial<Record<CellName, number>> = { ...sums, balance };
   const lengths = [cell, below].map((name) => formatAmount(Math.abs((name && all[name]) || 0)).length);
-  return width && Math.max(width, Math.ceil(Math.max(...lengths) * 6.5) + 8);
+  return width && Math.max(width, Math.ceil(Math.max(...lengths) * 6.7) + 8);
 }
 
 /** Of the column that says what a row is about. */

@@ -131,7 +131,9 @@ function lackOf(cell: HTMLTableCellElement): number {
   const room = cell.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
   // Of the two, only the text's size on the screen is enlarged with the page.
   const zoom = cell.getBoundingClientRect().width / cell.offsetWidth;
-  return text.getBoundingClientRect().width / zoom - room;
+  // A second line that ends in dots is measured only as far as it is seen.
+  const cut = [...cell.querySelectorAll('small')].map((line) => line.scrollWidth - line.clientWidth);
+  return Math.max(text.getBoundingClientRect().width / zoom - room, ...cut);
 }
 
 /** How many columns stand before that of a cell. */
@@ -145,7 +147,9 @@ function columnsBefore({ previousElementSibling: before }: Element): number {
  * measures them once they are drawn.
  */
 function useWholeAmounts<T>(given: readonly (Column<T> | false)[]) {
-  const [widths, setWidths] = useState<readonly (number | undefined)[]>([]);
+  const [known, setKnown] = useState<{ of: number; widths: readonly (number | undefined)[] }>();
+  // In another layout they would be those of other columns.
+  const widths = known?.of === given.length ? known.widths : [];
   const columns = given.map((column, at) =>
     column && widths[at] ? { ...column, width: widths[at] } : column,
   );
@@ -158,7 +162,7 @@ function useWholeAmounts<T>(given: readonly (Column<T> | false)[]) {
       const at = columns.indexOf(drawn[columnsBefore(cell)]!);
       wanted[at] = Math.max(wanted[at] ?? 0, Math.ceil(cell.offsetWidth + lack));
     }
-    if (wanted.some((width, at) => width !== widths[at])) setWidths(wanted);
+    if (wanted.some((width, at) => width !== widths[at])) setKnown({ of: given.length, widths: wanted });
   }
   return { columns, measure };
 }
