@@ -71,6 +71,9 @@ function comesToSum(items: readonly ScannedItem[], printed: readonly PrintedSum[
   );
 }
 
+const comesNear = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
+  printed.some((sum) => isSum(sum) && Math.abs(sum.value - sumOf(items)) < 0.03 * sum.value);
+
 const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem => ({
   name,
   spec: spec === DEFAULT_SPEC ? '' : spec,
@@ -100,7 +103,13 @@ function readFittingItems(
   const table = hasCells ? readPastedItems(rows.join('\n')).map(asScanned).filter(isGoods) : [];
   const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
   const aligned = areAligned(table) ? table : [];
-  return [...others, aligned].find((each) => comesToSum(each, printed)) ?? (items.length ? items : aligned);
+  const readings = [...others, aligned];
+  return (
+    readings.find((each) => comesToSum(each, printed)) ??
+    // A bag for 100 won is no row.
+    [items, ...readings].find((each) => comesNear(each, printed)) ??
+    (items.length ? items : aligned)
+  );
 }
 
 const IN_CELL = /(?<!\S)\d[\d,]*(?!\S)/g;

@@ -28,7 +28,7 @@ const MADE_THING =
 export const PRICE_OF_ONE = /^\D*단\s*가\s*[:：]\s*[\d,]+\s*원?$/;
 /** How a receipt was paid. */
 const PAYMENT = new RegExp(
-  `^(?:신용|법인|[가-힣]크|${BANK}|${ISSUER})?(?:카드|현금|[가-힣]{2,3}페이)(?:\\([^)]*\\))?(?:결제|승인|금액)?[\\d,]+원?$`,
+  `^(?:신용|법인|[가-힣]크|${BANK}|${ISSUER})?(?:카드|현금|외상|계좌이체|[가-힣]{2,3}페이)(?:\\([^)]*\\))?(?:결제|승인|금액)?[\\d,]+원?$`,
   'i',
 );
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;

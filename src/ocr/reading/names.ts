@@ -215,8 +215,14 @@ export const findSignatures = (text: string) =>
   cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
 
 /** "대한전업사 138-04-99179", "이정호 010-1234-5678": who has sold, or whom to call, stands below the rows. */
-const CONTACT = new RegExp(`^(${NAME}{2,24}?)[ \\t(]+(?:\\d{3}-\\d{2}-\\d{5}|${PHONE})\\)?$`, 'gm');
-export const findContacts = (text: string) => cleaned(capturesOf(text, CONTACT)).filter(isShort);
+const CONTACT = new RegExp(
+  `^(${NAME}{2,24}?)(?:[ \\t(/]+(?:\\d{3}-\\d{2}-\\d{5}|${PHONE})|\\s*\\n\\d{3}-\\d{2}-\\d{5})\\)?(?=$|[ \\t/])`,
+  'gm',
+);
+export const findContacts = (text: string) =>
+  cleaned(capturesOf(text, CONTACT).map(withoutOwner)).filter(
+    (name) => isShort(name) && !NO_NAME.test(withoutSpaces(name)),
+  );
 
 /** "입금계좌 기업은행 049-031822-04-017 (주)서울아크릴": who is to be paid, on a page that names nobody else. */
 const ACCOUNT_HOLDER = new RegExp(

@@ -1058,6 +1058,27 @@ test.each<[string, string, string, string, number]>([
     1_273_800,
   ],
   [
+    'who has signed above his number',
+    '납품서\n누브라 사인 귀하\n받침대\t4\t65,000\t260,000\n합계 286,000\n태성용접 김태성\n138-04-02295',
+    'purchase',
+    '태성용접',
+    286_000,
+  ],
+  [
+    'a firm at the foot, behind a wide space and before its owner',
+    '청구서\n누브라 사인 귀중\n천막 교체\t1\t520,000\t520,000\n합계 572,000\n대양천막 _138-09-00889\t대표 조대양',
+    'purchase',
+    '대양천막',
+    572_000,
+  ],
+  [
+    'a colon that was misread',
+    '발주서\n수신 : 누브라 사인\n발신 ; 평촌아카데미 (138-22-99815)\n안내사인\t12\t45,000\t540,000\n합계 594,000',
+    'sales',
+    '평촌아카데미',
+    594_000,
+  ],
+  [
     'a letter that orders',
     '안양시립도서관\n수신자 누브라 사인 대표\n제목 게시대 제작\n아래와 같이 발주하오니 납품하여 주시기 바랍니다.\n게시대\t2\t1,150,000\t2,300,000\n합계 2,530,000원',
     'sales',
@@ -1128,6 +1149,11 @@ test.each([
     'a form as what is printed',
     '견적서\n품명\t규격\t수량\t단가\t공급가액\n세금계산서 양식 인쇄\tA4 50매\t10\t9,000\t90,000\n봉투 인쇄\t\t1,000\t95\t95,000\n합계 203,500',
     ['10 × 9000', '1000 × 95'],
+  ],
+  [
+    'a bag among them that costs next to nothing',
+    '씨스토어\n삼각김밥\t3\t3,900\n캔커피\t3\t5,300\n비닐봉투\t1\t100\n합계\t9,300\n체크카드\t9,300\n승인번호\t00219938',
+    ['3 × 1300', '3 × 1767'],
   ],
   [
     'what was filled in by the litre',

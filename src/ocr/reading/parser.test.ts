@@ -214,6 +214,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { taxStatus: 'unissued' },
   ],
   [
+    'a tax invoice whose title was misread',
+    '전자세금계산ㅅ\n태양상사\n크레인 1 900,000 900,000\n합계금액\t현금\t수표\t어음\t외상미수금\n990,000',
+    { taxStatus: 'issued', totalAmount: 990_000 },
+  ],
+  [
     'an order that asks for an invoice later',
     '발주서\n수신 누브라 사인\n입간판 2 165,000 330,000\n합계 363,000\n※ 세금계산서는 납품 후 발행 바랍니다',
     { taxStatus: 'unissued' },

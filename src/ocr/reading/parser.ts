@@ -26,11 +26,15 @@ const TAX_INVOICE =
 /** The invoice for goods without VAT. A restaurant's bill is called so too, but names no two sides. */
 const TAX_FREE_INVOICE = /^[^\w가-힣]*(?:전자\s?)?계\s?산\s?서(?![가-힣])[\s\S]*공급받는자/m;
 
+/** How it is to be paid stands on no other form, whose title may have been misread. */
+const INVOICE_FORM = /현금\s+수표\s+어음/;
+
 /** A quote, an order or a statement that speaks of an invoice, or is for printing some, is none. */
 const OTHER_TITLE =
   /^(?!(?:[^\n]*\n){0,2}[^\n]*계산서 *(?:\(|\t|\n|$))(?:[^\n]*\n){0,2}[^\n]{0,20}(?:견적서|발주서|주문서|요청서|납품서|청구서|거래명세[서표])/;
 const isInvoice = (text: string) =>
-  TAX_INVOICE.test(text) && (!OTHER_TITLE.test(text) || /계산서\s?(?:발행|발급)\s?(?:일|번호)/.test(text));
+  (TAX_INVOICE.test(text) || INVOICE_FORM.test(text)) &&
+  (!OTHER_TITLE.test(text) || /계산서\s?(?:발행|발급)\s?(?:일|번호)/.test(text));
 
 const isStatement = (text: string) => isInvoice(text) || text.includes('거래명세');
 

@@ -68,6 +68,10 @@ const ZEROS_APART =
   /(?<=(?<![\d,.-])\d{1,3}(?:,\d{3})*) 000(?![\d,.-])|(?<=(?<![\d,.-])\d{4}) 000(?![\d,.-])/g;
 /** "2717,000" */
 const FIRST_COMMA = /(?<![\d,.-])([1-9])(\d{3}),(\d{3})(?![\d,])/g;
+/** "발신 ; 평촌아카데미" */
+const MISREAD_COLON = /^([가-힣][가-힣 ]{1,7}?) ?;(?= )/gm;
+/** What the engine sees in a wide space. */
+const WIDE_SPACE = /(?<=[ \t])_+(?=\S)|(?<=\S)_+(?=[ \t]|$)/gm;
 /** "2_16,000" */
 const BEFORE_SUM = / ?_(?=\d{1,3},\d{3}(?!\d))/g;
 /** "2026.12.8 한빛광고 귀하" are two cells, however close they stand. */
@@ -96,6 +100,8 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
+    .replace(MISREAD_COLON, '$1 :')
+    .replace(WIDE_SPACE, '')
     .replace(ZEROS_APART, '000')
     .replace(FIRST_COMMA, '$1,$2,$3')
     .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
