@@ -304,6 +304,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       if (was && was.isPaid !== one.isPaid) noteMark(id, was.received);
     }
   };
+  const deniedBefore = new Map<string, string[] | undefined>();
   async function toggled(id: string, act: () => Promise<unknown>) {
     const wasPaid = isMarkedPaid(findRow('cal_events', id)!);
     const missing = missingOn(id);
@@ -317,8 +318,14 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     // A second click puts back what the first one replaced, be it that vouchers had paid the rest.
     const isPutBack = marked.get(id)?.has(now) || (wasPaid && byVouchers > 0 && now === before);
     if (!isPutBack) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
-    if (wasPaid) denyWriteOffs(id);
-    else if (isPutBack || now === before) delete one.denied;
+    if (wasPaid) {
+      deniedBefore.set(id, one.denied);
+      denyWriteOffs(id);
+    } else if (isPutBack || now === before) {
+      const denied = deniedBefore.get(id);
+      if (denied) one.denied = denied;
+      else delete one.denied;
+    }
     noteMark(id, before);
     one.received = now;
   }

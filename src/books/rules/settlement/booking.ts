@@ -326,8 +326,11 @@ export function saveWithSettlement(saved: CalendarEvent, usesCredit = false): Ca
   const isUntouched = byHand === paidByHand(stored);
   const hasRoom = !stored.settledAllocations.length && byHand + byVouchers <= edited.totalAmount;
   if (isSameDebt && !usesCredit && (isUntouched || hasRoom)) {
+    const settled = received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers);
+    if (isUntouched) return [settled];
+    // A payment that is corrected may leave room for what was written off.
     const change = startChange();
-    writeEvent(change, received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers));
+    writeEvent(change, settled);
     return finishChange(change, [event.id]);
   }
   return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
