@@ -96,7 +96,7 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
   },
   {
     header: '',
-    width: 264,
+    wrap: true,
     card: 'plain',
     cell: ({ hasBizNo, lacksOwner, monthList, cardCount }) => (
       <>
