@@ -672,6 +672,22 @@ test('a reload that began in another cloud deletes nothing that the new one lack
   expect((await inCloud('firm-switched', 'tq_events', 'title')).count).toBe(2);
 });
 
+test('what is written on a device that has lost its store, before the cloud answers, is its member’s', async () => {
+  const member = () => [['zodaz_user_name', '김대표']] as [string, string][];
+  const first = await start('firm-store-lost', member());
+  await connectTo(first);
+  const device = await start('firm-store-lost', member());
+  await device.run(({ state, rows }) => {
+    const { id, name } = state.users[0]!;
+    const owner = { owner_id: id, owner_name: name };
+    void rows.addRow('cal_memos', { id: crypto.randomUUID(), scope: 'personal', content: '치과', ...owner });
+  });
+  await connectTo(device);
+  expect((await inCloud('firm-store-lost', 'tq_memos', 'content, owner_id, owner_name')).rows).toContainEqual({
+    ...{ content: '치과', owner_id: null, owner_name: '김대표' },
+  });
+});
+
 test('a cloud that has lost the firm gets everything back from a device', async () => {
   const first = await startCloud();
   const device = await startDevice(first, 'firm-moved');

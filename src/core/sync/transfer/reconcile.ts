@@ -8,7 +8,7 @@ import { rowsOf } from '../../data/row-index';
 import { readLocal, readLocalJson, writeLocal } from '../../device/local-storage';
 import type { StoredKey } from '../../device/stored';
 import { markDirty } from '../../store';
-import type { Row, SyncedTable } from '../../types';
+import type { CalendarEvent, Memo, Row, SyncedTable } from '../../types';
 import { dropRows, markPending, noteDeleted } from '../merge/marks';
 import { isPending } from '../merge/merge';
 import { momentOf } from '../merge/moments';
@@ -83,6 +83,15 @@ function markLostRows(table: SyncedTable, { heads, changed }: Answer): void {
   }
 }
 
+/** What was written under a generated account is for the member of that name, whom the cloud has just named. */
+function leaveToNamesakes(accounts: readonly string[]): void {
+  if (!accounts.length) return;
+  for (const table of ['cal_events', 'cal_memos'] as const) {
+    for (const row of rowsOf(table) as (CalendarEvent | Memo)[])
+      if (accounts.includes(row.owner_id ?? '')) row.owner_id = null;
+  }
+}
+
 /**
  * Runs before a complete read is merged: rows that the cloud never had or has lost become pending, and seed
  * rows are dropped when the workspace turns out not to be empty. Returns the ids of the dropped rows.
@@ -109,5 +118,6 @@ export function reconcileWithCloud(
       for (const row of rowsOf(table)) if (!isPending(row) && !row.is_deleted) sendAsNew(table, row);
     }
   }
+  leaveToNamesakes(dropped.get('cal_users') ?? []);
   return dropped;
 }
