@@ -683,9 +683,8 @@ test('what is written on a device that has lost its store, before the cloud answ
     void rows.addRow('cal_memos', { id: crypto.randomUUID(), scope: 'personal', content: '치과', ...owner });
   });
   await connectTo(device);
-  expect((await inCloud('firm-store-lost', 'tq_memos', 'content, owner_id, owner_name')).rows).toContainEqual({
-    ...{ content: '치과', owner_id: null, owner_name: '김대표' },
-  });
+  const { rows } = await inCloud('firm-store-lost', 'tq_memos', 'content, owner_id, owner_name');
+  expect(rows).toContainEqual({ content: '치과', owner_id: null, owner_name: '김대표' });
 });
 
 test('a cloud that has lost the firm gets everything back from a device', async () => {

@@ -116,7 +116,7 @@ function PasscodeForm() {
       </Button>
       {formerCode && formerCode !== state.workspaceId && (
         <Button id="btn-leave-locked-firm" variant="ghost" onClick={() => returnToFormer(formerCode)}>
-          이 기기에서 전에 쓰던 캘린더({formerCode})로 돌아가기
+          전에 쓰던 캘린더({formerCode})로 돌아가기
         </Button>
       )}
     </>
