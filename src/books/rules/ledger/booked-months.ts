@@ -1,5 +1,5 @@
 /** Which month's books a change alters. What was billed, paid or spent in a month that is over may be reported already. */
-import { recordPaymentDays } from '../../../core/data/rows';
+import { findRow, recordPaymentDays } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { monthOf, today } from '../../../core/values/dates';
 import { sumOf, toNumber, toWon } from '../amounts';
@@ -34,6 +34,13 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
   return sums.filter(({ sum }) => sum !== 0);
 }
 
+/** What was written off of a sale goes when that is deleted, from the day on which it was noted. */
+const writeOffsOf = (event: CalendarEvent): (BookedSum & { id: string })[] =>
+  (getLedgerData(event).voucherPayments ?? []).flatMap(({ voucherId: id, amount, isWriteOff }) => {
+    const date = isWriteOff && findRow('cal_events', id)?.start_date;
+    return date ? [{ id, kind: 'closed', date, sum: toWon(amount) }] : [];
+  });
+
 export interface EventChange {
   before: CalendarEvent | undefined;
   /** Left out when the event is deleted. */
@@ -59,12 +66,15 @@ const leavesItsMonth = ({ before, after }: EventChange): boolean =>
 /** What these changes take from months that are over, or add to them, and what they take along into another month. */
 export function changesOfMonths(changes: readonly EventChange[]): MonthChange[] {
   const found = new Map<string, MonthChange>();
+  const deleted = new Set(changes.flatMap(({ before, after }) => (before && !after ? before.id : [])));
   for (const change of changes) {
     const { before, after } = change;
     const isMove = leavesItsMonth(change);
     const add = (event: CalendarEvent | undefined, sign: 1 | -1) => {
       // As a save notes the days of its payments.
-      for (const { date, kind, sum } of bookedSums(event && (recordPaymentDays(event, before) ?? event))) {
+      const own = bookedSums(event && (recordPaymentDays(event, before) ?? event));
+      const others = event && !after ? writeOffsOf(event).filter(({ id }) => !deleted.has(id)) : [];
+      for (const { date, kind, sum } of [...own, ...others]) {
         const month = monthOf(date);
         if (!isMove && month >= monthOf(today())) continue;
         const key = month + kind;
