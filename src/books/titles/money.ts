@@ -332,8 +332,9 @@ const NAMES_PAID_PART = new RegExp(
   String.raw`\d\S*\s?(?:중에?서?\s.*\d\S*|\s(?:먼저|우선|일단))\s(?:[줬줌]|보[냈냄]|${wordsFor('pay')})`,
 );
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
-/** "선금 30 주고 감 간판 90" */
 const DEPOSIT_FIRST = new RegExp(String.raw`^\D*${wordsFor('deposit')}\s?\d`);
+/** "선금 30 주고 감 간판 90" names the price last, where "계약금 1000만 잔금 2000만" are its parts. */
+const isPriceLast = (text: string) => DEPOSIT_FIRST.test(text) && !NAMES_REST.test(text);
 /**
  * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
  * 10만원 다음주" has both parts of a price.
@@ -348,7 +349,7 @@ function pricePaidInPart(text: string): number[] {
   const amounts = findAmounts(text);
   const marked = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
   const [first = 0, last = 0, more] = marked[1] ? marked : figuresIn(text);
-  const isDepositFirst = first < last && DEPOSIT_FIRST.test(text);
+  const isDepositFirst = first < last && isPriceLast(text);
   const [price, paid] = isDepositFirst ? [last, first] : [first, last];
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
   const isPart =
@@ -403,7 +404,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
   const told = withoutUnitPrice(text);
   const [price, paid = 0] = pricePaidInPart(told);
-  const isOnePrice = DEPOSIT_FIRST.test(told) || NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
+  const isOnePrice = isPriceLast(told) || NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
   const typed = price && (isOnePrice || payoutIn(text)) ? [] : sumsIn(told);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]

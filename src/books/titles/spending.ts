@@ -156,7 +156,8 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
-  const [first = ''] = wordsIn(words);
+  // "25톤 크레인"
+  const [first = ''] = wordsIn(words).filter((word) => !/^\d/.test(word));
   if (isOwedOrSent(text) && maySell(first)) return true;
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   if (mayHaveSold(client, withoutClient(work, client))) return true;

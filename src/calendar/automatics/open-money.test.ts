@@ -445,6 +445,8 @@ test('an offer that was sent is no payment of what its client owes', () => {
 test.each([
   ['하늘카페 간판 60 계약금 20', 60, 20],
   ['돌출 60*60 양면 35 하늘카페 선금 15', 35, 15],
+  ['하늘카페 사장님이 선금 30 주고 감 간판 90', 90, 30],
+  ['하늘카페 간판 계약금 30 잔금 60', 90, undefined],
   ['하늘카페 시트 48만 3회분할 16만 받음', 48, 16],
   ['하늘카페 간판 100만 할인 5만 받음', 95, undefined],
 ])('"%s" is likeliest for %i, of which %s have come', (line, sum, part) => {

@@ -12,6 +12,7 @@ import { workOr } from '../../../books/titles/title-items';
 import { formatWon } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { AiLedgerSpec } from '../../types';
 import { isBareApproval } from '../approval';
@@ -126,6 +127,7 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
+const REST = new RegExp(wordsFor('rest'));
 /** 간판 49만원 새로 달았고 월말에 준대: the work was done, whenever it is paid. */
 function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const { text, facts } = reading;
@@ -145,7 +147,7 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   const isMoved = has('receive', 'pay');
   const isOfWork = goodsOf(text, facts).name !== '' || has('work');
   // 도배 잔금 30만원 내일 보낼게요: the work was billed before.
-  const isRest = facts.amounts.every(({ role }) => role === 'balance');
+  const isRest = REST.test(text) && facts.amounts.every(({ role }) => role === 'balance');
   if (isRest || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
   const done = withNewParty(readSentence(wordsLeft(text, toCome), reading));
