@@ -16,7 +16,7 @@ const UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const FIGURE = new RegExp(String.raw`^([-−△▲(₩@]*\d[\d,.]*)(?:${COUNTER})?(?:\/${COUNTER})?\)?$`, 'i');
 /** A size, a thickness or a model, behind the name. */
 const IS_SPEC = /\d/;
-const BULLET = /^\s*(?:[-–•·*▪■□○●]\s+|\d{1,3}[.)]?\s+(?=\D|\d+[x×*]\d))/;
+const BULLET = /^\s*(?:[-–•·*▪■□○●▶►▷◆◇★☆✔✓]\s+|\d{1,3}[.)]?\s+(?=\D|\d+[x×*]\d))/;
 
 interface Figure {
   /** Its place among the line's words. */
@@ -91,15 +91,20 @@ function cellsIn(line: Line): string[] | undefined {
   const countAt = (place: number) => figures.find(({ at }) => at === place && !words[at]!.match(/^\d+$/));
   // "개당 9천원 10통"
   const countBehind = isOfEach ? countAt(amount.at + 1) : undefined;
-  const count = countAt(amount.at - 1) ?? countBehind;
+  // "3장 현수막 12만원"
+  const countInFront = amount.at > 1 ? countAt(0) : undefined;
+  const count = countAt(amount.at - 1) ?? countBehind ?? countInFront;
+  const isInFront = !product && count !== undefined && count === countInFront;
   const [qty, price] = product ?? [count?.isMoney ? undefined : count, undefined];
   const others = figures.filter(({ at, isMoney }) => !product && isMoney && at < amount.at);
-  const first = Math.min(...[qty, price, amount, ...others].flatMap((figure) => figure?.at ?? []));
+  const first = Math.min(
+    ...[isInFront ? undefined : qty, price, amount, ...others].flatMap((figure) => figure?.at ?? []),
+  );
   const inside = words.slice(first, amount.at).filter((word) => !figureIn(word, 0)[0]);
   // "간판 150만 썬팅 40만" are two.
   if (!inside.every((word) => UNIT.test(word))) return undefined;
   const between = inside[0] ?? '';
-  const named = words.slice(0, first).filter((word) => !PERSON.test(word));
+  const named = words.slice(isInFront ? 1 : 0, first).filter((word) => !PERSON.test(word));
   const isCounted = qty !== undefined && /\D$/.test(words[qty.at]!);
   const isUnitInFront = !isCounted && named.length > 1 && UNIT.test(named.at(-1)!);
   const unit = isCounted ? '' : isUnitInFront ? named.pop()! : between;
