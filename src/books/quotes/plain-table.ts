@@ -51,6 +51,9 @@ interface Line {
 
 const REMARK = /^\s*[※☞]/;
 
+/** "25만원 입니다" */
+const ENDING = /^(?:입니다|이에요|예요|이고요?|이구요|원정|정도\S*)[.,!~]*$/;
+
 /** 각 5만원, 개당 50,000: traders write "@50,000". */
 const OF_EACH = /(?<!\S)(?:@|각각?|단가|[가-힣]{1,2}당)\s*(?=₩?\d)/;
 
@@ -73,7 +76,9 @@ function readLine(typed: string): Line {
     .replace(OF_EACH, '@')
     .replace(SPACED_SIZE, '$1$2')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
-  const words = line.split(/\s+/).filter((word) => word && !/^(?:[x×*@=:/|]|[.·…]{2,})$/.test(word));
+  const words = line
+    .split(/\s+/)
+    .filter((word) => word && !/^(?:[x×*@=:/|]|[.·…]{2,})$/.test(word) && !ENDING.test(word));
   return { words, figures: words.flatMap(figureIn), remark };
 }
 

@@ -108,6 +108,9 @@ export const isSumSoFar = (name: string, amount: number, sum: number, rows: numb
 
 const BALANCE =
   /^[월일]계$|^(?:[전현금당총]?[일월회기]?|거래후|최종|전체)(?:잔[액고금]|잔|미수(?:금|액)?|미지급|이월|입금|수금|출금|결제|누[계적])(?:금|금?액|잔액|합계)?$/;
+const BALANCE_IN_ENGLISH = /^(?:less\s+)?(?:deposit|balance|paid|payments?|amount due|previous)(?![-\w])/i;
 /** What is below the goods and none: their sum, or what is owed besides. */
 export const isSumRow = (name: string) =>
-  (isTotal(name) && !isDiscount(name)) || BALANCE.test(name.replace(/\s+|[([].*/g, ''));
+  (isTotal(name) && !isDiscount(name)) ||
+  BALANCE_IN_ENGLISH.test(name) ||
+  BALANCE.test(name.replace(/\s+|[([].*/g, ''));
