@@ -86,7 +86,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=$|\t|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=장?(?:$|\t)|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
 const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?\s*$)/m;
@@ -96,7 +96,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   const named = text.match(ORGANISATION)?.[0];
   if (rule.category === 'utility_power_gas') {
     if (text.includes('도시가스')) return read || named || '도시가스 요금청구';
-    if (/수도요금|상하수도/.test(text)) return read || named || '상하수도사업본부';
+    if (/수도요금|상하수도/.test(text)) return named || read || '상하수도사업본부';
   }
   if (rule.category === 'tax_national_local') {
     if (/지방세|자동차세|주민세|재산세|취득세|면허세/.test(text))

@@ -15,7 +15,7 @@ const BEHIND_NAME =
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
-  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?|(?:현장\s?)?(?:소장|대리|과장|차장|부장|팀장|실장|주임|매니저|담당자?)\s[가-힣]{2,4})$/;
+  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?|(?:현장\s?)?(?:소장|대리|과장|차장|부장|팀장|실장|원장|점장|회장|이사장|주임|매니저|담당자?)\s[가-힣]{2,4})$/;
 
 export const withoutStaff = (name: string) => name.replace(STAFF, '');
 
@@ -73,7 +73,8 @@ export function cleanVendorCand(raw: string): string {
     !ignoreVendorWords.has(name) &&
     !titleIn(name) &&
     !IS_FIELD.test(name) &&
-    !isDayOfAct(name)
+    !isDayOfAct(name) &&
+    !isBookWord(name)
     ? name
     : '';
 }
@@ -113,7 +114,7 @@ const NO_NAME =
 
 /** "[판매] 2026-12-14", on a till's receipt. */
 const IS_ACT = /^(?:판매|반품|취소|영수|재발행|정상|승인)$/;
-const IS_BANK = new RegExp(`^${BANK}$`, 'i');
+const IS_BANK = new RegExp(`^${BANK}(?:입금|출금|이체|송금)?$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
 const CARD_COMPANY =
   /^\[?(?:신한|삼성|현대|롯데|(?:KB)?국민|하나|우리|비씨|BC|(?:NH)?농협|씨티)(?:법인|기업|체크)?카드\]?$/;

@@ -1079,6 +1079,27 @@ test.each<[string, string, string, string, number]>([
     594_000,
   ],
   [
+    'a payee beside the sum that he gets',
+    '계좌이체 결과 확인증\n출금계좌번호\t123401-04-556677\n입금은행\t하나은행\n받는분\t(주)가나자재\t이체금액\t706,200원',
+    'purchase',
+    '(주)가나자재',
+    706_200,
+  ],
+  [
+    'a bank that tells of a payment',
+    '12월 16일 수요일\n국민은행 입금\n2,090,000원\n12/16 11:02\n제일부동산\n잔액 10,310,410원',
+    'sales',
+    '제일부동산',
+    2_090_000,
+  ],
+  [
+    'a waterworks above the number of its customer',
+    '수도요금 납입고지서\n안양시 상하수도사업소장\n수용가번호 0412281\n납기내금액\t27,310원\n납부기한 2027.1.5',
+    'giro',
+    '안양시 상하수도사업소',
+    27_310,
+  ],
+  [
     'a letter that orders',
     '안양시립도서관\n수신자 누브라 사인 대표\n제목 게시대 제작\n아래와 같이 발주하오니 납품하여 주시기 바랍니다.\n게시대\t2\t1,150,000\t2,300,000\n합계 2,530,000원',
     'sales',
@@ -1154,6 +1175,11 @@ test.each([
     'a bag among them that costs next to nothing',
     '씨스토어\n삼각김밥\t3\t3,900\n캔커피\t3\t5,300\n비닐봉투\t1\t100\n합계\t9,300\n체크카드\t9,300\n승인번호\t00219938',
     ['3 × 1300', '3 × 1767'],
+  ],
+  [
+    'a 4 that was taken for a plus',
+    '거래명세서\n품명\t규격\t수량\t단가\t금액\n스피커\t10W\t+\t+7,000\t188,000\n앰프\t60W\t1\t168,000\t168,000\n합계 : 391,600',
+    ['4 × 47000', '1 × 168000'],
   ],
   [
     'what was filled in by the litre',

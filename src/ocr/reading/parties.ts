@@ -56,7 +56,7 @@ const RECIPIENT = new RegExp(
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
 const CUSTOMER = new RegExp(
-  `(?:^[^\\w가-힣]{0,2}|\\t)(?:거래처명?|고객(?:명|사|\\s?상호)|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
+  `(?:^[^\\w가-힣]{0,2}|[ \\t])(?:거래처명?|고객(?:명|사|\\s?상호)?|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
   'gm',
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;

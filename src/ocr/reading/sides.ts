@@ -80,14 +80,15 @@ export function splitSides(lines: readonly string[], isTransfer = false): Sides 
     found[side].push(text.trim());
     if (side === 'unsided' && isAboveRows) head.push(text.trim());
   };
+  // On the proof of a transfer the sum may stand in the next cell.
+  const nameBehind = (text: string) => (isTransfer ? (text.trim().split('\t')[0] ?? '') : text);
   for (const raw of lines) {
-    const isRow = isItemRow(raw);
-    if (isRow || isHeadLine(raw)) {
+    // The account's holder is who is paid, also beside the sum.
+    const isHolder = isTransfer && raw.search(sideWords) >= 0;
+    if (!isHolder && (isItemRow(raw) || isHeadLine(raw))) {
       [current, columns, isAboveRows] = ['unsided', [], false];
       continue;
     }
-    // The account's holder is who is paid.
-    const isHolder = isTransfer && raw.search(sideWords) >= 0;
     const line = isHolder ? raw : withoutMentions(raw.replace(COPY_MARK, ''));
     const words = [...line.matchAll(sideWords)];
     const sides = words.map(([, word]): Side => (isBuyer.test(word!) ? 'buyer' : 'supplier'));
@@ -95,7 +96,7 @@ export function splitSides(lines: readonly string[], isTransfer = false): Sides 
     if (words.length) {
       add('unsided', line.slice(0, words[0]!.index));
       for (const [at, { 0: word, index }] of words.entries())
-        add(sides[at]!, line.slice(index + word.length, words[at + 1]?.index));
+        add(sides[at]!, nameBehind(line.slice(index + word.length, words[at + 1]?.index)));
       columns = sides.length === 2 ? sides : [];
       current = sides.length === 1 ? sides[0]! : 'unsided';
     } else {

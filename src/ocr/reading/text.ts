@@ -68,6 +68,8 @@ const ZEROS_APART =
   /(?<=(?<![\d,.-])\d{1,3}(?:,\d{3})*) 000(?![\d,.-])|(?<=(?<![\d,.-])\d{4}) 000(?![\d,.-])/g;
 /** "2717,000" */
 const FIRST_COMMA = /(?<![\d,.-])([1-9])(\d{3}),(\d{3})(?![\d,])/g;
+/** "스피커\t+\t+7,000\t188,000": a 4 with serifs. */
+const MISREAD_FOUR = /(?<=\t)\+(?=\t|\d{1,2}[.,]\d{3})/g;
 /** "발신 ; 평촌아카데미" */
 const MISREAD_COLON = /^([가-힣][가-힣 ]{1,7}?) ?;(?= )/gm;
 /** What the engine sees in a wide space. */
@@ -100,6 +102,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
     .replace(BEFORE_SUM, ' ')
+    .replace(MISREAD_FOUR, '4')
     .replace(MISREAD_COLON, '$1 :')
     .replace(WIDE_SPACE, '')
     .replace(ZEROS_APART, '000')
