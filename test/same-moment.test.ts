@@ -28,7 +28,7 @@ test('a payment that two devices note in the same second is named on both, and o
 
   await run(first, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페' });
   await first.fill('#erp-v-paid-amount', '330000');
-  await Promise.all([run(first, 'saveErpVoucher'), run(second, 'toggleEventPaymentPaid', job!.id)]);
+  await Promise.all([run(second, 'toggleEventPaymentPaid', job!.id), run(first, 'saveErpVoucher')]);
   const buttons = [first, second].map((page) => page.getByRole('button', { name: '330,000원 하나 취소' }));
   for (const button of buttons) await button.waitFor();
   const owed = () =>

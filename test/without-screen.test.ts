@@ -80,10 +80,11 @@ test('a job that the line has kept back reaches the browser that has taken over,
   /** The first job after a start is saved with the whole store, the next one by itself. */
   const titles = [TITLE, `${TITLE} 2`];
   const writeOffline = async (page: Page, title: string) => {
-    await page.route('**/host/*LocalDb*', (route) => route.abort());
     await page.evaluate('openEventModal()');
     await page.fill('#evt-title', title);
-    await page.getByRole('button', { name: /저장/ }).last().click();
+    await page.route('**/host/*LocalDb*', (route) => route.abort());
+    // The page may find the line broken, and cover its buttons, before the click.
+    await page.evaluate('void saveEventFromModal()');
     await page.getByText('프로그램과 연결이 끊겼습니다').waitFor();
   };
   await writeOffline(first, titles[0]!);
