@@ -277,12 +277,16 @@ function withoutNumbers(lines: readonly Line[]): readonly Line[] {
     : lines;
 }
 
-/** Rows may go on behind the last heading. */
+const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
+
+/** Rows may go on behind the last heading. "장비" ends like a fee, but holds words. */
 const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
-  Array.from(
-    { length: Math.max(headings.length, ...rows.map(({ length }) => length)) },
-    (_, at) => headings[at] ?? readHeading(''),
-  );
+  Array.from({ length: Math.max(headings.length, ...rows.map(({ length }) => length)) }, (_, at): Heading => {
+    const heading = headings[at] ?? readHeading('');
+    const cells = rows.map((row) => row[at]).filter((cell) => plainText(cell));
+    const areWords = cells.length > 0 && cells.every((cell) => /^[^\d]*\p{L}{2}/u.test(plainText(cell)));
+    return areWords && MONEY.includes(heading.role) ? { ...heading, role: 'unknown' } : heading;
+  });
 
 /** Each row has the same goods at the price of another firm, or in another make: the customer takes one of them. */
 function areOffers(goods: readonly Good[], lines: readonly Line[], headings: readonly Heading[]): boolean {
