@@ -13,6 +13,7 @@ import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
+import { LOTS } from './payout';
 import { IS_NEW_WORK } from './priced-parts';
 import { parseScheduleSmartTitle, workInTitle } from './smart-title';
 import { withoutClient } from './title-client';
@@ -37,9 +38,10 @@ export const contractOf = (bill: NewBill) =>
 
 /** Where a contract goes on, people write about its money as freely as about new work: "마루 변경으로 30만원". */
 const LEAST_CONTRACT = 3_000_000;
-/** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */
+/** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경", "석고보드 40장" and "우레탄 5통" don't. */
 function endsInWork(words: readonly string[]): boolean {
   const last = words.findLast((word) => !/^[\dA-Za-z]/.test(word)) ?? '';
+  if (words.some((word) => LOTS.test(word))) return false;
   return last === '' || (isOfTrade(last) && (!isSupply(last) || isLaid(last)));
 }
 

@@ -239,7 +239,7 @@ const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|남[
 const isPaymentMeans = isWordFor('means');
 const isMeans = (word: string) => word === '법카' || isPaymentMeans(word);
 /** Material comes so from the dealer. */
-const LOTS =
+export const LOTS =
   /(?:\d|(?<![가-힣])[한두세네])\s?(?:롤|박스|통|포대?|단|말|톤|파레트|팔레트|묶음)(?![가-힣])|^(?:[한두세네]|롤|박스|통|포대?|단|말|톤)$/;
 
 export interface Payout {
