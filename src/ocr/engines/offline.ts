@@ -127,8 +127,8 @@ async function recognise(readers: Readers, page: GreyImage): Promise<TextLine[] 
   }
 }
 
-/** Upright pages are read with a mean confidence of 60 to 90, those that stand on their heads with 25 to 40. */
-const UPRIGHT_CONFIDENCE = 50;
+/** Upright pages are read with a mean confidence of 60 to 90, those that lie otherwise with 25 to 50. */
+const UPRIGHT_CONFIDENCE = 60;
 
 /** A page of few words may have been laid on its side, too. */
 async function readUpright(readers: Readers, page: CleanPage) {
