@@ -41,6 +41,8 @@ export interface Good {
   isBare: boolean;
   /** The price of one is printed. */
   isPriced: boolean;
+  /** "수량 | 가격" doesn't say whether that is for one or for all. */
+  isVague: boolean;
 }
 
 export interface ReadTable {
@@ -342,6 +344,7 @@ function readTable(
       ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isPriced: Boolean(price?.values[row]),
+      isVague: !amount && price?.role === 'money' && /^가격/.test(price.text),
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );

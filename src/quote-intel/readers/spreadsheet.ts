@@ -86,8 +86,12 @@ function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
   const goods = [...table.goods, ...table.offers].filter(
     ({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name),
   );
-  const isSure = ({ unitPrice, contradicting }: Good) =>
-    isUnitPrice(unitPrice) && table.isProven && !table.isCover && contradicting === undefined;
+  const isSure = ({ qty, unitPrice, contradicting, isVague }: Good) =>
+    !(isVague && qty !== 1) &&
+    isUnitPrice(unitPrice) &&
+    table.isProven &&
+    !table.isCover &&
+    contradicting === undefined;
   return {
     items: goods.filter(isSure).map(itemOf),
     leftOut: [...goods.filter((good) => !isSure(good)).map(itemOf), ...pricesAside(sheet, table)],
