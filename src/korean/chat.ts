@@ -1,4 +1,4 @@
-import { visitIn } from './agreed-visit';
+import { dueIn, visitIn } from './agreed-visit';
 import { bankMessagesIn } from './bank-message';
 import { readChatMessage } from './chat-message';
 import { hasSum } from './money/amounts';
@@ -59,7 +59,8 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   if (moved[0]) return moved.join(', ');
   const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, '')) ?? visitIn(text);
   if (deal) {
-    const { senders, said, isByUs } = deal;
+    const { senders, isByUs, isOrder } = deal;
+    const said = `${isOrder ? dueIn(text) : ''} ${deal.said}`.trim();
     // "미소치과 최은정" is saved so in the phone.
     const known = senders.flatMap(
       (sender) => customers.find((name) => `${sender} `.startsWith(`${name} `)) ?? [],

@@ -1,5 +1,7 @@
 /** What the two sides of a chat have agreed on: of "15만원이면 되죠?" and "네" the price is 15만원. */
+import { today } from '../core/values/dates';
 import { readChatMessage } from './chat-message';
+import { findDays } from './days';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat } from './money/vat';
 import { findQuantities } from './quantities';
@@ -60,6 +62,8 @@ const FILLER =
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
   /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?시|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
+/** 금요일은 어렵고 월요일까지 */
+const REFUSAL = /(?:^|\s)(?:말고|(?:어[려렵]|힘들|곤란|안\s?[되돼])\S*)(?=\s|$)/g;
 /** What stands behind the sum belongs to the sentence. */
 const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이에요|예요|은|는)+$/;
 
@@ -76,8 +80,15 @@ interface Offer {
 
 const goodsIn = (text: string, prices: readonly Amount[]) =>
   collapseSpaces(
-    wordsLeft(text, [...findVat(text), ...findTimes(text), ...findAmounts(text)]).slice(0, prices[0]?.start),
+    wordsLeft(text, [
+      ...findVat(text),
+      ...findDays(text, { today: today() }),
+      ...findTimes(text),
+      ...findAmounts(text),
+    ]).slice(0, prices[0]?.start),
   )
+    .replace(REFUSAL, ' ')
+    .trim()
     .replace(FILLER, '')
     .replace(ASKS_PRICE, '')
     // 간판 200, but not 600 x 900
@@ -126,6 +137,8 @@ export interface Deal {
   said: string;
   /** They were paid by the firm. */
   isByUs?: boolean;
+  /** Work or goods are ordered, and not paid yet. */
+  isOrder?: boolean;
 }
 
 export const sendersOf = (turns: readonly Turn[]): readonly string[] =>
@@ -176,5 +189,5 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   // What nobody has agreed on is offered.
   const price = last && (last === agreed ? last.order : `${last.order} 견적`);
   const said = [price, ...paid].filter(Boolean).join(' ');
-  return said ? { senders: sendersOf(turns), said, isByUs } : undefined;
+  return said ? { senders: sendersOf(turns), said, isByUs, isOrder: !!agreed && !paid[0] } : undefined;
 }
