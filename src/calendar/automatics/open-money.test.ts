@@ -290,6 +290,13 @@ test('money of a client who owes nothing is no debt that he pays', () => {
   };
   expect(labels()).toEqual(['30만원 받음', '청구', '30만원 선금으로 받음']);
   expect(labels(aDocument('sales', 500_000, { party: '하늘카페' }))[0]).toBe('밀린 30만원 받음');
+  const planned = anEvent({
+    client_name: '하늘카페',
+    amount: 900_000,
+    payment_status: 'unpaid',
+    start_date: addDays(today(), 9),
+  });
+  expect(labels(planned)).toEqual(['30만원 선금으로 받음', '새 일, 이미 받음', '청구']);
 });
 
 test('what a supplier takes off is no new cost, also once he is paid', () => {

@@ -65,7 +65,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
   }
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${booked.repeatNote}`,
+    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${booked.repeatNote && '.'}${booked.repeatNote}`,
   );
   return true;
 }

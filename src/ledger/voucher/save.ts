@@ -38,6 +38,8 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   const { creditUsed: appliedCredit, repeatNote: note } = booked;
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
+  if (form.refund)
+    return `↩️ [${party}] ${isSalesDirection(direction) ? '돌려준' : '돌려받은'} 돈 ${formatWon(form.refund.sum)}이 장부에 반영되었습니다!`;
   if (isSettlement(direction)) {
     const closing = isAdvance(direction) ? undefined : bookWithoutMoney(form.ledgerBook);
     const kind = closing ?? SETTLEMENT_KINDS[direction].bookedAs;
@@ -66,7 +68,8 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
     const used = form.coveredAmount
       ? `${settled} ${formatWon(appliedCredit)} 반영`
       : `기존 ${credit} ${formatWon(appliedCredit)} 자동 차감!`;
-    return `✅ [${party}] ${kind} 전표(${total}) 저장 · ${used} (${outcome})${surplus || note}`;
+    const more = surplus || note;
+    return `✅ [${party}] ${kind} 전표(${total}) 저장 · ${used} (${outcome})${more && '.'}${more}`;
   }
   return form.payStatus === 'prepaid'
     ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!${note}`
