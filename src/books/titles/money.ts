@@ -37,7 +37,7 @@ import {
   ownCostsIn,
   sumOfOwnCosts,
 } from './priced-parts';
-import { gaveBack, hasToPay, isOwed, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
+import { gaveBack, gotBack, hasToPay, isOwed, lessOwedIn, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
   LEADING_TAGS,
@@ -190,7 +190,9 @@ function sumsIn(text: string): number[] {
   });
   const [first = 0, second = 0] = sums;
   const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);
-  const isLowered = LOWERS.test(text) && second < first;
+  // "잔금 50만원 받고 5만원 깎아줌"
+  const hasComeWhole = /^\s?(?:받[고았음]|입금|들어[왔옴])/.test(text.slice(amounts[0]?.end));
+  const isLowered = LOWERS.test(text) && second < first && !hasComeWhole;
   const off = second || Math.round((first * percent) / 100);
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
   // "간판 60만원 30만원은 현금 30만원은 외상"
@@ -241,8 +243,6 @@ const hasNote = (text: string, ...wanted: PaymentNote['says'][]) =>
 const saysCome = (text: string) =>
   hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+[가-힣]+$)/, '$&만'), 'come');
 
-/** "신화아크릴 반품 2만원 환불받음" */
-const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
 const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
 const CREDIT_BEHIND_SUM = new RegExp(String.raw`[만천백\d]원?\s?${wordsFor('credit')}(?![값대금])`);
 /** Whatever it was for, it is in the books. */
@@ -279,7 +279,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
     // "작년 12월 공구렌탈 11만원 냄"
     return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];
   }
-  if (isSupplier(party) && GOT_BACK.test(text)) return ['received', 'spent', ...sold];
+  if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
   // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
   // So is "대한아크릴 전선 12만원 외상 하늘카페", where the site stands last.
   const isOnCredit = ON_CREDIT.test(text) || (CREDIT_BEHIND_SUM.test(text) && saysOwedByUs(text));

@@ -53,6 +53,13 @@ export const gaveBack = (text: string) =>
       !/받/.test(text.slice(start, end)),
   );
 
+/** "신화아크릴 반품 2만원 환불받음" */
+export const gotBack = (text: string) => GOT_BACK.test(text);
+const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
+/** "시트지 2롤 반품 44,000": goods went back, and nothing is said of money. */
+const sentBack = (text: string) =>
+  text.includes('반품') && gaveBack(text) && !gotBack(text) && !/환불|돌려|입금|송금/.test(text);
+
 type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
 /** The sales to a client, or purchases from a supplier, of which so much may have been given back, the latest last. */
@@ -61,7 +68,7 @@ export const dealsWith = (party: string, sum: number) =>
 
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
- * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원 차감" does so with a supplier's.
+ * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원" does so with a supplier's.
  */
 export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);
@@ -69,6 +76,7 @@ export function lessOwedIn(text: string, client: string) {
   const behind = text.slice(sum.end);
   const isTakenOff = TAKEN_OFF.test(behind);
   const isOff = isTakenOff && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
+  if (sentBack(text) && dealsWith(client, sum.value)[0]) return 'sent-back';
   if (isSupplier(client)) {
     const isAllowed = isOff
       ? dealsWith(client, sum.value)[0]

@@ -305,6 +305,7 @@ test('what a supplier takes off is no new cost, also once he is paid', () => {
   for (const paid of [0, 187_000]) {
     booksOf(aDocument('purchase', 187_000, { party: '삼우시트', paid }));
     expect(moneyOptions('삼우시트 반품 3만원 차감')).toEqual([]);
+    expect(moneyOptions('삼우시트 시트지 2롤 반품 44,000')).toEqual([]);
   }
 });
 

@@ -244,7 +244,8 @@ export function LessOwed() {
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const smaller = less === 'returned' ? dealsWith(party, sum) : billsToLower(title, party, sum);
+  const isReturn = less === 'returned' || less === 'sent-back';
+  const smaller = isReturn ? dealsWith(party, sum) : billsToLower(title, party, sum);
   const bills = (less === 'changed' ? changed : smaller).map((row) => ({
     id: row.id,
     name: nameOfBill(row, party),

@@ -1,6 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
-import { billsToLower, lessOwedIn, nameOfBill } from '../../../books/titles/settled-debt';
+import { isSupplier } from '../../../books/party/directory';
+import { billsToLower, dealsWith, lessOwedIn, nameOfBill } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
@@ -167,11 +168,11 @@ const MOST_BILLS = 3;
 /** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
-  if (less !== 'taken-off' && less !== 'allowed') return undefined;
-  const bills = billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0)
-    .slice(-MOST_BILLS)
-    .map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
-  const isPurchase = less === 'allowed';
+  if (less !== 'taken-off' && less !== 'allowed' && less !== 'sent-back') return undefined;
+  const sum = facts.amounts[0]?.value ?? 0;
+  const smaller = less === 'sent-back' ? dealsWith(vendorName, sum) : billsToLower(text, vendorName, sum);
+  const bills = smaller.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
+  const isPurchase = less !== 'taken-off' && isSupplier(vendorName);
   const reply = `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
   return intent('explain_ledger', { vendorName, isPurchase, bills }, reply);
 }
