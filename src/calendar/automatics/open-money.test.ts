@@ -309,6 +309,11 @@ test('what a supplier takes off is no new cost, also once he is paid', () => {
   }
 });
 
+test.each(['대손', '대손 폐업', '대손처리'])('"%s" brings no money', (lost) => {
+  booksOf(aDocument('sales', 380_000, { party: '하늘카페' }));
+  expect(moneyOptions(`하늘카페 38만원 ${lost}`, '하늘카페')).toEqual([]);
+});
+
 test('a debt from earlier books is owed by a client and to a supplier', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
