@@ -1069,6 +1069,10 @@ test('a payment that the words and the books agree on is booked without a questi
   expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
   await page.click('#evt-title-less-owed >> text=간판 900,000원');
   expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['해동상회', '900,000']);
+  await run(page, 'closeModal', 'erp-voucher-modal');
+  await enter('해동상회 40만원 대손');
+  await page.click('#evt-title-less-owed >> text=400,000원 대손');
+  expect(await valuesOf(page, 'erp-v-paid-amount', 'erp-v-ledger-book')).toEqual(['400,000', '대손']);
   const added = (await rowsOn(page, 'events'))
     .filter(({ title }) => title !== '간판')
     .sort((one, other) => Number(other.paid_amount) - Number(one.paid_amount));

@@ -88,8 +88,11 @@ function newValues(presets: VoucherPresets): VoucherForm {
     presets.date ?? bookingDay(),
     presets.ledgerBook || view.psmSelectedBook,
   );
+  const paidBy = presets.payMethod ? withPayMethod(form, presets.payMethod) : form;
   const named = {
-    ...(presets.payMethod ? withPayMethod(form, presets.payMethod) : form),
+    ...paidBy,
+    // A statement's book has to fit its side, and the form has seen to that.
+    ledgerBook: (isSettlement(form.direction) && presets.ledgerBook) || paidBy.ledgerBook,
     memo: presets.memo ?? form.memo,
   };
   if (presets.sum === undefined) return named;
@@ -204,8 +207,8 @@ async function save(keepOpen: boolean = false): Promise<void> {
   if (!sided || !(await isOtherThanColleagues(sided, changedMeanwhile))) return;
   const { direction, party, ledgerBook } = sided;
   // The document is in the books by then, so the form must not offer it a second time.
-  const leave = () =>
-    keepOpen ? openErpVoucherModal('', { direction, party, ledgerBook }) : closeModal(VOUCHER_MODAL);
+  const next = isSettlement(direction) ? { direction, party } : { direction, party, ledgerBook };
+  const leave = () => (keepOpen ? openErpVoucherModal('', next) : closeModal(VOUCHER_MODAL));
   const invoice = invoiceIn(sided);
   const deliveries = invoice ? deliveriesOf(invoice) : [];
   if (invoice && deliveries.length) {
