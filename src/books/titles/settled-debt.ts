@@ -43,7 +43,9 @@ const LOWERS_BILL = new RegExp(String.raw`^\s*(?:차감|공제|감액|깎|(?:빼
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
 /** "38만원 대손", "38만원 대손 폐업": why it is lost may follow. */
-const LOST = new RegExp(String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*(?=$|[\s)\],])`);
+const LOST = new RegExp(
+  String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*(?=$|[\s)\],])`,
+);
 
 /** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
 export const gaveBack = (text: string) =>
