@@ -19,7 +19,7 @@ const SUMS = [
   '청구금액',
 ];
 /** One letter off from one of these, and a word of its own. */
-const OTHERS = ['주문처', '납품처', '청구처', '견적처', '주문자'];
+const OTHERS = ['주문처', '납품처', '청구처', '견적처', '주문자', '공급가'];
 const WORDS = new Set([...TITLES, ...SIDES, ...SUMS, ...OTHERS]);
 
 const partsOf = (syllable: string) => {

@@ -92,9 +92,15 @@ function readFittingItems(
   // Cells under headings say more than the lines of a recognised page, where their sums agree.
   const hasCells = text.includes('\t');
   const proven = hasCells ? readProvenItems(text).map(asScanned).filter(isGoods) : [];
-  // Where a heading wasn't recognised, the cells stand under the wrong ones: 620,000 pieces at 1 won.
+  // Where a heading or a cell wasn't recognised, the cells stand under the wrong headings: 620,000 pieces at 1 won, or
+  // 3,800 at 10 won for "10 38,000".
+  const isPrinted = ({ name, qty }: ScannedItem) =>
+    lines.some((line) => line.includes(name) && (line.match(IN_CELL) ?? []).map(parseMoney).includes(qty));
   const areAligned = (rows: readonly ScannedItem[]) =>
-    rows.every(({ unitPrice }) => Math.abs(unitPrice) >= LEAST_PRICE);
+    rows.every(
+      (row) =>
+        Math.abs(row.unitPrice) >= LEAST_PRICE && (row.qty <= Math.abs(row.unitPrice) || isPrinted(row)),
+    );
   if (areAligned(proven) && proven.length && (comesToSum(proven, printed) || !printed.some(isSum)))
     return proven;
   const items = readItems(lines);
@@ -133,10 +139,16 @@ const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
 /** "경유 51.447L 1,555": by the litre, where that comes to the sum. */
 function byMeasure(items: ScannedItem[], printed: readonly PrintedSum[]): ScannedItem[] {
   const [only, ...others] = items;
-  const qty = parseFloat(/^\d+(?:\.\d+)?(?=\s?(?:L|ℓ|kWh|kg|m)$)/i.exec(only?.spec ?? '')?.[0] ?? '');
+  const [measure = '', figure = ''] =
+    /(?<![\w.])(\d+(?:\.\d+)?)\s?(?:L|ℓ|kWh|kg|m)(?![\w*])/i.exec(`${only?.name} ${only?.spec}`) ?? [];
+  const qty = parseFloat(figure);
   if (!only || others.length || !qty) return items;
-  const sold = { ...only, spec: '', qty };
-  return printed.some((sum) => isSum(sum) && isNear(sum.value, amountOf(sold))) ? [sold] : items;
+  const name = only.name.split(measure)[0]!.trim();
+  // "@1,600" is read as 21,600.
+  const prices = [only.unitPrice, only.unitPrice % 10_000];
+  const sold = prices.map((unitPrice) => ({ ...only, name, spec: '', qty, unitPrice }));
+  const fitting = sold.find((item) => printed.some((sum) => isSum(sum) && isNear(sum.value, amountOf(item))));
+  return fitting ? [fitting] : items;
 }
 
 /** A row of a paper in thousands with its amounts in won: those from the price on, before which the quantity stands. */

@@ -3,9 +3,18 @@ import { isMisread } from '../../books/party/whose-paper';
 import { withoutSpaces } from '../../core/values/text';
 import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique } from './document';
-import { FILLER, findAccount, findDate, findDateOfBill, findDueDate, MONEY, parseMoney } from './text';
+import {
+  FILLER,
+  findAccount,
+  findDate,
+  findDateOfBill,
+  findDueDate,
+  MONEY,
+  parseMoney,
+  stripNonMoneyCodes,
+} from './text';
 
-const TELECOM = /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|LG유플러스|코웨이|청호나이스)/i;
+const TELECOM = /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|(?:LG)?유플러스|코웨이|청호나이스)/i;
 
 const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
   {
@@ -38,7 +47,10 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
   {
     category: 'telecom_rental',
     issuer: '통신·렌탈청구',
-    words: new RegExp(`${TELECOM.source}[\\s\\S]{0,80}?(?:청구서|납부기한|지로|전자납부)`, 'i'),
+    words: new RegExp(
+      `${TELECOM.source}[\\s\\S]{0,80}?(?:청구서|납부기한|지로|전자납부)|(?:통신|인터넷|휴대폰|이동전화)\\s?(?:이용\\s?)?요금`,
+      'i',
+    ),
   },
   {
     category: 'dues_maint',
@@ -70,7 +82,7 @@ const NO_BILL = /영수증|승인\s*번호|사업자\s?등록증/;
 /** "납기내 2027.1.10" is a day. */
 const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}(?![\\d,]|\\s*[년./-]\\s*\\d)`;
 const DUE_AMOUNT = new RegExp(
-  '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*금액|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
+  '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*(?:금액|총액)|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
     AMOUNT,
 );
 /** A fine costs less when it is paid before it is imposed. */
@@ -104,12 +116,32 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');
   }
-  if (rule.category === 'telecom_rental') return text.match(TELECOM)?.[0] ?? rule.issuer;
+  if (rule.category === 'telecom_rental')
+    return text.match(TELECOM)?.[0].toUpperCase().replace(/^유플/, 'LG유플') ?? read;
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
   const office = text.match(isTowns ? LOCAL_OFFICE : POLICE_STATION)?.[0];
   return (rule.category === 'fine_penalty' && office) || (named ?? rule.issuer);
 }
+
+/**
+ * What the lines above it come to, where the label of a bill's sum wasn't read. A line may name the same sum twice, as
+ * charged and as due.
+ */
+function findSumOfLines(text: string): number {
+  const figures = stripNonMoneyCodes(text)
+    .split('\n')
+    .flatMap((line) => unique((line.match(FIGURE) ?? []).map(parseMoney)));
+  return (
+    figures.findLast((sum, at) => {
+      let rest = sum;
+      let first = at;
+      while (rest > 0 && first > 0) rest -= figures[--first]!;
+      return rest === 0 && at - first > 1;
+    }) ?? 0
+  );
+}
+const FIGURE = new RegExp(`(?<![\\d,.-])${MONEY}(?![\\d,-])`, 'g');
 
 const ruleIn = (text: string) => giroMatchRules.find(({ words }) => words.test(text));
 
@@ -165,7 +197,7 @@ export function readGiroNotice(
   if (doc.date > today) doc.date = '';
   const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);
-  const amount = reduced || full || (hasNamedAmount ? 0 : findOnlyAmount(text));
+  const amount = reduced || full || (hasNamedAmount ? 0 : findOnlyAmount(text) || findSumOfLines(text));
   // Its lines are years, rates and fees as well: their sum is nobody's bill.
   if (amount || !hasNamedAmount)
     Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });

@@ -5,7 +5,15 @@
 import { titleIn } from '../../books/party/printed-words';
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
-import { FAMILY, isAct, isBookWord, isNobody, isProductWord, isWorkWord } from '../../korean/trade-words';
+import {
+  FAMILY,
+  FIRM_KIND,
+  isAct,
+  isBookWord,
+  isNobody,
+  isProductWord,
+  isWorkWord,
+} from '../../korean/trade-words';
 import { unique } from './document';
 import { PHONE, splitAtCodes } from './text';
 
@@ -36,6 +44,9 @@ const IS_FIELD = new RegExp(
   `^(?:${NAME_LABELS})$|(?:일자|일시|날짜|내용|장소|번호|금액|가액|수량|단가|기간|기한|구분|방법|연락처|(?:발주|주문|청구|견적|작성|거래|납품|발행)일|담당자|납세(?:의무)?자|납부(?:의무)?자)$`,
 );
 
+/** 받으시는 분, 보내는 사람 */
+const IS_PART = /^(?:받|보내|맡기|드리)[가-힣]{0,3}\s?(?:분|사람|이|곳)$/;
+
 /** 입금일, 작업일: the day of an act, which 김성일 is none of. */
 const isDayOfAct = (name: string) => {
   const [, act = ''] = /^(\S{2,4})일$/.exec(name) ?? [];
@@ -55,12 +66,24 @@ export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?
 /** "대 명 아크릴", as it is printed to fill the cell. */
 const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
+/** "동부용달 김종수" */
+const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${FAMILY}[가-힣]{2})$`);
+const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
+const withoutOwner = (name: string) => {
+  const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];
+  return firm && !isNobody(owner) && !IS_FIRM.test(owner) ? firm : name;
+};
+/** "무등싸인산업 서정한 대표님" */
+const withoutTitled = (text: string) => {
+  const [, name] = /^(.*\S)\s?(?:대표|사장|이사|[원점소회]장)님(?:\s?귀[하중])?$/.exec(text.trim()) ?? [];
+  return name ? withoutOwner(name) : text;
+};
+
 export function cleanVendorCand(raw: string): string {
   const name = withoutStaff(
-    withoutRowNumber(raw.replace(/^[:：|\s-]+|^\S\s+상호\s+|^(?:수신|임대인|청구인)\s+/, '')).replace(
-      BEHIND_NAME,
-      '',
-    ),
+    withoutRowNumber(
+      withoutTitled(raw).replace(/^[:：|\s-]+|^\S\s+상호\s+|^(?:수신|임대인|청구인)\s+/, ''),
+    ).replace(BEHIND_NAME, ''),
   )
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(/,]+$/, '')
@@ -73,6 +96,7 @@ export function cleanVendorCand(raw: string): string {
     !ignoreVendorWords.has(name) &&
     !titleIn(name) &&
     !IS_FIELD.test(name) &&
+    !IS_PART.test(name) &&
     !isDayOfAct(name) &&
     !isBookWord(name)
     ? name
@@ -110,7 +134,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|(?:출고|인수|납품|수령)증|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 /** "[판매] 2026-12-14", on a till's receipt. */
 const IS_ACT = /^(?:판매|반품|취소|영수|재발행|정상|승인)$/;
@@ -126,7 +150,7 @@ const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
 const isShort = (name: string) => name.split(/\s+/).length <= 3;
 
 /** Of a line like "근로일수\t3일" the first cell is a label, and of "인건비 250,000원" what was paid for. */
-const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월만]/;
+const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월만]|\d일(?![가-힣])/;
 const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 
 /** "이지커팅\t서울 금천구 시흥대로 97" */
@@ -206,12 +230,6 @@ export function findSender(text: string): string[] {
   const isListed = (text.match(/^\s*[-–—]/gm)?.length ?? 0) > 1;
   return isListed || NO_NAME.test(name) || /[요님다]$/.test(name) || isNobody(name) ? [] : cleaned([name]);
 }
-/** "동부용달 김종수 (인)" */
-const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${FAMILY}[가-힣]{2})$`);
-const withoutOwner = (name: string) => {
-  const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];
-  return firm && !isNobody(owner) ? firm : name;
-};
 export const findSignatures = (text: string) =>
   cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
 

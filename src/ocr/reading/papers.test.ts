@@ -78,6 +78,22 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'words of a letter instead of labels',
+    '대금 청구서\n[공급자] 보내는 사람\n[공급자] 누브라 사인\n[공급자] 220-81-62517\n[공급받는자] 받으시는 분\n[공급받는자] 참조은이비인후과\n[공급받는자] 원장님 귀하\n내용\t수량\t단가\t금액\n안개시트\t9\t32,000\t288,000\n공급가액 288,000\n세액 28,800\n합계 316,800',
+    'sales',
+    '참조은이비인후과',
+    316800,
+    1,
+  ],
+  [
+    'an owner and his title behind the name of who is to sell',
+    '발주서\n수신 : 새빛엘이디 문종철 사장님\n발신 : 누브라 사인\n발주일 : 2026. 12. 11.\n품목\t수량\t단가\t금액\nLED모듈\t300\t420\t126,000\n합계 138,600',
+    'purchase',
+    '새빛엘이디',
+    138600,
+    1,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -1187,6 +1203,16 @@ test.each([
     ['51.447 × 1555'],
   ],
   [
+    'what was filled in at a price whose @ was taken for a 2',
+    '용봉주유소\n경유\t53.12L\t(21,600\n공급가액\t77,273\n부가세\t7,727\n승인금액\t85,000원\n승인번호\t40118273',
+    ['53.12 × 1600'],
+  ],
+  [
+    'a price that was not read, and the quantity under its heading',
+    '영수증\n월일\t품목\t수량\t단가\t공급대가(금액)\n12/15\t앵커볼트\t40\t350\t14,000\n12/15\t실리콘 투명\t10\t38,000\n합계\t52,000',
+    ['40 × 350', '10 × 3800'],
+  ],
+  [
     'how it was paid below them',
     '로스터리문\n드립백\t1\t15,000\n콜드브루\t2\t12,500\n공급가\t25,000\n부가세\t2,500\n결제금액\t27,500\n카카오페이\t27,500',
     ['1 × 15000', '2 × 6250'],
@@ -1209,6 +1235,8 @@ test.each([
 test('the day of a paper is when it was written, its sum what is due in time, and a price has one comma', () => {
   const order = '발주서\n납기 2026-12-24\n발주일 2026-12-11\n안내판 2 50,000 100,000\n합계 110,000';
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
+  const printed = '거래명세서\n담당: 홍지원\t출력: 2026-12-04 09:11\n거래일자\t2026-12-03\n합계 110,000';
+  expect(parseKoreanReceiptText(printed, context).date).toBe('2026-12-03');
   for (const day of ['2026년 12윌 02일', '20226-12-02'])
     expect(parseKoreanReceiptText(`거래명세표\n${day}\n합계 110,000`, context).date).toBe('2026-12-02');
   expect(parseKoreanReceiptText('견적서\n2026년 12월 1]일\n합계 110,000', context).date).toBe('2026-12-11');
@@ -1219,4 +1247,38 @@ test('the day of a paper is when it was written, its sum what is due in time, an
   expect(row.items).toMatchObject([{ qty: 10, unitPrice: 14_800 }]);
   const bill = '관리비 고지서\n관리비 250,000\n금액\t287,450원\t납기후 금액\t293,200원\n납부기한 2026-12-31';
   expect(parseKoreanReceiptText(bill, context).totalAmount).toBe(287_450);
+});
+
+test('a quote that leaves no doubt about its writer, whose firm stands beside the title', () => {
+  const text =
+    '동명레이저테크\t견적서\nTEL\t사업자번호 410-28-15567\n수신: 누브라 사인 서정한 대표님\n납기: 발주 후 3일\n내역\t수량\t단가\t합계\n절곡\t12\t6,000\t72,000\n공급자\t72,000\nVAT\t7,200\n합계\t79,200원';
+  const quote = { vendorName: '동명레이저테크', isQuote: true, isPartyInDoubt: false, isSideInDoubt: false };
+  expect(parseKoreanReceiptText(text, context)).toMatchObject(quote);
+});
+
+test.each([
+  [
+    'whose label was misread',
+    '국민건강보험공단\n납부고지서\n건강\t271,830\t0\t271,830\n국민연금\t180,000\t0\t180,000\n남부하실 종액\t451,830원\n납부기한\t2027년 1월 10일',
+    '국민건강보험공단',
+    451_830,
+  ],
+  [
+    'that its lines come to',
+    '관리비 납입고지서\n하서프라자 관리사무소 062-571-0011\n일반관리비\t68,000\t수도료\t18,000\n청소비\t25,000\t당월부과액\t111,000\n미납액\t0\t납기내\t납기후\t113,200\n납부기한 12월 28일까지',
+    '하서프라자 관리사무소',
+    111_000,
+  ],
+  [
+    'from who is named by a logo',
+    'kt\n2026년 12월 통신요금 명세서\n누브라 사인 님\n인터넷\t33,000\n일반전화 062-571-8804\t12,100\n납부하실 금액 45,100원\n납부기한 2026.12.26',
+    'KT',
+    45_100,
+  ],
+])('a bill with a sum %s', (_, text, vendorName, totalAmount) => {
+  expect(parseKoreanReceiptText(text, context)).toMatchObject({
+    docCategory: 'giro',
+    vendorName,
+    totalAmount,
+  });
 });

@@ -50,8 +50,9 @@ const CANCELLED =
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
 
-/** As a title, on a line of its own. */
-const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
+/** As a title, on a line of its own, or behind the firm's name. */
+const QUOTE_TITLE =
+  /(?:^|(?<=^[^\t\n]{2,24}\t))[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
 
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;

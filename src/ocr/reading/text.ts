@@ -56,6 +56,11 @@ const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\
 /** "12월 1]일" */
 const MISREAD_ONE = /(?<=월 ?\d?)[\]|lI!](?=\d? ?일)/g;
 const MISREAD_TOTAL = /(?<![가-힣])함계/g;
+/** "공급자 402,000" is a sum, and nobody's name. */
+const MISREAD_SUPPLY = /^공급자(?=[ \t:：]+₩?\d{1,3}(?:,\d{3})+\s*원?$)/gm;
+/** "남부하실 종액" */
+const MISREAD_PAY = /남부(?=하실|총액)/g;
+const MISREAD_SUM = /(?<![가-힣])종액(?![가-힣])/g;
 /** The first line with a word in it is a page's title. */
 function withTitle(text: string): string {
   const top = text.split('\n').find((line) => /(?:[가-힣] ?){3}/.test(line));
@@ -101,6 +106,9 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_MONTH, '월')
     .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
+    .replace(MISREAD_SUPPLY, '공급가')
+    .replace(MISREAD_PAY, '납부')
+    .replace(MISREAD_SUM, '총액')
     .replace(BEFORE_SUM, ' ')
     .replace(MISREAD_FOUR, '4')
     .replace(MISREAD_COLON, '$1 :')
@@ -167,10 +175,21 @@ const DAY_TO_COME = new RegExp(
   'g',
 );
 
+/** "출력: 2026-12-04 09:11", "발급일자 2026-12-05": what was done with the paper later. */
+const DAY_OF_COPY = new RegExp(
+  `(?:출력|인쇄|조회|발급|전송|재발행)(?:일[자시]?|시[각간])?[\\s:：|]*${ANY_DAY}`,
+  'g',
+);
+/** "거래일자 2026-12-03" beats a day without a label. */
+const DAY_OF_TRADE = new RegExp(
+  `(?:거래|작성|납품|출고|판매|매출|청구|견적|발주|주문)\\s?(?:년월)?일[자시]?[ \\t:：|]*(20\\d{2})${DATE}(?![\\dA-SU-Za-z|\\]])`,
+  'g',
+);
+
 /** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
-  for (const part of [text.replace(DAY_TO_COME, ' '), text]) {
-    for (const pattern of [FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
+  for (const part of [text.replace(DAY_TO_COME, ' ').replace(DAY_OF_COPY, ' '), text]) {
+    for (const pattern of [DAY_OF_TRADE, FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
       for (const [, year, month, day] of part.matchAll(pattern)) {
         const found = toDay(year!, month!, day!);
         if (found) return found;

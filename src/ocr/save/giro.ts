@@ -66,8 +66,8 @@ export const saveOcrResultAsGiroBill = command(
     if (!(await isNewBill())) return;
     const photo = await archivedPhoto();
     const [form, result] = [ocrDraft.get(), readForm()];
-    if (!result.vendorName && !toWon(form.total)) {
-      showToast('🏛️ 청구기관(상호명)과 납부금액을 확인해 주세요!', 'warn');
+    if (!toWon(form.total)) {
+      showToast('🏛️ 납부할 금액을 적어 주세요!', 'warn');
       return;
     }
     const bill = billOf(form, result, photo);

@@ -390,7 +390,7 @@ function SumsNote({ mode }: { mode: DocMode }) {
     (doubts?.isReturn && isOpen('total')
       ? '반품이나 취소만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
       : '') ||
-    sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
+    (doubts && sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0)) ||
     (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
       ? `문서에 합계가 없어 품목을 더했습니다${vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`
       : '') ||

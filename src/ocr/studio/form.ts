@@ -78,7 +78,7 @@ export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | '
 /** Which of the form's figures disagree, for the user to see before anything is saved. */
 export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): string {
   const { supply, vat, total } = form;
-  if (mode === 'giro') return '';
+  if (mode === 'giro') return total ? '' : '납부할 금액을 읽지 못했습니다. 고지서의 금액을 적어 주세요.';
   const won = (amount: number) => `${formatAmount(amount)}원`;
   if (!total && otherTotal)
     return `문서에서 ${won(otherTotal)}을 읽었지만 이번 거래의 금액인지 알 수 없습니다. 합계를 적어 주세요.`;
