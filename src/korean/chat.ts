@@ -49,6 +49,10 @@ const LABELLED = new RegExp(`^([^\\s:][^:\\n]{1,20}?)\\s*:\\s*(?=${ADDRESS}${GRE
 const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)[.,!~]*\\s)`);
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
+/** 하늘이사 is a mover, and no director of 하늘. */
+const STAFF = new RegExp(`(?:^|\\s)[가-힣]{0,3}(?:${CALLED}님|사장|대표|실장|소장|팀장|과장|부장)(?=\\s|$)`);
+/** "김실장 동아커피", "동아커피 김실장님": his firm is saved beside him. */
+const firmOf = (sender: string) => sender.replace(STAFF, '').trim() || sender;
 
 /**
  * What a customer orders in a message, without its greeting and its please, or a bank tells; any other text as it is. `customers`: whoever of
@@ -59,7 +63,8 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   if (moved[0]) return moved.join(', ');
   const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, '')) ?? visitIn(text);
   if (deal) {
-    const { senders, isByUs, isOrder } = deal;
+    const { isByUs, isOrder } = deal;
+    const senders = deal.senders.map(firmOf);
     const said = `${isOrder ? dueIn(text) : ''} ${deal.said}`.trim();
     // "미소치과 최은정" is saved so in the phone.
     const known = senders.flatMap(
@@ -70,7 +75,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   }
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
-  const sender = copied?.sender ?? name;
+  const sender = firmOf(copied?.sender ?? name);
   const message = (copied?.text ?? text.slice(label.length)).replace(CLOSING, '');
   const isOrder = INTRODUCES.test(message) && (message.replace(ASKS, '') !== message || PLEADS.test(message));
   const said = message.replace(isOrder ? INTRODUCES : GREETING, '').replace(NAMED_GREETING, '$1 ');

@@ -156,6 +156,18 @@ test.each([
   expect(book(record({ id: 'new', title })).amount ?? 0).toBe(amount);
 });
 
+test.each([
+  ['표지판 20개 개당 1만5천', 299_999, '20개'],
+  ['표지판 3개 9만원', 100_000, '3개'],
+  ['표지판 600x900 3개 9만원', 100_000, '600x900 · 3개'],
+])('"%s" that is changed to %i is one lot of %s', (title, amount, spec) => {
+  const booked = book(record({ title, client_name: '하늘카페' }));
+  const opened = { title, client: '하늘카페', amount: Number(booked.amount), vatMode: 'inclusive' } as const;
+  const quoteItems = getLedgerData(booked).items;
+  const { items } = getLedgerData(withRenamedWork({ ...booked, amount }, { ...opened, quoteItems }));
+  expect(items).toMatchObject([{ name: '표지판', spec, qty: 1 }]);
+});
+
 test('a booked job follows its amount, costs or not, and a VAT mode chosen by hand', () => {
   const booked = book(record({ amount: 55_000, expense_amount: 10_000 }));
   const edited = { ...booked, amount: 110_000 };

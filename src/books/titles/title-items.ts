@@ -273,6 +273,8 @@ export function atPrice(item: QuoteItem, sum: number): QuoteItem {
   const { spec = '' } = item;
   const qty = Number(item.qty);
   if (sum % qty === 0) return { ...item, unitPrice: sum / qty };
-  const lot = /\d/.test(spec) ? `${spec} · ${qty}개` : `${qty}${spec || '개'}`;
+  // "1개" and "개" say what is counted, "600x900" how large it is.
+  const [, unit = ''] = /^1?([^\d\s]*)$/.exec(spec) ?? [];
+  const lot = /\d/.test(spec) && !unit ? `${spec} · ${qty}개` : `${qty}${unit || '개'}`;
   return { ...item, spec: lot, qty: 1, unitPrice: sum };
 }
