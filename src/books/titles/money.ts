@@ -470,7 +470,9 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   // "어닝 잔금 20만원 받음" says itself that it pays a part of what is owed.
   const isPart = amounts.some(({ role, value }) => role === 'balance' && value === sum) || IS_PART.test(text);
   const isOfGoods = !NAMES_DEBT.test(text) && namesGoods(withoutNames(wordsLeft(text, amounts)));
-  return (isPart ? sum <= claim.total : !isOfGoods && isOwed(claim, sum)) ? likeliest : undefined;
+  const isRestOfPlanned = isPart && claim.later.some(({ amount }) => amount === sum);
+  const isAgreed = isPart ? sum <= claim.total || isRestOfPlanned : !isOfGoods && isOwed(claim, sum);
+  return isAgreed ? likeliest : undefined;
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);

@@ -25,13 +25,14 @@ const TO_BE_TYPED = '받은 금액 적기';
 
 /** Beside a debt that the money may pay, 받음 alone would book a second sale. */
 const NEW_AND_PAID = '새 일, 이미 받음';
-/** Of a client who owes nothing yet, who pays for work that is planned or still to be billed. */
+/** Of a client who owes nothing, who pays for work that is still to be billed. */
 const IN_ADVANCE = '선금으로 받음';
 type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost'>;
 const isInAdvance = ({ kind, party }: Labelled) =>
+  kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
+/** What is paid for work that is planned is no overdue debt. */
+const isForPlanned = ({ kind, party }: Labelled) =>
   kind === 'received' && party !== '' && !isSupplier(party) && claimOn(party).balance <= 0;
-const mayPayBill = (option: Labelled) =>
-  option.kind === 'received' && (!isInAdvance(option) || hasToPay(option.party));
 
 /**
  * "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before, or from another of its kind.
@@ -41,9 +42,13 @@ export const labelsOf = (options: readonly Labelled[]) =>
     const { kind, sum, party, received, cost } = option;
     if (!sum) return TO_BE_TYPED;
     if (isInAdvance(option)) return `${shortWon(sum)} ${IN_ADVANCE}`;
+    if (isForPlanned(option)) return `예정된 일 ${shortWon(sum)} 받음`;
     if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;
     if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
-    const label = kind === 'paid' && options.some(mayPayBill) ? NEW_AND_PAID : LABELS[kind];
+    const label =
+      kind === 'paid' && options.some((other) => other.kind === 'received' && !isInAdvance(other))
+        ? NEW_AND_PAID
+        : LABELS[kind];
     const part = [
       received ? ` · ${shortWon(received)} ${kind === 'spent' ? '지급' : LABELS.paid}` : '',
       cost ? ` · ${shortWon(cost)} ${LABELS.spent}` : '',

@@ -296,7 +296,9 @@ test('money of a client who owes nothing is no debt that he pays', () => {
     payment_status: 'unpaid',
     start_date: addDays(today(), 9),
   });
-  expect(labels(planned)).toEqual(['30만원 선금으로 받음', '새 일, 이미 받음', '청구']);
+  expect(labels(planned)).toEqual(['예정된 일 30만원 받음', '새 일, 이미 받음', '청구']);
+  const isCertain = (text: string) => certainPayment(text, moneyOptions(text, '하늘카페')) !== undefined;
+  expect(['하늘카페 잔금 90만원 입금', '하늘카페 잔금 80만원 입금'].map(isCertain)).toEqual([true, false]);
 });
 
 test('what a supplier takes off is no new cost, also once he is paid', () => {
