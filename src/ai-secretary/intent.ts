@@ -98,8 +98,17 @@ interface Params {
   /** Of this month, unless another is named: `YYYY-MM`. `sum`: what the client is to be asked for, where the order says so. */
   open_statement: { vendorName?: string; docType?: DocType; month?: string; sum?: number };
   query_saved_quotes: { keyword?: string; vendorName?: string };
-  /** `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. */
-  query_vendor: { vendorName?: string; others?: readonly string[]; place?: string };
+  /**
+   * `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. With days, what was billed
+   * and paid on them.
+   */
+  query_vendor: {
+    vendorName?: string;
+    others?: readonly string[];
+    place?: string;
+    startDate?: string;
+    endDate?: string;
+  };
   /** The largest debts first, or those that are open for the longest time; what clients owe, or the firm itself. */
   query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean };
   /** A month, or the days from one to another. `isCompared`: this month's, too. */

@@ -77,6 +77,14 @@ const WORDS = {
     '1분기': ['2026-01-01', '2026-03-31'],
     상반기: ['2026-01-01', '2026-06-30'],
   },
+  /** Over by now. */
+  EARLIER: {
+    어제: ['2026-05-19', '2026-05-19'],
+    지난주: ['2026-05-10', '2026-05-16'],
+    지난달: ['2026-04-01', '2026-04-30'],
+    '3월에': ['2026-03-01', '2026-03-31'],
+    작년에: ['2025-01-01', '2025-12-31'],
+  },
 } satisfies Record<string, Record<string, unknown>>;
 type Meant = ReturnType<typeof sayOne<typeof WORDS>>['meant'];
 
@@ -168,9 +176,12 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     ['SPAN (술값|장갑값|꽃값) 얼마 썼어'],
   ],
   [
-    'a client’s other days are in the ledger',
-    ({ CLIENT }) => [`opens sales ${CLIENT}`],
-    ['CLIENT (어제|지난주|지난달|3월에|작년에) (얼마 입금했어|얼마 들어왔지|돈 들어왔나)'],
+    'what a client has paid on earlier days',
+    ({ CLIENT, EARLIER }) => {
+      const paid = SALES.filter(([party, , , paidOn]) => party === CLIENT && within(paidOn, EARLIER));
+      return [`받은 돈: ${total(paid.map(([, , , , sum = 0]) => sum))}•`];
+    },
+    ['CLIENT EARLIER (얼마 입금했어|얼마 들어왔지|돈 들어왔나)', 'EARLIER CLIENT 얼마 받았지'],
   ],
   [
     'what was sold to a client',

@@ -26,6 +26,7 @@ import { COST_KINDS } from '../money/cost-kinds';
 import {
   closedBetween,
   costsInJobs,
+  figuresOfParty,
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
@@ -91,13 +92,37 @@ function lastPayments(party: string, isSales: boolean): string | false {
 }
 
 export function showParty({ params }: IntentOf<'query_vendor'>): void {
-  const { vendorName, others = [], place } = params;
+  const { vendorName, others = [], place, startDate, endDate } = params;
   if (!vendorName) {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
+  if (startDate) {
+    const days = { startDate, ...(endDate && { endDate }) };
+    for (const party of [vendorName, ...others]) showDaysOfParty(party, days);
+    return;
+  }
   if (place) showPlace(place, [vendorName, ...others]);
   if (!place || !others.length) for (const party of [vendorName, ...others]) showOneParty(party);
+}
+
+function showDaysOfParty(party: string, days: { startDate: string; endDate?: string }): void {
+  const isSales = !isOnlySupplier(party);
+  const { from, to, label } = periodOf(days);
+  const { count, billed, paid } = figuresOfParty(party, isSales, from, to);
+  const [sold, moved, open] = isSales ? ['매출', '받은 돈', '미수금'] : ['매입', '준 돈', '미지급금'];
+  say('idle', [
+    paragraph(['🏢 ', bold(party), ` · ${label}`]),
+    card(`• ${sold}: ${formatWon(billed)} (${count}건)`, `• ${moved}: ${formatWon(paid)}`, [
+      `• 오늘 남은 ${open}: `,
+      bold(signedText(computePartySignedBalance(party, isSales), isSales)),
+    ]),
+    buttons({
+      label: '👁️ 원장',
+      action: 'openScreen',
+      args: { screen: isSales ? 'sales' : 'purchase', party },
+    }),
+  ]);
 }
 
 /** The jobs there, each with what it has earned. */

@@ -61,7 +61,7 @@ test.each([
   ['오늘 들어온 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['누가 제일 오래 안 줬어', 'query_top_unpaid', { isOldestFirst: true }],
   ['외상으로 산 거 얼마야', 'query_top_unpaid', { isPayable: true }],
-  ['하늘카페 2월에 얼마 입금했어', 'open_modal', { modalKey: 'sales', vendorName: '하늘카페' }],
+  ['하늘카페 2월에 얼마 입금했어', 'query_vendor', { vendorName: '하늘카페', startDate: '2025-02-01' }],
   ['새봄분식 얼마 남았어', 'none', {}],
   ['금요일 하늘카페 잔금', 'query_vendor', { vendorName: '하늘카페' }],
   ['세금계산서 안 끊은 거 있어', 'open_modal', { modalKey: 'hometax' }],

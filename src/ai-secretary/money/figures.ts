@@ -225,6 +225,17 @@ export const receivedBetween = (from: string, to: string): { name: string; sum: 
     sum: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
   })).filter(({ sum }) => sum);
 
+/** What was billed to a party, or by it, and what was paid on these days. */
+export function figuresOfParty(party: string, isSales: boolean, from: string, to: string) {
+  const ledger = getPartyLedger(party, isSales);
+  const rows = ledger.filter((row) => isStatement(row) && isBetween(row, from, to));
+  return {
+    count: rows.length,
+    billed: sumOf(rows, ({ totalAmount }) => totalAmount),
+    paid: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
+  };
+}
+
 /** What clients were let off, set off or never paid on these days. */
 export const closedBetween = (from: string, to: string): readonly Closing[] =>
   closingsIn([...getPartyLedgers(true).values()].flat().filter((row) => isBetween(row, from, to)));

@@ -9,7 +9,7 @@ import type { DocType, ScreenKey } from '../../types';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import type { Reading } from '../reading';
-import { askedPeriod, isOpenToday, monthAround, monthAsked, type Rule, wantsAnswer } from './rule';
+import { askedDays, askedPeriod, isOpenToday, monthAround, monthAsked, type Rule, wantsAnswer } from './rule';
 import { type Thing, thingNamed } from './things';
 
 type Answer = (reading: Reading) => ParsedIntent | undefined;
@@ -18,18 +18,13 @@ export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 // ---- the books
 
-/** How a party stands today. Of other days its ledger tells. */
+/** How a party stands today, or what it has bought and paid on earlier days. */
 function standingOf(reading: Reading): ParsedIntent {
   const { name: vendorName } = reading.party;
   const others = reading.facts.parties.flatMap(({ name, isCertain }) =>
     isCertain && name !== vendorName ? name : [],
   );
-  if (isOpenToday(reading)) return intent('query_vendor', { vendorName, others });
-  return intent(
-    'open_modal',
-    { modalKey: reading.isVendor?.(vendorName) ? 'purchase' : 'sales', vendorName },
-    `📒 [${vendorName}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
-  );
+  return intent('query_vendor', { vendorName, others, ...(!isOpenToday(reading) && askedDays(reading)) });
 }
 
 const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourced')}`);
