@@ -1,6 +1,7 @@
 /** The same sale, purchase or payment, entered by a colleague in another place: whoever enters it second hears of it. */
 
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dayOfSamePayment } from '../src/books/rules/repeats';
 import type { MoneyKind } from '../src/books/titles/money';
 import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { eventDraft } from '../src/calendar/event-modal/draft';
@@ -180,3 +181,13 @@ test.each([
     }
   },
 );
+
+test.each([
+  ['간판 공사 1500만원 계약금 500 중도금 500 잔금 500', undefined],
+  ['간판 공사 1500만원', addDays(today(), -4)],
+])('the same sum comes again for "%s": paid before on %s', (title, before) => {
+  const contract = { title, client_name: CLIENT, amount: 15_000_000, payment_status: 'partial' } as const;
+  const start_date = addDays(today(), -4);
+  booksOf(anEvent({ ...contract, paid_amount: 5_000_000, paid_at: start_date, start_date }));
+  expect(dayOfSamePayment(CLIENT, true, { date: today(), sum: 5_000_000 })).toBe(before);
+});

@@ -105,6 +105,7 @@ test.each([
   ['오늘 동선 짜줘', 'open_modal', { modalKey: 'route' }],
   ['누가 지웠어', 'open_modal', { modalKey: 'audit' }],
   ['새봄분식 거래처 등록', 'open_modal', { modalKey: 'new_client', vendorName: '새봄분식' }],
+  ['하늘카페 나머지 50만원 달라고 문자 써줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['하늘카페에 잔금 보내달라고 말해줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['하늘카페한테 돈 달라고 해', 'kakao_center', { vendorName: '하늘카페' }],
   ['하늘카페 견적서 보내달래', 'query_saved_quotes', { vendorName: '하늘카페' }],

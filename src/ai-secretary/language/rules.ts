@@ -141,9 +141,12 @@ const screens: Rule = (reading) => {
 const QUESTIONS: readonly Rule[] = [byWord, figuresOfOther, contact, items, askedByName, schedule];
 /** 외상값 200 이체 */
 const SHORT_SUM = new RegExp(String.raw` \d{2,4} ${wordsFor('receive', 'pay', 'credit')}`);
-/** To write such a letter is a model's work. */
-const remindClient: Rule = ({ rest, party, isAnalyticalOrCreative }) =>
-  party.isCertain && !isAnalyticalOrCreative && ASKS_FOR_MONEY.test(rest) && shareCentre({ party });
+/** To write such a letter is a model's work, unless its sum is named: the books would take that for money that has moved. */
+const remindClient: Rule = ({ rest, party, facts, isAnalyticalOrCreative }) =>
+  party.isCertain &&
+  (!isAnalyticalOrCreative || facts.amounts.length > 0) &&
+  ASKS_FOR_MONEY.test(rest) &&
+  shareCentre({ party });
 
 /** 새봄분식 거래처 등록, 거래처 추가해줘 새봄분식 */
 const REGISTERS =

@@ -8,6 +8,7 @@ import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
+import { isNextPart } from './claims/instalments';
 import {
   getLedgerData,
   isBookEntry,
@@ -117,12 +118,14 @@ const isOfThatWeek = (a: string, b: string) =>
 
 /**
  * The day of an earlier payment that a new voucher seems to repeat. Whoever orders the same each day also pays the same
- * each day, for a bill of that sum.
+ * each day, for a bill or the next part of a contract of that sum.
  */
 export function dayOfSamePayment(party: string, isSales: boolean, { date, sum }: DatedSum, editedId = '') {
   const rows = getPartyLedger(resolveParty(party).name, isSales).filter(({ id }) => id !== editedId);
   if (rows.flatMap(paymentsIn).some((payment) => isSame(payment, { date, sum }))) return date;
-  const hasItsBill = rows.some((row) => isPayable(row) && row.unpaidAmount === sum);
+  const hasItsBill = rows.some(
+    (row) => isPayable(row) && (row.unpaidAmount === sum || isNextPart(row, sum, date)),
+  );
   // What an advance has paid is still open.
   return rows
     .filter((row) => !hasItsBill || row.unallocatedCredit === sum)

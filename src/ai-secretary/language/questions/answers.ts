@@ -109,7 +109,7 @@ export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIn
 
 /** 잔금 보내달라고 말해줘, 돈 달라고 문자 써줘: the share centre has such texts ready. */
 export const ASKS_FOR_MONEY = new RegExp(
-  String.raw`(?:${wordsFor('transfer', 'rest', 'owed')}|정산|대금|돈).*(?:달라|주시?라|하라|내라|갚으라)고\s?(?:좀\s?)?(?:(?:써|적|작성|보내|전해|말|얘기|연락|문자|카톡|독촉)|해(?:\s?[줘라봐])?[.!~]*$)`,
+  String.raw`(?:${wordsFor('transfer', 'rest', 'owed')}|정산|대금|돈|[\d백천만]원).*(?:달라|주시?라|하라|내라|갚으라)고\s?(?:좀\s?)?(?:(?:써|적|작성|보내|전해|말|얘기|연락|문자|카톡|독촉)|해(?:\s?[줘라봐])?[.!~]*$)`,
 );
 
 export const shareCentre = ({ party }: Pick<Reading, 'party'>) =>
