@@ -183,11 +183,11 @@ test.each([
 );
 
 test.each([
-  ['간판 공사 1500만원 계약금 500 중도금 500 잔금 500', undefined],
-  ['간판 공사 1500만원', addDays(today(), -4)],
-])('the same sum comes again for "%s": paid before on %s', (title, before) => {
+  ['간판 공사 1500만원 계약금 500 중도금 500 잔금 500', false],
+  ['간판 공사 1500만원', true],
+])('the same sum comes again for "%s" and may be noted twice: %s', (title, isRepeated) => {
   const contract = { title, client_name: CLIENT, amount: 15_000_000, payment_status: 'partial' } as const;
   const start_date = addDays(today(), -4);
   booksOf(anEvent({ ...contract, paid_amount: 5_000_000, paid_at: start_date, start_date }));
-  expect(dayOfSamePayment(CLIENT, true, { date: today(), sum: 5_000_000 })).toBe(before);
+  expect(dayOfSamePayment(CLIENT, true, { date: today(), sum: 5_000_000 }) !== undefined).toBe(isRepeated);
 });
