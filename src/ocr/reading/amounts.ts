@@ -108,7 +108,9 @@ function readFittingItems(
   const rows = text.split('\n').filter((line) => !PRICE_OF_ONE.test(line));
   const table = hasCells ? readPastedItems(rows.join('\n')).map(asScanned).filter(isGoods) : [];
   const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
-  const aligned = areAligned(table) ? table : [];
+  // A quantity by which its amount can't be divided was taken for a size.
+  const isCountSpec = table.some(({ spec }) => /^\d$/.test(spec));
+  const aligned = areAligned(table) && !isCountSpec ? table : [];
   const readings = [...others, aligned];
   return (
     readings.find((each) => comesToSum(each, printed)) ??
@@ -151,6 +153,9 @@ function byMeasure(items: ScannedItem[], printed: readonly PrintedSum[]): Scanne
   return fitting ? [fitting] : items;
 }
 
+/** What is paid beside the goods, which weren't read. */
+const EXTRA = /^(?:배송|택배|운송)비$/;
+
 /** A row of a paper in thousands with its amounts in won: those from the price on, before which the quantity stands. */
 function inWon(line: string, unit: number): string {
   const numbers = Array.from(line.matchAll(NUMBER), ({ 0: text, index }) => ({
@@ -191,6 +196,7 @@ export function readLabelledAmounts(
   const goodsText = goods === inFull ? text : withoutAdvertising(text.split('\n')).join('\n');
   doc.items = readFittingItems(goods, printed, goodsText).map((item) => withPrintedPrice(item, inFull));
   doc.items = byMeasure(doc.items, printed);
+  if (doc.items.every(({ name }) => EXTRA.test(name)) && !comesToSum(doc.items, printed)) doc.items = [];
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
   if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);

@@ -107,7 +107,10 @@ const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?\s*$)/m;
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
   const named = text.match(ORGANISATION)?.[0];
   if (rule.category === 'utility_power_gas') {
-    if (text.includes('도시가스')) return read || named || '도시가스 요금청구';
+    if (text.includes('도시가스'))
+      return (
+        read || named || (text.match(/[가-힣A-Za-z]{2,10}도시가스(?![가-힣])/)?.[0] ?? '도시가스 요금청구')
+      );
     if (/수도요금|상하수도/.test(text)) return named || read || '상하수도사업본부';
   }
   if (rule.category === 'tax_national_local') {

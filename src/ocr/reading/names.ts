@@ -19,7 +19,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|(?<=\S{3}\s)[가-힣]{2,4}님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T[:.]|F[:.]|\s\/\s|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표(?!회의)자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|(?<=\S{3}\s)[가-힣]{2,4}님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*(?:\d{6}\s*-|담당)|적요|거래구분|전표번호|결제방법|결제장부|T[:.]|F[:.]|\s\/\s|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -69,14 +69,19 @@ const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 /** "동부용달 김종수" */
 const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${FAMILY}[가-힣]{2})$`);
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
-const withoutOwner = (name: string) => {
-  const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];
-  return firm && !isNobody(owner) && !IS_FIRM.test(owner) ? firm : name;
+const withoutOwner = (name: string, owners = OWNER_BEHIND) => {
+  const [, firm, owner = ''] = owners.exec(name) ?? [];
+  return firm && !isNobody(owner) && !isProductWord(owner) && !IS_FIRM.test(owner) ? firm : name;
 };
-/** "무등싸인산업 서정한 대표님" */
+/** Families whose names are words as well, so that only a title or a seal tells. */
+const TITLED_OWNER = new RegExp(
+  `^(\\S{3,}) ((?:${FAMILY}|[구나도마명민방변봉석선설소심엄여연염예용우원위유육은인주지진차채천추탁표함현형])[가-힣]{2})$`,
+);
+/** "무등싸인산업 서정한 대표님", "첨단하우징 탁영선)" before a seal. */
+const TITLED = /^([^(]*[^\s(.])[\s.]*(?:(?:대표|사장|이사|[원점소회]장)님(?:\s?귀[하중])?|\))$/;
 const withoutTitled = (text: string) => {
-  const [, name] = /^(.*\S)\s?(?:대표|사장|이사|[원점소회]장)님(?:\s?귀[하중])?$/.exec(text.trim()) ?? [];
-  return name ? withoutOwner(name) : text;
+  const [, name] = TITLED.exec(text.trim()) ?? [];
+  return name ? withoutOwner(name, TITLED_OWNER) : text;
 };
 
 export function cleanVendorCand(raw: string): string {
@@ -231,7 +236,7 @@ export function findSender(text: string): string[] {
   return isListed || NO_NAME.test(name) || /[요님다]$/.test(name) || isNobody(name) ? [] : cleaned([name]);
 }
 export const findSignatures = (text: string) =>
-  cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
+  cleaned(capturesOf(text, SIGNED).map((name) => withoutOwner(name))).filter(isShort);
 
 /** "대한전업사 138-04-99179", "이정호 010-1234-5678": who has sold, or whom to call, stands below the rows. */
 const CONTACT = new RegExp(
@@ -239,7 +244,7 @@ const CONTACT = new RegExp(
   'gm',
 );
 export const findContacts = (text: string) =>
-  cleaned(capturesOf(text, CONTACT).map(withoutOwner)).filter(
+  cleaned(capturesOf(text, CONTACT).map((name) => withoutOwner(name))).filter(
     (name) => isShort(name) && !NO_NAME.test(withoutSpaces(name)),
   );
 

@@ -94,6 +94,46 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    "an order behind its writer's name, which calls the firm its supplier",
+    '(주)오늘치킨본사\t구매발주서\nPO No.\tTC-261203-07\t발주일자\t2026-12-03\n공급업체\t누브라 사인\t납품기한\t2026-12-18\n담당자\t마케팅팀 엄다은\n품목\t발주수량\t단가\t공급가액\n배너\t40\t19,500\t780,000\n공급가액 합계 780,000\nVAT 78,000\n발주 총액 858,000',
+    'sales',
+    '(주)오늘치킨본사',
+    858000,
+    1,
+  ],
+  [
+    'words for who gives and who gets it',
+    '거래명세표\n받는분 온누리교회 (담당 집사님)\n드리는 곳\t누브라 사인 / 김누브 /220-81-62517\n합계금액 374,000원 (부가세 포함)\n내역\t수량\t단가\t공급가액\t부가세\n시트시공\t1\t340,000\t340,000\t34,000',
+    'sales',
+    '온누리교회',
+    374000,
+    1,
+  ],
+  [
+    'an owner before a seal',
+    '임대료청구서\n청구일: 2026년 12월 5일\n내역\t구분\t금액\n점포 월 임대료\t12월분\t850,000\n부가가치세\t85,000\n청구금액 합계\t935,000\n임대인 첨단하우징 탁영선)\n사업자등록번호 409-55-38120',
+    'purchase',
+    '첨단하우징',
+    935000,
+    1,
+  ],
+  [
+    'its sum in words alone',
+    '영 수 증\n금 액 : 일금 삼십이만원정\n내 역 : 간판 철거 인건비 2일 (160,000 × 2)\n2026년 12월 12일\n영수인 : 변상철\n누브라 사인 귀하',
+    'purchase',
+    '변상철',
+    320000,
+    1,
+  ],
+  [
+    'what was and what will be billed beside its own sum',
+    '기성청구서\n우진종합건설(주) 귀중\n구분\t금액(원)\t비율\n계약금액\t33,000,000\n전회까지 기성\t13,200,000\n금회 기성 청구액\t9,900,000\n잔여금액\t9,900,000\n금회 청구 내역 : 공급가액\t원 / 부가세 9000,000원\n2026년 12월 10일\n누브라 사인\n220-81-62517',
+    'sales',
+    '우진종합건설(주)',
+    9900000,
+    0,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -1213,6 +1253,16 @@ test.each([
     ['40 × 350', '10 × 3800'],
   ],
   [
+    'safety shoes, in which stands the word for a telephone',
+    '주문 명세서\n상품\t수량\t판매가\t주문금액\n비트세트\t2\t23,900\t47,800\n안전화 270\t1\t42,000\t42,000\n상품금액\t89,800\n배송비\t3,000\n결제금액\t92,800원\n결제수단\t현대카드',
+    ['2 × 23900', '1 × 42000', '1 × 3000'],
+  ],
+  [
+    'a day above them',
+    '세금계산서\n작성일자\t공급가액\t세액\n2026년 12월 17일\t450,000\t45,000\n월\t일\t품목\t수량\t단가\t공급가액\t세액\n12\t17 스카이 45M\t1\t450,000\t450,000\t45,000\n합계금액 495,000원',
+    ['1 × 450000'],
+  ],
+  [
     'how it was paid below them',
     '로스터리문\n드립백\t1\t15,000\n콜드브루\t2\t12,500\n공급가\t25,000\n부가세\t2,500\n결제금액\t27,500\n카카오페이\t27,500',
     ['1 × 15000', '2 × 6250'],
@@ -1281,4 +1331,14 @@ test.each([
     vendorName,
     totalAmount,
   });
+});
+
+test('who gives a deposit slip was paid, and a quote is known by a title that more stands beside', () => {
+  const slip =
+    '이 입 금 표 그\n(공급자 보관용)\n하늘카페 귀하\n등록번호\t220-81-62517\n상호\t누브라 사인\n작성일\t2026년 12월 16일\t금액\t500,000';
+  const paid = { isTransfer: true, docCategory: 'sales', vendorName: '하늘카페', totalAmount: 500_000 };
+  expect(parseKoreanReceiptText(slip, context)).toMatchObject(paid);
+  const quote =
+    '누브라 사인\n견 적 서 QUOTATION\t서울 성동구\n고객: 하늘카페\n간판\t1\t50,000\t50,000\n합계 55,000';
+  expect(parseKoreanReceiptText(quote, context)).toMatchObject({ isQuote: true });
 });

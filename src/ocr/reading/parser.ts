@@ -50,9 +50,9 @@ const CANCELLED =
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
 
-/** As a title, on a line of its own, or behind the firm's name. */
+/** As a title, in a cell of its own. */
 const QUOTE_TITLE =
-  /(?:^|(?<=^[^\t\n]{2,24}\t))[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
+  /(?:^(?:\[공급(?:받는)?자\] )?|(?<=^[^\t\n]{2,24})\t)[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\)|\s+[A-Za-z]+)?[^\w가-힣\t]*(?:\t|$)/m;
 
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
@@ -79,6 +79,8 @@ const CARD_OFFER =
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
   /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?(?:금액|일시|결과))[\s\S]*(?:보[내낸][는신]*\s?분|받는\s?분|예금주)/m;
+/** 입금표: who was paid gives it to who has paid. */
+const DEPOSIT_SLIP = /^[^\w가-힣]*(?:[가-힣] )?입\s?금\s?표(?![가-힣])/m;
 /** The bank says so, or the customer who has paid. */
 const MONEY_IN =
   /(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?![\s\S]*(?:(?<!입)출금|이체|송금|보냈))[\s\S]*입금(?!\s*(?:은행|계좌|인|금액|통장))/;
@@ -106,7 +108,10 @@ function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['paySta
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   // The tax office gives each electronic invoice an approval number, whether it is paid or not.
-  if (/카드결제|일시불|결제방법.*카드/.test(text) || (/승인\s*번호/.test(text) && !isInvoice(text)))
+  if (
+    /카드결제|일시불|결제\s?(?:방법|수단).*카드/.test(text) ||
+    (/승인\s*번호/.test(text) && !isInvoice(text))
+  )
     return 'paid_card';
   if (taxStatus === 'card' && /승인|할부|후불|(?:신용|체크|법인)\s?카드/.test(text)) return 'paid_card';
   if (text.includes('거스름')) return 'paid_cash';
@@ -217,6 +222,8 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const payStatus = payStatusOf(paidText, doc.taxStatus);
   if (payStatus || doc.isTransfer) doc.payStatusHint = payStatus ?? 'paid_transfer';
   const about = readParties(doc, text, lines, context);
+  // It is written for the money, and holds no goods.
+  if (DEPOSIT_SLIP.test(text)) doc.isTransfer = true;
   if ((ACCOUNT.test(text) || REMINDER.test(text)) && !isStatement(text)) {
     delete doc.rawSummary;
     return resolveKnownPurchaseVendorForOcr({ ...doc, isAccount: true }, context);

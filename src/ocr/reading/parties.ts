@@ -41,7 +41,7 @@ const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입
 /** A customer's message. */
 const REQUEST =
   /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
-const ORDER = /^[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
+const ORDER = /^(?:[^\t\n]*\t)?[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
 /** What tells an order whose title wasn't read, or a letter that orders something. */
 const FIELD_OF_ORDER =
   /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])|(?:아래와|다음과) 같이 (?:발주|주문)/m;
@@ -56,7 +56,7 @@ const RECIPIENT = new RegExp(
 
 /** A statement calls its buyer so, and the firm's own list of purchases its supplier. */
 const CUSTOMER = new RegExp(
-  `(?:^[^\\w가-힣]{0,2}|[ \\t])(?:거래처명?|고객(?:명|사|\\s?상호)?|납품처)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
+  `(?:^[^\\w가-힣]{0,2}|[ \\t])(?:거래처명?|고객(?:명|사|\\s?상호)?|납품처|받는\\s?분)[ \\t]*[:：|\\t ][ \\t]*(${NAME}{2,24})`,
   'gm',
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
@@ -284,6 +284,7 @@ export function readParties(
   const isHisOwn = !numbers.length && (isAddressed || !isFirmInHead);
   const nameless = loose(named ?? (isHisOwn ? unsidedFacts.ceoName : ''));
   const places = { supplier, buyer, unsided: nameless };
+  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   const { side, other = 'unsided' } = whosePaper(
     {
       supplier: supplier && paperParty(supplier),
@@ -303,7 +304,11 @@ export function readParties(
     Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
   } else if (side === 'bought' && isPlaced) {
     about = `${sides.supplier}\n${sides.unsided}`;
-    Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase', isQuote: doc.isQuote || isOrder });
+    Object.assign(doc, {
+      isSoldToFirm: true,
+      docCategory: 'purchase',
+      isQuote: doc.isQuote || (isOrder && !isTill),
+    });
   } else if (isPlaced) {
     // Between two others. Before the firm's data is filled in, either may be the firm itself.
     if (buyer && !ownNumber && doc.docCategory === 'sales') party = buyer;
@@ -321,7 +326,6 @@ export function readParties(
   if (isOwnName(party.vendorName)) party = { ...party, vendorName: '' };
   if (isOwnNumber(party.bizNumber)) party = { ...party, bizNumber: '' };
   Object.assign(doc, party);
-  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   const isNamedByHead = party === nameless && !labelled.length;
   // "(주)안심경비" and "(주)안심경비 안양지사" are one.
   const inHead = head.filter(isOther);

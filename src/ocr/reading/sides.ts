@@ -20,7 +20,8 @@ const PAYER = '보[내낸][는신]*\\s?(?:분|사람)|송금인|입금[자인]|�
 /** "(공급받는자 보관용)" says whose copy it is. */
 const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
 /** What a paper calls who is paid, and who pays: on an invoice, for a lease, in a contract, on a receipt. */
-const SUPPLIER = '공급자|수주[처자]|임대인|수급사업자|수급인|매도인|영수[인자]|청구인|차주';
+const SUPPLIER =
+  '공급(?:자|하는\\s?자|업체)|납품업체|드리는\\s?[분곳]|수주[처자]|임대인|수급사업자|수급인|매도인|영수[인자]|청구인|차주';
 const BUYER = '공급받는자|발주[처자]|임차인|도급인|원사업자|매수인';
 const sideWord = (buyer: string, supplier: string) => ({
   word: new RegExp(

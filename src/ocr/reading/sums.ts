@@ -21,7 +21,7 @@ export type Sums = Pick<OcrParsedDocument, 'supplyAmount' | 'vatAmount' | 'total
 const LABELS: readonly [Role, string, 'row'?][] = [
   [
     'other',
-    '승인\\s*(?:번호|NO\\.?)|[가-힣]*미수(?:금액?|액|잔액)?|[가-힣]*잔[액고금여]|전\\s*잔|[가-힣]*이월(?:액|금액)?|계약\\s*금액|(?<![가-힣])(?:전[회월](?:\\s*까지)?|기)\\s*(?:기성|청구|수령|지급)(?:금액|액|금)?|누적?계?(?:금액)?(?=[\\s\\d:：])|납기\\s*후(?:\\s*금액)?|' +
+    '승인\\s*(?:번호|NO\\.?)|[가-힣]*미수(?:금액?|액|잔액)?|[가-힣]*잔(?:여금액|[액고금여])|전\\s*잔|[가-힣]*이월(?:액|금액)?|계약\\s*금액|(?<![가-힣])(?:전[회월](?:\\s*까지)?|기)\\s*(?:기성|청구|수령|지급)(?:금액|액|금)?|누적?계?(?:금액)?(?=[\\s\\d:：])|납기\\s*후(?:\\s*금액)?|' +
       '입금(?:액|금액)?|선[수입급]?금|수금액?|계약금|중도금|예약금|받[은으]신?\\s*(?:금액|돈)|거스름돈?|총\\s*수량|카드번호|전표번호|포인트',
   ],
   [
@@ -41,10 +41,10 @@ const LABELS: readonly [Role, string, 'row'?][] = [
     '^\\P{L}*(?:부가\\s*(?:가치)?세|V\\.?A\\.?T\\.?)\\s*포함(?:해서|하여|하면|된)?(?:\\s*(?:금액|가격))?',
   ],
   ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?|세금(?!계산)'],
-  ['sum', '소\\s*계'],
+  ['sum', '소\\s*계|(?:상품|주문)\\s*(?:금액|합계)'],
   [
     'total',
-    '(?:총\\s*)?합\\s*계\\s*(?:금\\s*액)?|총\\s*계|총\\s*액|총\\s*공사비|총\\s*금액|(?:총\\s*)?견적\\s*(?:총액|금액)|당기매매액|금회금액|(?:금[회월]|당[회월]|이번)\\s*(?:기성|청구)(?:금액|액|금)?|(?:최종|결제|청구|받을|판매|이체|송금|출금|승인|이용|지급|수령|영수)\\s*금액|(?:실\\s?)?(?:지급|수령|영수)액|' +
+    '(?:총\\s*)?합\\s*계\\s*(?:금\\s*액)?|총\\s*계|총\\s*액|총\\s*공사비|총\\s*금액|(?:총\\s*)?견적\\s*(?:총액|금액)|당기매매액|금회금액|(?:금[회월]|당[회월]|이번)\\s*(?:기성|청구)(?:\\s*청구)?(?:금액|액|금)?|(?:최종|결제|청구|받을|판매|이체|송금|출금|승인|이용|지급|수령|영수)\\s*금액|(?:실\\s?)?(?:지급|수령|영수)액|' +
       '일금[^\\d\\n]{0,20}|TOTAL|(?<![가-힣])총(?=\\s*[\\d₩])',
   ],
   // What was paid in cash may be more.
@@ -161,7 +161,8 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
     ...vats
       .filter((vat) => isTenth(vat, rows - vat))
       .map((vat) => ({ supply: rows - vat, vat, total: rows })),
-    ...known.flatMap((supply) =>
+    // "부가세" may stand before the supply, where a figure between them wasn't read.
+    ...unique([...known, ...vats]).flatMap((supply) =>
       sums
         .filter((total) => isTenth(total - supply, supply) && !discounts.includes(total - supply))
         .map((total) => ({ supply, vat: total - supply, total })),

@@ -41,6 +41,9 @@ const DIGITS_APART = /(?<=등록번호[ \t:：|]*)\d(?:[ \t]+-?[ \t]*\d){9}(?!\d
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
+/** "일금 삼십이만원정" holds also where the figures beside it weren't read. */
+const IN_WORDS = /(?<=일금[ \t:]*)[일이삼사오육칠팔구십백천만억][일이삼사오육칠팔구십백천만억 ]*원/g;
+
 /** "(주세종유통", "주)세종유통": in a narrow bracket nothing was seen. */
 const CUT_FORM =
   /(?<![가-힣])\(주(?=[가-힣A-Za-z0-9]+[ \t]*(?:[\t\n]|$))|(?<![가-힣(])주\)(?=[가-힣A-Za-z0-9])/g;
@@ -55,6 +58,8 @@ const LONG_YEAR = /(?<!\d)(20)\d(2\d)(?=\s?([-./])\s?\d{1,2}\s?\3)/g;
 const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\d ?일)/g;
 /** "12월 1]일" */
 const MISREAD_ONE = /(?<=월 ?\d?)[\]|lI!](?=\d? ?일)/g;
+/** "ｌ 미송합판": the first row's number. */
+const MISREAD_FIRST = /^[ｌlI|](?= +[가-힣])/gm;
 const MISREAD_TOTAL = /(?<![가-힣])함계/g;
 /** "공급자 402,000" is a sum, and nobody's name. */
 const MISREAD_SUPPLY = /^공급자(?=[ \t:：]+₩?\d{1,3}(?:,\d{3})+\s*원?$)/gm;
@@ -91,7 +96,11 @@ export function collapseHangulSpaces(text: string): string {
   let clean = text
     .replace(DEMO_KEY_NOTE, '')
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
-    .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
+    .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`)
+    .replace(IN_WORDS, (words) => {
+      const amount = parseKoreanMoneyValue(words);
+      return amount ? `${formatAmount(amount)}원` : words;
+    });
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
   clean = withHonorific(clean)
     .replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''))
@@ -106,6 +115,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_MONTH, '월')
     .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
+    .replace(MISREAD_FIRST, '1')
     .replace(MISREAD_SUPPLY, '공급가')
     .replace(MISREAD_PAY, '납부')
     .replace(MISREAD_SUM, '총액')
@@ -289,7 +299,7 @@ const NOT_MONEY = [
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
   /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))|(?<=카드[^\n]*[가-힣]카드 ?)\d{4}(?![\d,]|\s?원)/g,
   /(?<=카드\]?\s?)승인\s?\d{4}(?![\d,]|\s?원)/g,
-  /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
+  /(?:(?<![A-Za-z])(?:TEL|FAX)|(?<!안)전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
   // A single letter is a phone's only as a word of its own before a 0: "3T 10 12000" is 3 mm thick.
   /(?<![A-Za-z0-9])[TFH]\s*[:：.=]?[ \t]*\(?0[\d() \t.-]{6,17}/gi,
   WHOLE_PHONE,
