@@ -658,8 +658,11 @@ test('a reload that began in another cloud deletes nothing that the new one lack
     'table_checksums',
     async ({ state, sync }, url, key) => {
       Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
+      const former = sync.cloud.raw;
       void sync.initSupabaseConnection();
-      while (!sync.connectedSession()) await new Promise((resolve) => setTimeout(resolve, 20));
+      // The old connection lasts until the new one is begun.
+      while (sync.cloud.raw === former || !sync.connectedSession())
+        await new Promise((resolve) => setTimeout(resolve, 20));
     },
     cloud.url,
     cloud.anonKey,
