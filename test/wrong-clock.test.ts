@@ -45,3 +45,16 @@ test.each([
   await expect.poll(async () => (await rowsOn(pc, 'memos')).map(({ content }) => content)).toContain('확인');
   expect(await words()).toEqual(expect.arrayContaining(['지운 메모', '내일 8시 상차', '네', '확인']));
 });
+
+test('a clock that is set ahead shortens no wait for a new PIN', async () => {
+  const owner = await foundFirm('clock-pin');
+  await logIn(owner, USERS.admin.id, '1111');
+  const forget = () => owner.evaluate(`void helpWithForgottenPin('${USERS.admin.id}')`);
+  await forget();
+  await owner.getByRole('button', { name: '초기화 신청' }).click();
+  await owner.waitForSelector('#sync-badge.online');
+  await owner.clock.setSystemTime(Date.now() + 25 * 3_600_000);
+  await forget();
+  await says(owner, '날짜·시간이 맞지 않습니다');
+  expect(await owner.locator('#custom-prompt-input').count()).toBe(0);
+});

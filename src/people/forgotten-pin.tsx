@@ -11,7 +11,7 @@ import { formatDateTimeKR } from '../core/values/dates';
 import { Button, confirmAction, Notice, showAlert, showCustomInputModal, Toolbar, useRevision } from '../ui';
 import { hashPin } from './pin';
 import { canUnlockFinance, pinRefusal } from './pins';
-import { resetRequest } from './reset-request';
+import { NEEDS_CLOUD, resetRequest } from './reset-request';
 
 const reset = resetRequest(() => `zodaz_pin_reset_${state.workspaceId}`);
 
@@ -56,9 +56,13 @@ const helpWithPin = command('helpWithForgottenPin', async (userId: string): Prom
   const user = findRow('cal_users', userId);
   if (user?.role !== 'admin') return showAlert(ASK_OWNER, 'PIN 번호를 잊으셨나요?');
   if (!isAdminsDevice()) return showAlert(ELSEWHERE, 'PIN 번호를 잊으셨나요?');
-  const dueAt = reset.dueAt();
-  if (dueAt && dueAt <= Date.now()) return setNewPin(user);
-  if (dueAt || !(await confirmAction({ title: 'PIN 번호 초기화', text: WAIT, confirmLabel: '초기화 신청' })))
+  const isOver = await reset.isOver();
+  if (isOver === undefined) return showToast(NEEDS_CLOUD, 'warn');
+  if (isOver) return setNewPin(user);
+  if (
+    reset.dueAt() ||
+    !(await confirmAction({ title: 'PIN 번호 초기화', text: WAIT, confirmLabel: '초기화 신청' }))
+  )
     return;
   reset.ask();
   void recordAudit('USER_CHANGE', 'user', user.id, `${user.name} (PIN 번호 초기화 신청)`);

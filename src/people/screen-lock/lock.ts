@@ -97,6 +97,7 @@ const reset = resetRequest(() => RESET_ASKED);
 
 /** From when on the lock can be removed without its password; undefined when nobody has asked for that. */
 export const resetDueAt = reset.dueAt;
+export const isResetOver = reset.isOver;
 export const endReset = reset.end;
 
 export function askForReset(): void {

@@ -5,10 +5,12 @@ import { started } from '../../shell/start-up';
 import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
 import { pageCover } from '../page-cover';
 import { hasPinOfOwner, isPinOfOwner } from '../pins';
+import { NEEDS_CLOUD } from '../reset-request';
 import {
   askForReset,
   endReset,
   isLockPassword,
+  isResetOver,
   isScreenLocked,
   loadCfg,
   removeScreenLock,
@@ -33,8 +35,9 @@ function reset(): void {
 async function resetForgottenLock(): Promise<string> {
   // Only then the members are read, and their PINs known.
   await started;
-  const dueAt = resetDueAt();
-  if (dueAt && dueAt <= Date.now()) {
+  const isOver = await isResetOver();
+  if (isOver === undefined) return NEEDS_CLOUD;
+  if (isOver) {
     reset();
     return '';
   }
