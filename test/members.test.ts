@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { hashPin } from '../src/people/pin';
 import {
   foundFirm,
   logIn,
@@ -129,6 +130,39 @@ test('a deposit noted on two devices is told to whoever may see money, on any of
   await warning(office).dispatchEvent('click');
   await warning(phone).waitFor({ state: 'detached' });
 });
+
+test.each([
+  ['without a PIN', ''],
+  ['with a PIN', '3333'],
+])(
+  'what somebody has changed on a broken line keeps his rights when a viewer %s works there next',
+  async (name, pin) => {
+    const code = `firm ${name}`;
+    const viewer = { ...USERS.viewer, pin_code: pin && hashPin(pin) };
+    const phone = await foundFirm(code, undefined, { users: [viewer] });
+    const office = await openDevice({ zodaz_workspace_id: code });
+    await office.waitForSelector('#sync-badge.online');
+    await logIn(office, USERS.admin.id, '1111');
+    await shows(office, '김대표', 'ADMIN');
+    const job = (await rowsOn(office, 'events')).find(({ amount }) => amount === 1_234_000)!;
+    // The line is back for a moment when the cloud is told who works there now.
+    await office.route('**/rest/v1/**', (route) =>
+      /\/(?:work_as|log_in)$/.test(route.request().url()) ? route.continue() : route.abort(),
+    );
+    await run(office, 'openEventModal', job.id);
+    await office.fill('#evt-paid-amount', '220000');
+    await office.click('#btn-save-event');
+    await says(office, '일정이 수정되었습니다.');
+    await logIn(office, viewer.id, pin);
+    await shows(office, viewer.name, 'VIEWER');
+    await run(office, 'manualCloudSyncNow');
+    await office.unroute('**/rest/v1/**');
+    await run(office, 'manualCloudSyncNow');
+    await expect
+      .poll(async () => (await rowsOn(phone, 'events')).find(({ id }) => id === job.id)!.paid_amount)
+      .toBe(220_000);
+  },
+);
 
 test('what an employee has noted offline waits while he may only read, and he is told so', async () => {
   const owner = await foundFirm('firm-11');

@@ -18,6 +18,7 @@ import {
   type Standing,
 } from './client';
 import { messageOf, pushAll } from './push';
+import { hasSyncedBefore } from './reconcile';
 
 export interface PinCheck {
   /**
@@ -136,9 +137,16 @@ let reported = '';
 /** The cloud knows this member by a PIN that wasn't entered here. The value is his id. */
 export const loginWanted = emitter<string>();
 
+/** The account may have been made a moment ago, and what the last user has changed takes his rights. */
+async function sendFormerChanges(): Promise<void> {
+  const session = connectedSession();
+  const { isUnreachable } = await pushAll();
+  if (isUnreachable && session && hasSyncedBefore(session)) throw new Error('the last changes can’t be sent');
+}
+
 /**
- * Tells the cloud who works here, so that the device may do what that person may do. Never rejects: it tries again with
- * the next connection.
+ * Tells the cloud who works here, so that the device may do what that person may do. Never rejects: it tries again after
+ * the next reload.
  */
 export async function reportUser(): Promise<void> {
   const [code, userId] = [state.workspaceId, state.currentUser?.id];
@@ -146,8 +154,7 @@ export async function reportUser(): Promise<void> {
   if (!userId || report === reported || !connectedSession()) return;
   reported = report;
   try {
-    // The account may have been made a moment ago, and what the last one has changed takes his rights.
-    await pushAll();
+    await sendFormerChanges();
     const isTaken = await callCloud<boolean>('work_as', { code, user_id: userId });
     const hasPin = state.users.some((user) => user.id === userId && user.pin_code && !isPending(user));
     // Whose PIN was entered last doesn't work here any more.
@@ -163,6 +170,7 @@ export async function reportUser(): Promise<void> {
     loginWanted.emit(userId);
   } catch (error) {
     console.warn('User not reported:', messageOf(error));
+    if (reported === report) reported = '';
   }
 }
 
@@ -173,8 +181,7 @@ export function forgetReport(): void {
 async function checkPin(name: string, code: string, args: object): Promise<PinCheck> {
   if (!hasCloud()) return { status: 'no_cloud' };
   try {
-    // A user or a PIN that was saved a moment ago has to be there first.
-    await pushAll();
+    await sendFormerChanges();
     const answer = await callCloud<PinCheck & { user_id?: string }>(name, { code, ...args });
     await askIsOwner(code);
     // Changes that the cloud refused to the last user can go now.
