@@ -25,11 +25,11 @@ import {
   putDeskAway,
   returnToMoney,
 } from './desk';
-import { followUsers, isLoggedOut, NOBODY, pinWanted, setCurrentUser, userRemoved } from './device-user';
+import { followUsers, isLoggedOut, pinWanted, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, lockAfterNewPin, promptFinanceUnlock } from './finance-lock';
 import { reportAfterReload, reportWhoWorksHere, waitForMembers } from './login';
-import { askForLogin, LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
+import { askForLogin, LOGIN_MODAL, LoginModal, logOutAndAsk, openLoginModal } from './login-modal';
 import { followOtherWindows } from './other-windows';
 import { putSettingsAwayWithUser } from './own-settings';
 import { moveRowsOfRenamedMembers } from './renames';
@@ -56,12 +56,8 @@ function endRemovedUsersWork(): void {
   openLoginModal();
 }
 
-/** What was half-typed waits for whoever logs in with the new PIN. */
 function askForNewPin(user: WorkspaceUser): void {
-  putDeskAway();
-  setCurrentUser(NOBODY);
-  bringDeskBack();
-  askForLogin(user.id);
+  logOutAndAsk(user.id);
   showToast(`🔑 ${user.name}님의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요.`, 'warn');
 }
 

@@ -27,7 +27,8 @@ import {
   useRows,
 } from '../ui';
 import { editRefusal } from './accounts';
-import { isLoggedOut } from './device-user';
+import { bringDeskBack, putDeskAway } from './desk';
+import { isLoggedOut, NOBODY, setCurrentUser } from './device-user';
 import { ForgottenPin } from './forgotten-pin';
 import { logIn, loginRefusal } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
@@ -48,6 +49,14 @@ const draft = createDraft({ userId: '', pin: '' });
 export function askForLogin(userId: string): void {
   draft.reset({ userId, pin: '' });
   showModal(LOGIN_MODAL);
+}
+
+/** Logs the present user out. What was half-typed waits for whoever logs in as this member. */
+export function logOutAndAsk(userId: string): void {
+  putDeskAway();
+  setCurrentUser(NOBODY);
+  bringDeskBack();
+  askForLogin(userId);
 }
 
 /** Whoever hasn't logged in yet names himself: the first of the list is the owner. */

@@ -1,13 +1,12 @@
 /** Covers the page of a device that a new passcode has shut out, until that passcode is entered. */
 import { useRef, useState } from 'preact/hooks';
-import { deskLeft, deskTaken } from '../core/app-events';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import { lockFinance } from '../core/user/rights';
-import { forgetPins, NOBODY, setCurrentUser } from '../people/device-user';
-import { askForLogin } from '../people/login-modal';
+import { forgetPins } from '../people/device-user';
+import { logOutAndAsk } from '../people/login-modal';
 import { pageCover } from '../people/page-cover';
 import { Button, Field, Hint, Icon, singleFlight, TextInput } from '../ui';
 import { reasonOf } from './cloud';
@@ -38,11 +37,10 @@ const unlock = singleFlight(async (passcode: string): Promise<void> => {
   if (!cloud.raw || !state.workspaceId) return cover.say('서버 연결 상태를 확인해 주세요.', 'error');
   try {
     const status = await enterPasscode(passcode);
-    if (status === 'wrong_passcode' && !passcode)
-      return cover.say('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
-    if (status === 'wrong_passcode') {
-      return cover.say('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
-    }
+    if (status === 'wrong_passcode')
+      return passcode
+        ? cover.say('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error')
+        : cover.say('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
     if (status !== 'opened') return cover.say(REFUSALS[status]!, 'error');
     await recheck();
     if (!cover.isShown())
@@ -64,12 +62,9 @@ const returnToFormer = singleFlight(async (code: string): Promise<void> => {
   // A device that was shut out may have been lost: whoever has a PIN enters it.
   const { currentUser } = state;
   if (!currentUser?.pin_code) return;
-  deskLeft.emit();
   forgetPins();
   lockFinance();
-  setCurrentUser(NOBODY);
-  deskTaken.emit();
-  askForLogin(currentUser.id);
+  logOutAndAsk(currentUser.id);
 });
 
 /** Asks once now, every minute, and whenever the cloud reports that the device was shut out. */
