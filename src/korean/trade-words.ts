@@ -59,7 +59,10 @@ export const isGoodsWord = (word: string) =>
   isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
 const CALLED_BY_SUPPLY = new RegExp(`^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired')})$`);
 /** 한일레미콘, 한양크레인 and 세광LED, but neither 대형크레인 nor 외부LED */
-const isCalledBySupply = (word: string) => !isOfTrade(CALLED_BY_SUPPLY.exec(word)?.[1] ?? '간판');
+function isCalledBySupply(word: string): boolean {
+  const name = CALLED_BY_SUPPLY.exec(word)?.[1];
+  return name !== undefined && !isOfTrade(name);
+}
 /** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
 export const isSupplyShop = (word: string) =>
   (SUPPLIER.test(word) || isCalledBySupply(word)) &&
@@ -133,9 +136,11 @@ export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
 const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
 const isLabour = isWordFor('labour', 'wage');
+/** 박씨, 최군, 박반장: within a text, who works by the day. */
+export const DAY_WORKER = `(?<![가-힣])(?:[가-힣]씨|${FAMILY}군|[가-힣]{1,3}(?:반장|목수|기사))`;
 /** "박씨 이틀 50만원", "박반장 이번주 4일 100만원" */
 const HIRED_FOR_DAYS = new RegExp(
-  `(?<![가-힣])([가-힣]씨|${FAMILY}군|[가-힣]{1,3}(?:반장|목수|기사))(?:한테|에게)? (?:이번\\s?주 )?(?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
+  `(${DAY_WORKER})(?:한테|에게)? (?:이번\\s?주 )?(?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
 );
 export const isHiredForDays = (text: string) => HIRED_FOR_DAYS.test(text);
 /**

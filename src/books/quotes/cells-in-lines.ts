@@ -136,15 +136,20 @@ function placeIn(filled: readonly number[], words: readonly Word[], columns: rea
 
 const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
 
-/** The amount's column, as the lines that fill all columns have it. */
+/** The lines that fill all columns. */
+const wholeLines = (lines: readonly Line[], columns: readonly Column[]): Placed[] =>
+  lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
+
+const withValues = (heading: Heading, at: number, lines: readonly Placed[]) => ({
+  ...{ ...heading, at, sums: [] },
+  values: lines.map(({ cells }) => countedIn(cells[at])),
+});
+
+/** Where the amount stands, by the sums of the lines that fill all columns. */
 function amountIn(lines: readonly Line[], headings: readonly Heading[]): number {
-  const columns = headings.map(columnOf);
-  const whole = lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
-  const solved = headings.map((heading, at) => ({
-    ...{ ...heading, at, sums: [] },
-    values: whole.map(({ cells }) => countedIn(cells[at])),
-  }));
-  return solveTable(solved, []).reading.amount?.at ?? -1;
+  const whole = wholeLines(lines, headings.map(columnOf));
+  const columns = headings.map((heading, at) => withValues(heading, at, whole));
+  return solveTable(columns, []).reading.amount?.at ?? -1;
 }
 
 /** "운반비 50,000 5,000" has an amount and its VAT alone. The amount stands behind quantity and price. */
@@ -327,11 +332,8 @@ const NAME_AT = IN_FRONT.indexOf(name);
 /** Of rows whose figures say which of them is the amount. */
 function alignWithoutHead(lines: readonly Line[], columns: readonly Column[]): Aligned | undefined {
   const figuresAt = columns.flatMap((column, at) => (column === figure || column === measured ? at : []));
-  const whole = lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
-  const figures = figuresAt.map((at) => ({
-    ...{ ...readHeading(''), at, sums: [] },
-    values: whole.map(({ cells }) => countedIn(cells[at])),
-  }));
+  const whole = wholeLines(lines, columns);
+  const figures = figuresAt.map((at) => withValues(readHeading(''), at, whole));
   const amount = findProduct(figures).product?.amount ?? findNet(figures);
   if (!amount) return undefined;
   const sumsAt = figuresAt.filter((at) => at >= amount.at);

@@ -8,7 +8,7 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { isProductOrSpecWord } from '../../korean/trade-words';
+import { DAY_WORKER, isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
@@ -23,7 +23,7 @@ function isAppointment({ from, to, isRough, isNamed }: DaySpan): boolean {
 const MOST_DAYS_OF_WORK = 14;
 const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
 const IS_COUNTED = new RegExp(
-  String.raw`(?:명|인|씩|(?<![가-힣])(?:[가-힣]씨|[가-힣]{1,3}(?:반장|목수|기사))|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
+  String.raw`(?:명|인|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
 /**
  * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
