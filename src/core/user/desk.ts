@@ -106,8 +106,8 @@ export function keepDesk(): () => void {
 }
 
 /**
- * For windows that close under their user. Call it before, and what it returns when they are closed: that gives how to
- * bring back what went with them and nobody has touched since.
+ * Remembers what stands in the windows before some of them close under their user. The returned function is called once
+ * they are closed, and returns another one: that brings back what they have emptied, unless it was written anew since.
  */
 export function keepAcrossClosing(): () => () => void {
   const before = kept.flatMap(({ keep }) => {

@@ -87,8 +87,11 @@ function markLostRows(table: SyncedTable, { heads, changed }: Answer): void {
 function leaveToNamesakes(accounts: readonly string[]): void {
   if (!accounts.length) return;
   for (const table of ['cal_events', 'cal_memos'] as const) {
-    for (const row of rowsOf(table) as (CalendarEvent | Memo)[])
-      if (accounts.includes(row.owner_id ?? '')) row.owner_id = null;
+    for (const row of rowsOf(table) as (CalendarEvent | Memo)[]) {
+      if (!accounts.includes(row.owner_id ?? '')) continue;
+      row.owner_id = null;
+      markDirty(table, row.id);
+    }
   }
 }
 
