@@ -22,6 +22,8 @@ const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|
 const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
 /** Where the next message begins, also once a field has taken the line breaks out. */
 const NEXT_MESSAGE = /\n|(?=\[[^\]]+\]\s*\[(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}\])/;
+/** Most texts are titles, of which none has to be taken apart. */
+const MAY_ASK = /[죠요까?]/;
 /** "15만원이면 되죠?" – "네", on one line */
 const ANSWERED = new RegExp(
   String.raw`^(.*\d.*(?:[죠요까]\s?\?*|\?))\s*[-–—→/,]*\s*(${AGREES}[^\d?]{0,20})$`,
@@ -31,6 +33,7 @@ const ANSWERED = new RegExp(
 export function turnsIn(text: string): Turn[] {
   const turns: Turn[] = [];
   const lines = text.split(NEXT_MESSAGE).filter((line) => line.trim());
+  if (lines.length < 2 && !MAY_ASK.test(text)) return [];
   const isLabelled = lines.length > 1 && lines.every((line) => LABELLED.test(line) || readChatMessage(line));
   for (const line of lines) {
     const [label = '', name = ''] = isLabelled ? (LABELLED.exec(line) ?? []) : [];

@@ -2,7 +2,7 @@
  * Whose a name is, as somebody has written it. Whatever stands beside a known name may tell another party, and so may what
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
-import { eventsBy } from '../../core/data/event-views';
+import { eventsBy, perEvent } from '../../core/data/event-views';
 import { commitRows } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
@@ -37,26 +37,33 @@ export interface Whose {
 
 const MOST_OFFERED = 3;
 
-/** By the door, and of "김민수 분당 카페 인테리어" by 분당 and 분당카페. */
-function sitesOf(event: CalendarEvent): string[] {
+/** Of "김민수 분당 카페 인테리어" 분당 and 분당카페. */
+const namesOfSite = perEvent((event) => {
   const words = wordsOfWork(event);
   const names = words.flatMap((word, at) =>
     /^\d/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
   );
-  return [homeIn(event.title), ...names.map(compactName)].filter(Boolean);
-}
+  return names.map(compactName).filter(Boolean);
+});
 /** A payment is no work: its title names who sent the money. */
-const isWork = (event: CalendarEvent) => ledgerSideOf(event) !== 'purchase' && !isSettlementVoucher(event);
-const jobsAt = eventsBy(
-  (event) => (event.client_name && !event.is_deleted && isWork(event) ? sitesOf(event) : undefined),
-  { isReadAhead: true },
-);
+const isWork = (event: CalendarEvent) =>
+  Boolean(event.client_name) &&
+  !event.is_deleted &&
+  ledgerSideOf(event) !== 'purchase' &&
+  !isSettlementVoucher(event);
 const isGoingOn = (job: CalendarEvent): boolean =>
   ['unpaid', 'partial', 'billed'].includes(job.payment_status ?? '') ||
   addDays(lastDayOfWork(job), DAYS_AROUND) >= today();
+const jobsBehind = eventsBy((event) => (isWork(event) && homeIn(event.title)) || undefined, {
+  isReadAhead: true,
+});
+const jobsGoingOnAt = eventsBy(
+  (event) => (isWork(event) && isGoingOn(event) ? namesOfSite(event) : undefined),
+  { isReadAhead: true, key: today },
+);
 /** "서초빌라 302호" may be the site of a customer who is called otherwise, and so may 래미안 while the work there goes on. */
 function customersAt(site: string): string[] {
-  const jobs = homeIn(site) === site ? jobsAt(site) : jobsAt(compactName(site)).filter(isGoingOn);
+  const jobs = homeIn(site) === site ? jobsBehind(site) : jobsGoingOnAt(compactName(site));
   return jobs.map(({ client_name }) => client_name!);
 }
 

@@ -6,7 +6,7 @@
 
 import { state } from '../state';
 import type { CalendarEvent } from '../types';
-import { readsAhead } from './read-ahead';
+import { readEvents, readsAhead } from './read-ahead';
 import { positionOf, rowById } from './row-index';
 
 export type EventList = readonly CalendarEvent[];
@@ -18,7 +18,7 @@ interface ViewOptions {
   key?: () => unknown;
   /**
    * For what the first form needs, and for what is read from titles, which takes half a second for all: each event is read once,
-   * in slices after the start. What is read may depend on the event alone.
+   * in slices after the start. Without a `key`, what is read may depend on the event alone.
    */
   isReadAhead?: boolean;
 }
@@ -80,7 +80,7 @@ export function eventsBy<K>(
   read: (event: CalendarEvent) => Keys<K>,
   { compare, key, isReadAhead = false }: ViewOptions = {},
 ): EventGroups<K> {
-  const keysOf = isReadAhead ? perEvent(read) : read;
+  const keysOf = isReadAhead && !key ? perEvent(read) : read;
   let built: Built<K> | undefined;
   staleMarkers.add((ids) => {
     if (!ids) built = undefined;
@@ -173,7 +173,7 @@ export function eventsBy<K>(
 
   if (isReadAhead)
     readsAhead(function* () {
-      for (const event of state.events) yield () => keysOf(event);
+      yield* readEvents(keysOf);
       yield current;
     });
 
@@ -247,15 +247,24 @@ export function perRecord<R extends object, T>(make: (record: R) => T): (record:
   };
 }
 
+/** What all readers made of one version of an event: entries of a weak map are costly, so each event has only one. */
+const readings = new WeakMap<CalendarEvent, { version: unknown; values: unknown[] }>();
+const NOTHING = Symbol();
+let readers = 0;
+
 /** Reads each version of an event once. The result may depend on nothing but the event. */
 export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
-  const cache = new WeakMap<CalendarEvent, { version: unknown; value: T }>();
+  const at = readers++;
   return (event) => {
-    let entry = cache.get(event);
-    if (!entry || entry.version !== event.updated_at) {
-      entry = { version: event.updated_at, value: read(event) };
-      cache.set(event, entry);
+    let reading = readings.get(event);
+    if (!reading || reading.version !== event.updated_at) {
+      reading = { version: event.updated_at, values: [] };
+      readings.set(event, reading);
     }
-    return entry.value;
+    const known = reading.values[at];
+    if (known !== undefined) return (known === NOTHING ? undefined : known) as T;
+    const value = read(event);
+    reading.values[at] = value === undefined ? NOTHING : value;
+    return value;
   };
 }

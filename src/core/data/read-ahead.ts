@@ -1,5 +1,7 @@
 /** Reads all events in slices after the start, before a form or a key needs what they say, while the page takes input. */
 import { rowsChanged } from '../app-events';
+import { state } from '../state';
+import type { CalendarEvent } from '../types';
 import { forEachInSlices } from '../values/slices';
 import { debounceCall } from './redraw';
 
@@ -10,11 +12,23 @@ const MANY_ROWS = 200;
 const DELAY_MS = 600;
 
 const readers: Steps[] = [];
-/** For small steps that leave their result in a cache. Whatever was declared first is read first. */
+/** For small steps that leave their result in a cache. */
 export const readsAhead = (steps: Steps): void => void readers.push(steps);
 
+/** They take a millisecond. */
+const EVENTS_AT_ONCE = 20;
+/** For what is kept of each event. */
+export function* readEvents(read: (event: CalendarEvent) => unknown): Iterable<() => unknown> {
+  const { events } = state;
+  for (let at = 0; at < events.length; at += EVENTS_AT_ONCE)
+    yield () => {
+      for (const event of events.slice(at, at + EVENTS_AT_ONCE)) read(event);
+    };
+}
+
+/** A screen's lists are declared after what the books know, and are needed first. */
 function* allSteps() {
-  for (const steps of readers) yield* steps();
+  for (const steps of readers.toReversed()) yield* steps();
 }
 
 let running: object | undefined;

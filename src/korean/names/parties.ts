@@ -164,7 +164,9 @@ function indexOf(names: PartyNames): Index {
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const beginning = key.slice(0, 2);
-    byBeginning.set(beginning, [...(byBeginning.get(beginning) ?? []), key]);
+    const keys = byBeginning.get(beginning);
+    if (keys) keys.push(key);
+    else byBeginning.set(beginning, [key]);
   }
   const spellings = new Map<string, string>();
   for (const [spelling, name] of names.spellings ?? []) {
@@ -379,9 +381,12 @@ export function findParties(said: string, names: PartyNames): PartySpan[] {
       .filter(isMeant)
       .map((span) => withOtherHouse(span, text)),
   );
-  const parts = Array.from(text.matchAll(WORD), (match) => partOfName(match, index))
+  const isFree = (from: number, to: number) => !whole.some(({ start, end }) => from < end && to > start);
+  const parts = Array.from(text.matchAll(WORD), (match) =>
+    isFree(match.index, match.index + match[0].length) ? partOfName(match, index) : undefined,
+  )
     .filter(isMeant)
-    .filter((span) => !whole.some(({ start, end }) => span.start < end && span.end > start));
+    .filter(({ start, end }) => isFree(start, end));
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
 }
 

@@ -42,3 +42,6 @@ export function cleanScheduleTitleToItemName(title: string | null | undefined, p
   const end = /^\p{L}/u.test(text.slice(party.length)) ? findParties(text, [party])[0]?.end : undefined;
   return text.slice(end ?? party.length).replace(/^[\s·:_/|-]+/, '') || text;
 }
+
+/** What an event's title calls the work, without its party. */
+export const workInTitle = perEvent((event) => cleanScheduleTitleToItemName(event.title, partyNameOf(event)));

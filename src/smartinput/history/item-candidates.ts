@@ -88,10 +88,10 @@ function listedEntry(listedAs: Entry['listedAs'], name: string, price: unknown, 
 
 /** For which the firm has sold, or bought, just this item last. */
 export const lastPricesOf = (name: string, isPurchase = false): UnitPrices | undefined =>
-  lastPriced((isPurchase ? BOUGHT : SOLD).usesOfItem(compactName(name)));
+  lastPriced((isPurchase ? BOUGHT : SOLD).item(compactName(name))?.uses ?? NO_USES);
 
 function costOf(key: string): QuoteItemCandidate['costRef'] {
-  const use = lastPriced(BOUGHT.usesOfItem(key));
+  const use = lastPriced(BOUGHT.item(key)?.uses ?? NO_USES);
   return use && { price: use.supply, gross: use.gross, vendor: use.client, date: use.date };
 }
 
@@ -103,18 +103,15 @@ export function rankItems(query: string, party: string, basis: PriceBasis, isPur
   }));
 }
 
-const NO_ITEMS: ReadonlyMap<string, ItemHistory> = new Map();
-
-/**
- * The party's own items. They are drawn whenever a form opens, so the whole firm's are ranked only for an item
- * that needs another party's price.
- */
+/** The party's own items. They are drawn whenever a form opens. One without a price takes another party's. */
 export function rankOwnItems(party: string, basis: PriceBasis, isPurchase: boolean): QuoteItemCandidate[] {
   const own = usesBy(party, isPurchase, 'itemsOfParty');
-  const isOwn = (item: QuoteItemCandidate) => own.has(item.normKey);
-  const items = rankIn(NO_ITEMS, own, '', basis).filter(isOwn);
-  if (items.every((item) => item.clientMatchedPrice)) return items;
-  return rankItems('', party, basis, isPurchase).filter(isOwn);
+  const unpriced = new Map<string, ItemHistory>();
+  for (const [key, uses] of own) {
+    const item = lastPriced(uses) ? undefined : (isPurchase ? BOUGHT : SOLD).item(key);
+    if (item) unpriced.set(key, item);
+  }
+  return rankIn(unpriced, own, '', basis).filter(({ normKey }) => own.has(normKey));
 }
 
 function usesBy(

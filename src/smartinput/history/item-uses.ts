@@ -8,7 +8,7 @@ import { type EventList, eventsBy, perEvent, perList } from '../../core/data/eve
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/money/amounts';
-import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
+import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, workInTitle } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */
 export interface UnitPrices {
@@ -52,8 +52,10 @@ function extractPatternTag(itemName: string): string {
   return name.length >= 4 ? name.slice(-2) : '';
 }
 
+type ItemFigures = Omit<QuoteItem, 'name'>;
+
 /** `vatFactor` is 1.1, or 1 without VAT. */
-function unitPricesOf(item: QuoteItem, vatFactor: number, isVatOnTop: boolean): UnitPrices {
+function unitPricesOf(item: ItemFigures, vatFactor: number, isVatOnTop: boolean): UnitPrices {
   // Half a square metre at 5,000 is 10,000 a piece.
   const qty = toNumber(item.qty) > 0 ? toNumber(item.qty) : 1;
   const [unit, supply, total] = [toWon(item.unitPrice), toWon(item.supply), toWon(item.total)];
@@ -80,8 +82,7 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const total = toWon(data.totalAmount || event.amount || event.expense_amount);
   const whole = { total, supply: total && toWon(data.supplyAmount) };
 
-  function usesOf(item: QuoteItem): ItemUse[] {
-    const name = cleanScheduleTitleToItemName(item.name, client);
+  function usesOf(item: ItemFigures, name: string): ItemUse[] {
     if (NO_ITEM.has(name)) return [];
     const { supply, gross } = unitPricesOf(item, hasNoVat ? 1 : 1.1, isVatOnTop);
     const spec = String(item.spec ?? '').trim() || DEFAULT_SPEC;
@@ -94,7 +95,10 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const takesTotal = (item: QuoteItem) => rows.length === 1 && !(item.unitPrice || item.supply || item.total);
   const unpriced = { unitPrice: 0, supply: 0, tax: 0, total: 0 };
   const items = rows.flatMap((item) =>
-    usesOf({ ...item, ...(takesTotal(item) && whole), ...(sharesOneSum(rows) && unpriced) }),
+    usesOf(
+      { ...item, ...(takesTotal(item) && whole), ...(sharesOneSum(rows) && unpriced) },
+      cleanScheduleTitleToItemName(item.name, client),
+    ),
   );
   // "현수막 외 2건" only repeats the rows, and "현수막 2개 3만원 완납" is no item's name.
   const namesItem = ({ name }: ItemUse) => !hasSum(name) && !(items.length && SUMMARY.test(name));
@@ -102,8 +106,10 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const isNamedByRows = items.length > 0 && Boolean(data.voucherType);
   // "중도금 720 들어옴" tells of money that has a voucher of its own.
   const namesWork = isStock && !isNamedByRows && !data.isMoneyElsewhere;
-  const phrases = (namesWork ? [data.projectMemo, event.title] : [])
-    .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
+  const phrases = (
+    namesWork ? [cleanScheduleTitleToItemName(data.projectMemo, client), workInTitle(event)] : []
+  )
+    .flatMap((name) => usesOf(rows.length <= 1 ? whole : {}, name))
     .filter(namesItem);
   const isPurchase = isPurchaseStatementEvent(event) || event.payment_status === 'expense';
   return { items, phrases, isPriced: total > 0, isPurchase };
@@ -177,9 +183,9 @@ function indexOf(isPurchase: boolean) {
     /** Without the titles of jobs that have rows. */
     itemsOfParty: perList((events) => itemsIn(events.filter(isOfSide))),
     /** One item, without reading the others. */
-    usesOfItem(key: string): readonly ItemUse[] {
+    item(key: string): ItemHistory | undefined {
       const events = eventsOfItem(key);
-      return events.length ? readItem(events, key).uses : [];
+      return events.length ? readItem(events, key) : undefined;
     },
   };
 }

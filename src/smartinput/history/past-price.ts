@@ -7,7 +7,7 @@ import { command } from '../../core/command';
 import { eventsBy, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { collapseSpaces } from '../../korean/text';
-import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
+import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, workInTitle } from './events';
 
 export interface PastPriceMatch {
   clientName: string;
@@ -41,7 +41,7 @@ export const entriesOf = perEvent((event): Entry[] => {
   const clientName = partyNameOf(event);
   const title = event.title ?? '';
   const onlyItem = data.items.length === 1 ? data.items[0]?.name : '';
-  const phrases = [cleanScheduleTitleToItemName(title, clientName), data.projectMemo, onlyItem].flatMap(
+  const phrases = [workInTitle(event), data.projectMemo, onlyItem].flatMap(
     (phrase) => String(phrase ?? '').trim() || [],
   );
   const vatMode = vatModeOf(data) ?? 'inclusive';

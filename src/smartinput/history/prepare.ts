@@ -1,6 +1,6 @@
 import { knownVendors } from '../../books/party/vendors';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
-import { state } from '../../core/state';
+import { readEvents } from '../../core/data/read-ahead';
 import { eventsOfParty, partyNameOf } from './events';
 import { BOUGHT, readItems, SOLD } from './item-uses';
 import { phraseOf, preparePartyItems } from './parties';
@@ -10,7 +10,7 @@ const READERS = [partyNameOf, phraseOf, readItems, entriesOf];
 
 /** All that the suggestions need, in small steps. */
 export function* readHistory(): Iterable<() => unknown> {
-  for (const event of state.events) yield () => READERS.forEach((read) => void read(event));
+  yield* readEvents((event) => READERS.forEach((read) => void read(event)));
   yield eventsOfParty.all;
   yield knownVendors;
   yield* SOLD.prepare();
