@@ -22,6 +22,27 @@ export async function forEachInSlices<T>(items: Iterable<T>, step: (item: T) => 
   }
 }
 
+/** A computation with a `yield` wherever the page may draw and take input. */
+export type Steps<T> = Generator<void, T>;
+
+export function atOnce<T>(steps: Steps<T>): T {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
+export async function inSlices<T>(steps: Steps<T>): Promise<T> {
+  let deadline = performance.now() + SLICE_MS;
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    if (performance.now() < deadline) continue;
+    await nextTask();
+    deadline = performance.now() + SLICE_MS;
+  }
+}
+
 const IDLE_LIMIT = 1200;
 
 /** Runs it when the page has nothing better to do. Safari can't tell. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { importLearnedDbJson } from './backup';
 import { published } from './published';
-import { isReadyToLearn, loadPersistedLearnedDb, persistLearnedDb } from './store';
+import { isReadyToLearn, loadPersistedLearnedDb, persistLearnedDb, publishInSlices } from './store';
 
 const aQuote = (source_hash: string) => ({ source_hash, items: [{ name: '현수막', unit_price: 45_000 }] });
 const backupOf = (...hashes: string[]) => ({ quotesMaster: hashes.map(aQuote) });
@@ -43,6 +43,17 @@ test('nothing is learned or saved before the stored prices are there, and none i
   // Read again, the host's older copy takes nothing away.
   await loadPersistedLearnedDb();
   expect(hashesIn({ quotesMaster: [...published.get().quotes] })).toEqual(['b', 'a', 'old']);
+});
+
+test('a publication that takes long while files are learned never hides what came after it', async () => {
+  host.loadQuoteLearnDb.mockResolvedValue(STORED);
+  host.addToQuoteLearnDb.mockResolvedValue({ ok: true });
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
+  const earlier = publishInSlices();
+  await importLearnedDbJson(backupOf('later'));
+  await earlier;
+  expect(hashesIn({ quotesMaster: [...published.get().quotes] })).toContain('later');
 });
 
 test('sources whose prices went with a damaged file are learned again', async () => {

@@ -8,12 +8,13 @@ import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { workspacesHere } from '../../core/store/local-copy';
 import { showToast } from '../../core/toast';
+import { atOnce, inSlices, type Steps } from '../../core/values/slices';
 import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
-import { published } from './published';
+import { type Published, published } from './published';
 import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from './records';
-import { computePricingSummaryWithRecent1Yr } from './summary';
-import type { LearnedQuote, LearnHistoryEntry, SubcontractRecord } from './types';
+import { computePricingSummaryWithRecent1Yr, summarize } from './summary';
+import type { LearnedQuote, LearnHistoryEntry, PricingSummary, SubcontractRecord } from './types';
 
 interface Additions {
   history: [string, LearnHistoryEntry][];
@@ -27,6 +28,8 @@ export interface LearnedDb {
   /** In the order learned, duplicates included. */
   quotes: LearnedQuote[];
   cases: SubcontractRecord[];
+  /** Of the published quotes. */
+  summary?: PricingSummary;
   workspace: string;
   /** What the host doesn't have yet; nothing when it needs the whole database again. */
   unsaved: Additions[] | undefined;
@@ -73,17 +76,37 @@ const isSuppliers = ({ source_type, file_name }: LearnedQuote) =>
   ['excel', 'csv'].includes(source_type) && isSupplierByName(file_name) === true;
 
 /** The last learned come first, so that of equal ones, and of two prices of one day, the last holds. */
-export function rebuildMergedGlobalsAndRefreshUI(): void {
-  const learned = newOnes(db.quotes.toReversed(), quoteKeyOf);
+function* readyToPublish(source: LearnedDb): Steps<Published> {
+  const learned = newOnes(source.quotes.toReversed(), quoteKeyOf);
+  yield;
   const quotes = learned.filter((quote) => !isSuppliers(quote));
   const costs = learned
     .filter(isSuppliers)
     .flatMap((quote) => casesOf(quote, quote.items, quote.source_hash));
-  published.set({
-    quotes,
-    summary: computePricingSummaryWithRecent1Yr(quotes),
-    cases: newOnes([...db.cases.toReversed(), ...costs], caseKeyOf),
-  });
+  yield;
+  const cases = newOnes([...source.cases.toReversed(), ...costs], caseKeyOf);
+  yield;
+  return { quotes, summary: yield* summarize(quotes), cases };
+}
+
+/** Publications by the order in which they began: none takes the place of a later one. */
+let [begun, shown] = [0, 0];
+
+function publish(source: LearnedDb, news: Published, turn: number): void {
+  if (turn < shown) return;
+  shown = turn;
+  source.summary = news.summary;
+  published.set(news);
+}
+
+export function rebuildMergedGlobalsAndRefreshUI(): void {
+  publish(db, atOnce(readyToPublish(db)), ++begun);
+}
+
+/** The same while files are learned, when the page has to stay quick. */
+export async function publishInSlices(): Promise<void> {
+  const [source, turn] = [db, ++begun];
+  publish(source, await inSlices(readyToPublish(source)), turn);
 }
 
 export function addTo(
@@ -147,11 +170,11 @@ function saveInBrowser(target: LearnedDb): string {
   return isSaved ? '' : '브라우저 저장 공간이 가득 찼습니다.';
 }
 
-const hostForm = ({ history, quotes, cases }: Additions, { workspace, quotes: all }: LearnedDb) => ({
+const hostForm = ({ history, quotes, cases }: Additions, { workspace, quotes: all, summary }: LearnedDb) => ({
   workspaceId: workspace,
   history: Object.fromEntries(history),
   quotesMaster: [...quotes],
-  pricingSummary: { ...computePricingSummaryWithRecent1Yr(all) },
+  pricingSummary: { ...(summary ?? computePricingSummaryWithRecent1Yr(all)) },
   subcontract: wrapCases(cases),
 });
 

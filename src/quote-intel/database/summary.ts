@@ -1,4 +1,5 @@
 import { perRecord } from '../../core/data/event-views';
+import { atOnce, type Steps } from '../../core/values/slices';
 import { sizeUnitOf } from '../../korean/units';
 import { inferCategoryUniversal } from './categories';
 import { type CategoryPrices, isUnitPrice, type LearnedQuote, type PricingSummary } from './types';
@@ -53,11 +54,15 @@ const readPrices = perRecord(({ date, items }: LearnedQuote) => ({
     .map(({ name, category, unit_price }) => [inferCategoryUniversal(name, category), unit_price] as const),
 }));
 
+/** They take a few milliseconds. */
+const QUOTES_AT_ONCE = 200;
+
 /** What each group of items usually costs by the piece. A line counts once, whatever its quantity. */
-export function computePricingSummaryWithRecent1Yr(quotes: readonly LearnedQuote[]): PricingSummary {
+export function* summarize(quotes: readonly LearnedQuote[]): Steps<PricingSummary> {
   const since = Date.now() - YEAR_MS;
   const groups = new Map<string, { all: number[]; recent: number[] }>();
-  for (const quote of quotes) {
+  for (const [at, quote] of quotes.entries()) {
+    if (at % QUOTES_AT_ONCE === 0) yield;
     const { moment, prices } = readPrices(quote);
     for (const [key, price] of prices) {
       let group = groups.get(key);
@@ -69,5 +74,13 @@ export function computePricingSummaryWithRecent1Yr(quotes: readonly LearnedQuote
       if (moment >= since) group.recent.push(price);
     }
   }
-  return Object.fromEntries([...groups].map(([key, { all, recent }]) => [key, pricesOf(all, recent)]));
+  const summary: PricingSummary = {};
+  for (const [key, { all, recent }] of groups) {
+    summary[key] = pricesOf(all, recent);
+    yield;
+  }
+  return summary;
 }
+
+export const computePricingSummaryWithRecent1Yr = (quotes: readonly LearnedQuote[]) =>
+  atOnce(summarize(quotes));

@@ -2,6 +2,7 @@
 import type { QuoteFileContent } from '../../../main/channels';
 import { sumOf } from '../../books/rules/amounts';
 import { now } from '../../core/values/dates';
+import { nextTask } from '../../core/values/slices';
 import { addTo, type LearnedDb } from '../database/store';
 import type { LearnedQuote, LearnedQuoteItem, SubcontractRecord } from '../database/types';
 import { forgetEarlierVersions, sourceOf } from '../database/versions';
@@ -131,6 +132,7 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
   const file = await task.read();
   if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
   const documents = await read(task, file);
+  await nextTask();
   const added = documents.map((learned, at) => learn(task, learned, sourceOf(task.sha256, at), db));
   return {
     addedQuotes: sumOf(added, ({ addedQuotes }) => addedQuotes),

@@ -8,6 +8,7 @@ import {
   isReadyToLearn,
   learnedDb,
   persistLearnedDb,
+  publishInSlices,
   rebuildMergedGlobalsAndRefreshUI,
 } from '../database/store';
 import { MISSING_KEY } from '../readers/model';
@@ -98,7 +99,7 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
       if (addedQuotes + addedSubs) {
         // Reading the file has kept the page long enough.
         await nextTask();
-        rebuildMergedGlobalsAndRefreshUI();
+        await publishInSlices();
       }
       return way;
     } catch (error) {

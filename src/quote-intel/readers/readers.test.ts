@@ -7,13 +7,15 @@ import { multiAiProviders } from '../../ai-engine/api';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
+import { atOnce } from '../../core/values/slices';
 import { parseKakaoTalkSubcontractTxt } from './chat-log';
 import { casesOf, normalizeAiQuoteToMaster } from './extraction';
 import { callGeminiQuoteExtractor } from './model';
-import { quotesInSheets } from './spreadsheet';
+import { quotesInSheets as readInSteps } from './spreadsheet';
 import { readWorkbook, type Sheet } from './workbook';
 
 const readSheets = (...file: Parameters<typeof readWorkbook>) => readWorkbook(...file).sheets;
+const quotesInSheets = (...workbook: Parameters<typeof readInSteps>) => atOnce(readInSteps(...workbook));
 const quoteInSheets = (sheets: Sheet[], fileName: string, isCsv: boolean) =>
   quotesInSheets({ sheets }, fileName, isCsv)[0]!;
 

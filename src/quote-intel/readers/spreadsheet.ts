@@ -5,7 +5,7 @@ import { findHeads } from '../../books/tables/heads';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
 import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
-import { nextTask } from '../../core/values/slices';
+import { inSlices, nextTask, type Steps } from '../../core/values/slices';
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
@@ -108,14 +108,20 @@ interface SheetItems extends ReadItems {
   isCost: boolean;
 }
 
-function readItems(sheets: readonly Sheet[]): SheetItems[] {
-  const found = sheets.flatMap((sheet) => {
-    const { rows: inWon, openUnit } = withMoneyInWon(sheet);
-    const rows = inWon as Sheet;
-    // Whole won may have been typed under a head that names thousands.
-    const tables = readTables(rows).map((table) => (openUnit ? { ...table, isProven: false } : table));
-    return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ sheet, rows, table })) : [];
-  });
+function tablesIn(sheet: Sheet) {
+  const { rows: inWon, openUnit } = withMoneyInWon(sheet);
+  const rows = inWon as Sheet;
+  // Whole won may have been typed under a head that names thousands.
+  const tables = readTables(rows).map((table) => (openUnit ? { ...table, isProven: false } : table));
+  return (tables[0]?.head.at ?? 0) < HEAD_ROWS ? tables.map((table) => ({ sheet, rows, table })) : [];
+}
+
+function* readItems(sheets: readonly Sheet[]): Steps<SheetItems[]> {
+  const found: ReturnType<typeof tablesIn> = [];
+  for (const sheet of sheets) {
+    found.push(...tablesIn(sheet));
+    yield;
+  }
   const tables = withoutCovers(found.map(({ table }) => table));
   return tables.flatMap((table, at) => {
     const { sheet, rows } = found[at]!;
@@ -211,14 +217,15 @@ const linesOf = (sheets: readonly Sheet[]) =>
   sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
 const dateOf = (sheets: readonly Sheet[]) => linesOf(sheets).map(dateIn).find(Boolean) ?? '';
 
-function quoteInSheets(
+function* quoteInSheets(
   sheets: readonly Sheet[],
   fileName: string,
   isCsv: boolean,
   whose?: WhosePrices,
-): SpreadsheetQuote {
-  const read = readItems(sheets);
+): Steps<SpreadsheetQuote> {
+  const read = yield* readItems(sheets);
   const { items, leftOut } = inSupply(read, sheets);
+  yield;
   if (!items.length && !leftOut.length) {
     const preview = linesOf(sheets).slice(0, PREVIEW_LINES);
     return { fallbackText: preview.map((line) => line.slice(0, 140)).join('\n') };
@@ -279,29 +286,31 @@ function documentsIn(sheets: readonly Document[]): Document[] {
  * A workbook may hold a quote for each customer. Throws a text for the user when there are only accounts and lists of
  * clients, which no model should read either.
  */
-export function quotesInSheets(
+export function* quotesInSheets(
   { sheets: found, names = [] }: Pick<Workbook, 'sheets'> & Partial<Workbook>,
   fileName: string,
   isCsv: boolean,
-): SpreadsheetQuote[] {
-  const documents = found.flatMap((sheet, at) =>
-    isNoQuote(sheet) ? [] : documentOf(sheet, names[at] ?? '', fileName),
-  );
+): Steps<SpreadsheetQuote[]> {
+  const documents: Document[] = [];
+  for (const [at, sheet] of found.entries()) {
+    if (!isNoQuote(sheet)) documents.push(documentOf(sheet, names[at] ?? '', fileName));
+    yield;
+  }
   const sheets = documents.flatMap((document) => document.sheets);
   if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
-  const read = documentsIn(documents).map(({ kind, sheets: some, whose }) => ({
-    ...quoteInSheets(some, fileName, isCsv, whose),
-    ...(kind === 'costs' && { isFromSupplier: true }),
-  }));
-  const quotes = read.filter(({ quote }) => quote);
-  return quotes.length ? quotes : [quoteInSheets(sheets, fileName, isCsv)];
+  const quotes: SpreadsheetQuote[] = [];
+  for (const { kind, sheets: some, whose } of documentsIn(documents)) {
+    const read = yield* quoteInSheets(some, fileName, isCsv, whose);
+    if (read.quote) quotes.push({ ...read, ...(kind === 'costs' && { isFromSupplier: true }) });
+  }
+  return quotes.length ? quotes : [yield* quoteInSheets(sheets, fileName, isCsv)];
 }
 
 /** Takes a workbook in base64 or the text of a CSV file. Rejects when it can't be opened. */
 export async function readQuotesInWorkbook(content: string, fileName: string, isCsv: boolean) {
   const workbook = await openWorkbook(content, isCsv);
   await nextTask();
-  return { quotes: quotesInSheets(workbook, fileName, isCsv), isCut: workbook.isCut };
+  return { quotes: await inSlices(quotesInSheets(workbook, fileName, isCsv)), isCut: workbook.isCut };
 }
 
 /** The first of them. */
