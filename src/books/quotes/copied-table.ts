@@ -26,6 +26,13 @@ export const cellsByLine = (copied: string) => onOneLine(copied).split(/\r?\n/).
  */
 function aligned(cells: string[], head: readonly Heading[]): string[] {
   const columns = head.findLastIndex(({ text }) => text) + 1;
+  // On a photographed page "1 교실 명판" stand in one cell.
+  const [, number, first] =
+    (head[0]!.role === 'number' &&
+      cells.length < columns &&
+      /^(\d{1,3})[.)]? +(\p{L}.*)$/u.exec(cells[0]!)) ||
+    [];
+  if (number && first) return aligned([number, first, ...cells.slice(1)], head);
   // Rows are often numbered in a column without a head.
   const isNumbered = /^\d{1,3}$/.test(cells[0]!) && head[0]!.role !== 'number';
   if (cells.length === columns + 1 && isNumbered) return cells.slice(1);

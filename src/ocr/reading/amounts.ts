@@ -36,7 +36,7 @@ function priceSaidTwice(text: string, rows: number): Partial<OcrParsedDocument> 
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
 const OLD_BALANCE = /(?:미수[가-힣]*|이월[가-힣]*|잔(?:[액고금]|여금)?)[ \t:：]*(\d[\d,]{2,})/g;
-const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)(?![\d,-])/;
+const PAYMENT = /(?<![가-힣]|포함 )(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)(?![\d,-])/;
 /** 입금 200,000: what a paper says was paid on delivery, or of older debts. */
 export const paymentOn = (text: string) => parseMoney(text.match(PAYMENT)?.[1]);
 

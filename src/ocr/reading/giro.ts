@@ -198,8 +198,9 @@ export function readGiroNotice(
   if (doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);
   // The only day on a bill is when it is due, not when it was written.
   if (doc.date > today) doc.date = '';
-  const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);
+  const less = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
+  const reduced = less * 2 < full ? 0 : less;
   const amount = reduced || full || (hasNamedAmount ? 0 : findOnlyAmount(text) || findSumOfLines(text));
   // Its lines are years, rates and fees as well: their sum is nobody's bill.
   if (amount || !hasNamedAmount)

@@ -91,7 +91,7 @@ export function cleanVendorCand(raw: string): string {
     ).replace(BEHIND_NAME, ''),
   )
     .replace(LETTERS_APART, '$1')
-    .replace(/[\s(/,]+$/, '')
+    .replace(/\s\([^)]*$|[\s(/,]+$/, '')
     .replace(/^([^[]*)\]$/, '$1')
     .trim();
   const { length } = withoutSpaces(name);
@@ -139,7 +139,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|(?:출고|인수|납품|수령)증|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /단위[:：]|(?:단가|가격|요금)(?:표|안내)|요금$|(?:매장|고객|회원|가맹점|주방|배달|포장|보관)용\]?$|[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|(?:출고|인수|납품|수령)증|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 /** "[판매] 2026-12-14", on a till's receipt. */
 const IS_ACT = /^(?:판매|반품|취소|영수|재발행|정상|승인)$/;
@@ -161,9 +161,12 @@ const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 /** "이지커팅\t서울 금천구 시흥대로 97" */
 const ADDRESS_BEHIND = /\t[^\t]*[가-힣][읍면동리로길] ?\d.*$/;
 
+/** "한울전기통신\t공사대금 청구서" */
+const TITLE_BEHIND = /\t[^\t\d]*(?:청구서|명세[서표]|견적서|계산서|영수증|발주서|주문서|납품서|전표)$/;
+
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
 function nameOnLine(line: string): string {
-  const told = line.replace(BEHIND_NAME, '').replace(ADDRESS_BEHIND, '');
+  const told = line.replace(TITLE_BEHIND, '').replace(BEHIND_NAME, '').replace(ADDRESS_BEHIND, '');
   // 홍길순 (850505-2******)
   if (HOLDS_VALUE.test(line.replace(/\([^)]*\)/g, '').replaceAll(' ', ''))) return '';
   if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
@@ -199,6 +202,7 @@ export const findSenders = (text: string) =>
     ).filter(
       (name) =>
         !isNobody(name) &&
+        !/[:：]/.test(name) &&
         ![NO_NAME, CARD_COMPANY, IS_BANK, IS_ACT].some((words) => words.test(withoutSpaces(name))),
     ),
   );
@@ -253,6 +257,9 @@ const ACCOUNT_HOLDER = new RegExp(
   `(?:${BANK})(?:은행)?[ \\t:]*\\d[\\d-]{8,}[ \\t]*(?:\\(?예금주[ \\t:：]*)?(${NAME}{2,24}?)\\)?$`,
   'gim',
 );
+/** "예금주\t한울전기통신", on the proof of a transfer. */
+export const findPayees = (text: string) =>
+  cleaned(capturesOf(text, new RegExp(`예금주[ \\t:：|]*(${NAME}{2,24})`, 'g'))).filter(isShort);
 export const findAccountHolders = (text: string) => cleaned(capturesOf(text, ACCOUNT_HOLDER)).filter(isShort);
 
 export function findCeoNames(header: string): string[] {

@@ -134,6 +134,44 @@ test.each<[string, string, string, string, number, number?]>([
     0,
   ],
   [
+    "a school's order, whose office stands in brackets",
+    '물품 구매 주문서\n주문기관: 광주신용초등학교 (행정실 062-570-1200)\n납품업체: 누브라 사인 귀하\n주문일자: 2026. 12. 2.\n연번\t품명\t규격\t수량\t단가\t금액\n1 교실명판\tA5 아크릴\t36\t14,000\t504,000\n합계\t554,400',
+    'sales',
+    '광주신용초등학교',
+    554400,
+    1,
+  ],
+  [
+    'a writer beside the title, and the owner of an account',
+    '한울전기통신\t공사대금 청구서\n받는곳: 누브라 사인\n청구일자: 2026년 12월 3일\n공사내역\t수량\t단가\t금액\n배선공사\t1\t1,250,000\t1,250,000\n합계 (부가세 별도)\t1,250,000\n부가세 125,000원 포함 입금액: 1,375,000원\n농협 351-0998-2210-03 주영광',
+    'purchase',
+    '한울전기통신',
+    1375000,
+    1,
+  ],
+  [
+    'the holder of the account to which money was sent',
+    '계좌이체 결과\n이체일자\t2026.12.14\n출금계좌\t광주은행 1107-021-3344**\n입금계좌\t351-0998-2210-03\n예금주\t한울전기통신\n이체금액\t1,542,200원\n내 통장 메모\t전기공사',
+    'purchase',
+    '한울전기통신',
+    1542200,
+  ],
+  [
+    "the slip of the firm's own card terminal",
+    '신용카드 매출전표 (가맹점용)\n가맹점명 누브라 사인\n사업자번호 220-81-62517\n거래일시\t2026-12-12 15:40\n공급가액\t200,000\n부가세\t20,000\n합계\t220,000\n승인번호\t12093377',
+    'sales',
+    '',
+    220000,
+  ],
+  [
+    'a unit of money above its title',
+    '(단위: 천원)\n견적서\n[공급받는자] 누브라 사인귀중\n항목\t수량\t단가\t금액\n컨트롤러\t4\t300\t1,200\n공급가액\t1,200\n부가세\t120\n합계\t1,320\n주)글로우네온 113-87-72460',
+    'purchase',
+    '(주)글로우네온',
+    1320000,
+    1,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -865,7 +903,7 @@ test.each([
   ],
   ['a customer who has never sold anything', '상호: 하늘카페', false, true],
   ["a customer's till", '하늘카페\n승인번호 00112233', false, false],
-  ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, true],
+  ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, false],
   ['a supplier at a label', '상호: 태양상사', false, false],
   [
     "a form's line that was read as a letter",
@@ -1258,6 +1296,16 @@ test.each([
     ['2 × 23900', '1 × 42000', '1 × 3000'],
   ],
   [
+    'their name on the line above',
+    '거래명세표\n2026-12-11\nPVC 시트 백색 1270*50\n3X ×92,000\t276,000\n공급가\t276,000\n부가세\t27,600',
+    ['3 × 92000'],
+  ],
+  [
+    'a sign whose name a till has for its bonus',
+    '세금계산서\n월\t일\t품목\t규격\t수량\t단가\t공급가액\t세액\n12\t07 포인트 간판\t스텐 골드\t1\t1,480,000\t1,480,000\t148,000\n합계금액 1,628,000원',
+    ['1 × 1480000'],
+  ],
+  [
     'a day above them',
     '세금계산서\n작성일자\t공급가액\t세액\n2026년 12월 17일\t450,000\t45,000\n월\t일\t품목\t수량\t단가\t공급가액\t세액\n12\t17 스카이 45M\t1\t450,000\t450,000\t45,000\n합계금액 495,000원',
     ['1 × 450000'],
@@ -1318,6 +1366,12 @@ test.each([
     '관리비 납입고지서\n하서프라자 관리사무소 062-571-0011\n일반관리비\t68,000\t수도료\t18,000\n청소비\t25,000\t당월부과액\t111,000\n미납액\t0\t납기내\t납기후\t113,200\n납부기한 12월 28일까지',
     '하서프라자 관리사무소',
     111_000,
+  ],
+  [
+    'that is less when paid early, by a rate that was misread',
+    '주정차위반 과태료 부과 사전통지서\n광산구청 교통지도과 062-960-8500\n과태료금액\t40,000원\t자진납부 (2096감경) 」32,000원\n자진납부 기한: 2026년 12월 27일까지',
+    '광산구청',
+    32_000,
   ],
   [
     'from who is named by a logo',

@@ -21,6 +21,7 @@ import {
   findCeoNames,
   findContacts,
   findIntroduced,
+  findPayees,
   findSender,
   findSenders,
   findSignatures,
@@ -46,7 +47,7 @@ const ORDER = /^(?:[^\t\n]*\t)?[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:�
 const FIELD_OF_ORDER =
   /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])|(?:아래와|다음과) 같이 (?:발주|주문)/m;
 const ORDERED_BY = new RegExp(
-  `(?:발주[처자]명?|주문자|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
+  `(?:발주[처자]명?|(?:발주|주문|구매)기관|주문자|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
   'g',
 );
 const RECIPIENT = new RegExp(
@@ -60,6 +61,8 @@ const CUSTOMER = new RegExp(
   'gm',
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
+
+const MERCHANT = new RegExp(`가맹점명?[ \\t:：|]*(${NAME}{2,24})`, 'g');
 
 type Party = Omit<OcrPartyProfile, 'score'>;
 
@@ -257,13 +260,16 @@ export function readParties(
   // "거래처 누브라 사인": whoever writes it has sold to the firm.
   if (!supplier && !buyer && cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName))
     buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
+  // The slip of the firm's own card terminal.
+  if (!supplier && !buyer && cleaned(capturesOf(text, MERCHANT)).some(isOwnName))
+    supplier = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
   // The proof of a transfer labels both, and its head is the bank's.
   const isLabelled = doc.isTransfer && (supplier ?? buyer) !== undefined;
   const head = isLabelled ? [] : findNameInHead(withoutCellsOf(addressees, sides.head), context);
   const written = doc.isTransfer
-    ? findSignatures(sides.unsided)
+    ? [...findSignatures(sides.unsided), ...findPayees(text)]
     : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
   const isFirmInHead =
     isFirmNamed ||

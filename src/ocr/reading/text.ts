@@ -42,7 +42,8 @@ const DIGITS_APART = /(?<=등록번호[ \t:：|]*)\d(?:[ \t]+-?[ \t]*\d){9}(?!\d
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
 /** "일금 삼십이만원정" holds also where the figures beside it weren't read. */
-const IN_WORDS = /(?<=일금[ \t:]*)[일이삼사오육칠팔구십백천만억][일이삼사오육칠팔구십백천만억 ]*원/g;
+const IN_WORDS =
+  /(?<![가-힣])일?금[ \t:]*([일이삼사오육칠팔구십백천만억][일이삼사오육칠팔구십백천만억 ]*원)/g;
 
 /** "(주세종유통", "주)세종유통": in a narrow bracket nothing was seen. */
 const CUT_FORM =
@@ -60,6 +61,8 @@ const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\
 const MISREAD_ONE = /(?<=월 ?\d?)[\]|lI!](?=\d? ?일)/g;
 /** "ｌ 미송합판": the first row's number. */
 const MISREAD_FIRST = /^[ｌlI|](?= +[가-힣])/gm;
+/** "자진납부 (2096감경)" */
+const MISREAD_PERCENT = /(?<=\([1-9]0)9?6(?=\s?(?:감경|경감|감면|할인))/g;
 const MISREAD_TOTAL = /(?<![가-힣])함계/g;
 /** "공급자 402,000" is a sum, and nobody's name. */
 const MISREAD_SUPPLY = /^공급자(?=[ \t:：]+₩?\d{1,3}(?:,\d{3})+\s*원?$)/gm;
@@ -97,9 +100,9 @@ export function collapseHangulSpaces(text: string): string {
     .replace(DEMO_KEY_NOTE, '')
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`)
-    .replace(IN_WORDS, (words) => {
+    .replace(IN_WORDS, (found, words: string) => {
       const amount = parseKoreanMoneyValue(words);
-      return amount ? `${formatAmount(amount)}원` : words;
+      return amount ? `일금 ${formatAmount(amount)}원` : found;
     });
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
   clean = withHonorific(clean)
@@ -115,6 +118,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(MISREAD_MONTH, '월')
     .replace(MISREAD_ONE, '1')
     .replace(MISREAD_TOTAL, '합계')
+    .replace(MISREAD_PERCENT, '%')
     .replace(MISREAD_FIRST, '1')
     .replace(MISREAD_SUPPLY, '공급가')
     .replace(MISREAD_PAY, '납부')
