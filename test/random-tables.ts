@@ -108,9 +108,26 @@ const HEADS = {
 } as const;
 type Kind = keyof typeof HEADS;
 
+/** What no list of headings holds: words of a trade or a firm of its own. */
+const OWN_HEADS: Partial<Record<Kind, readonly string[]>> = {
+  name: ['제목', '대상물', '무엇을', 'Article', '아이템', '발주분'],
+  spec: ['스펙', '상태', '크기', '두께/크기', 'Type'],
+  qty: ['몇 개', 'Pcs', '주문', '총수', '계약분', '신청'],
+  price: ['개당', '책정', 'Rate', '요율', '건당', '1개 값'],
+  amount: ['청구분', 'Sum', '합산', '소요액', '결제분', '총 비용', '들어갈 돈'],
+  cost: ['벤더', '본사가', 'Net', '들여온 값', '받은 값', '공장'],
+  costSum: ['벤더합', '나간 돈', 'Net sum', '내려준 값'],
+  supplier: ['만든 곳', '어디서', '거래선', 'From', '벤더명'],
+  person: ['기사', 'PM', '대응', '책임'],
+  margin: ['GP', '남김', '우리 몫', '떨어지는 돈'],
+  listed: ['카탈로그', '원래 값', 'MSRP', '전에는'],
+  code: ['SKU', 'ref', '관리'],
+};
+
 const PRICES = [500, 1500, 8000, 12_500, 27_300, 35_000, 120_000, 450_000, 1_850_000];
 
-export function randomTable(seed: number): RandomTable {
+/** With headings that nobody has in a list, if wanted. */
+export function randomTable(seed: number, hasOwnHeads = false): RandomTable {
   const below = randomOf(seed * 7919 + 17);
   for (let n = 0; n < 5; n++) below(2);
   const pick = <T>(values: readonly T[]): T => values[below(values.length)]!;
@@ -227,7 +244,11 @@ export function randomTable(seed: number): RandomTable {
   const first = columns[0]!;
   const add = (cells: Partial<Record<Kind, Cell>>) => rows.push(columns.map((column) => cells[column] ?? ''));
 
-  const words = columns.map((column): string => pick(HEADS[column]));
+  const words = columns.map((column): string => {
+    const known = pick(HEADS[column]);
+    const own = hasOwnHeads && oneIn(3) ? OWN_HEADS[column] : undefined;
+    return own ? pick(own) : known;
+  });
   if (vatWay === 'inside')
     for (const [at, column] of columns.entries())
       if (column === 'amount' || column === 'price') words[at] += '(VAT포함)';

@@ -51,6 +51,8 @@ interface Reading {
   unused: readonly string[];
   /** Several quantities, of which no amount says whether they multiply. */
   openCounts: readonly string[];
+  /** Which column its prices are from, where neither the headings nor the sums leave no choice. */
+  unclear: string;
   /** It has the firm's costs alone. */
   isCost: boolean;
 }
@@ -174,6 +176,13 @@ const saysUnused = (cells: readonly string[]) => {
   return `⚠️ 고객에게 보일 내용인지 알 수 없는 칸은 넣지 않았습니다: ${cells.slice(0, MOST_NAMED).join(', ')}${others}. 필요하면 규격이나 비고에 적어 주세요.`;
 };
 
+function saysUnclear({ unexplained, pricedBy }: ReadTable): string | [] {
+  if (!unexplained.length) return [];
+  const others = unexplained.filter((text) => text !== pricedBy).join(', ');
+  const source = pricedBy ? `가격은 [${pricedBy}] 열에서 가져왔습니다` : '가격이 적힌 열을 찾지 못했습니다';
+  return `⚠️ ${source}. 수량과 단가를 확인해 주세요.${others && ` (뜻을 알 수 없는 열: ${others})`}`;
+}
+
 /** Without and with VAT. */
 type KnownPrices = Partial<Record<'supply' | 'gross', number>> | undefined;
 
@@ -196,7 +205,7 @@ export function pastedInQuote(
   pricesOf: (name: string) => KnownPrices = () => undefined,
 ) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: found, leftOut, rivals, unused, openCounts, isCost } = readRows(copied);
+  const { rows: found, leftOut, rivals, unused, openCounts, unclear, isCost } = readRows(copied);
   const read = found.map((row) => asKnown(row, pricesOf));
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -230,6 +239,7 @@ export function pastedInQuote(
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,
     openCounts.length &&
       `⚠️ 표에 금액이 없어 수량을 곱해서 넣었습니다: ${openCounts.join(' × ')}. 확인해 주세요.`,
+    unclear,
     isCost && '⚠️ 표에 매입가나 원가만 있어 그 가격으로 넣었습니다. 고객에게 보일 단가로 고쳐 주세요.',
     unused.length && saysUnused(unused),
   ];
@@ -437,6 +447,7 @@ function readTable(copied: string): Reading {
       isProven: false,
       unused: [],
       openCounts: [],
+      unclear: '',
       isCost: false,
     };
   const { text: inCells, isWithoutHead } = readCopiedTable(copied);
@@ -482,6 +493,7 @@ function readTable(copied: string): Reading {
   const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
   const isCost = tables.some((table) => table.isCost);
   const openCounts = tables.flatMap((table) => table.openCounts);
+  const unclear = tables.flatMap(saysUnclear).join(' ');
   const reading = {
     rows,
     leftOut,
@@ -490,6 +502,7 @@ function readTable(copied: string): Reading {
     isProven,
     isCost,
     openCounts,
+    unclear,
     unused: [...new Set(unused)],
   };
   return fittedToTotal(lines, withoutOptions(lines, reading));

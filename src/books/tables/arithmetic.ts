@@ -195,7 +195,7 @@ function likeliest(columns: readonly Column[], printed: readonly number[]): Colu
   if (!first || ranked.every((column) => isSame(first, column))) return ranked.slice(-1);
   const isPrinted = (column: Column) => {
     const sum = sumIn(column);
-    return printed.some((figure) => isClose(figure, sum) || isClose(figure, sum * 1.1));
+    return isSummed(column) || printed.some((figure) => isClose(figure, sum) || isClose(figure, sum * 1.1));
   };
   const known = ranked.filter(isPrinted);
   return known.length === 1 ? known : ranked;
@@ -237,7 +237,8 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   const isAmount = (column: Column) =>
     column.role === 'amount' ||
     (column.role !== 'price' &&
-      (isSummed(column) ||
+      (isNet(column) ||
+        isSummed(column) ||
         counts.every(({ values }) => values.every((value) => !value || value === 1)) ||
         money.some((other) => isPriceOf(other, column)) ||
         money.some((other) => other.role === 'amount' && isGrossOf(other, column, vats))));
@@ -310,6 +311,27 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   const isExplained = another ? agree(amount, ofParts) : fits.includes(true) || !fits.includes(false);
   const isProven = !rivals.length && isExplained;
   return { ...plain, amount, price, fits, isProven, rivals };
+}
+
+/**
+ * Columns whose headings don't say what they are, and which may be the price, the quantity or the amount as well. Where a
+ * quantity and the price give the amount, or its own heading tells it, only what is more than that, or a quantity that
+ * the reading has no use for.
+ */
+export function unexplainedBy(reading: Reading, given: readonly Column[]): Column[] {
+  const { price, amount, counts, sizes, less, fits, rivals } = reading;
+  if (rivals.length) return [];
+  const unknown = given.filter(
+    (column) => column.role === 'unknown' && column.rank >= PLAIN_RANK && hasFigures(column),
+  );
+  const used = new Set([price, amount, less, ...counts, ...sizes].map((column) => column?.at));
+  const isTold = fits.some((fit, row) => fit && productOf([...counts, ...sizes], row) !== 1);
+  const isNamed = given.some(({ at, role }) => at === amount?.at && role !== 'unknown');
+  if (!amount || !(isTold || isNamed))
+    return unknown.filter(({ at }) => !used.has(at) || at === (amount ?? price)?.at);
+  const isMore = (column: Column) => sumIn(column) > sumIn(amount) && !isGrossOf(column, amount, given);
+  const isCount = ({ values }: Column) => values.every((value) => value > 1 && value < LEAST_PRICE);
+  return unknown.filter((column) => isMore(column) || (!isTold && !counts.length && isCount(column)));
 }
 
 export interface Solved {

@@ -48,7 +48,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ['charge', /^(?:배송|배달|운반|운송|택배|화물|탁송)(?:비|료|비용)(?:합계|총액|금액)?$|^운임비?$/],
   ['rate', /[율률]$|^%$|^d\.?\/?c\.?$/],
   ['balance', /잔[액고금여]|누[계적]|이월|미수|입금|수금|^전[회월]|기성?수령|기지급/],
-  ['vat', /^(?:부가(?:가치)?세|세액|v\.?a\.?t\.?|세금)(?:금?액)?$/],
+  ['vat', /^(?:부가(?:가치)?세|세액|v\.?a\.?t\.?|세금|tax)(?:금?액)?$/],
   [
     'price',
     /단가|일당|노임|시급|[일월]대$|^[^담해]{1,3}당(?![월일회기초])|(?<!^(?:ext|extended|total|line)\.?)price$/,
@@ -83,13 +83,16 @@ const ROLES: readonly [Role, RegExp][] = [
 /** 구분 may be a name, or the kind of what stands beside it. */
 export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
+/** Whatever is called a name: 작품명, but 벤더명 as well. */
+export const ANY_NAME = ROLES.findIndex(([role, words]) => role === 'name' && words.test('○명'));
+
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 const RANKS: readonly [number, RegExp][] = [
-  [0, /매입|원가|실행|집행|예산|지급|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청|cost/],
-  // Material and labour are parts of a price.
+  [0, /매입|원가|실행|집행|예산|지급|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청/],
+  // Material and labour are parts of a price, and in English a price is a cost as well.
   [
     1,
-    /^(?:재료|자재|노무|인건|시공|경)비|정가|예정|소비자|표준|시중|권장|기준|물가|전년|작년|종전|^list|기존|당초|이전|변경전/,
+    /cost|^(?:재료|자재|노무|인건|시공|경)비|정가|예정|소비자|표준|시중|권장|기준|물가|전년|작년|종전|^list|기존|당초|이전|변경전/,
   ],
   [4, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정|정산/],
   [3, /판매|매출|견적|청구|적용|도급|할인|공급|출고|납품|제안|계약|소매/],

@@ -2,9 +2,10 @@
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { findSizes } from '../../korean/sizes';
 import { isTrait } from '../../korean/trade-words';
 import { sumOf } from '../rules/amounts';
-import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
+import { type Column, priceIn, type Reading, solveTable, unexplainedBy } from './arithmetic';
 import {
   countIn,
   isClose,
@@ -20,7 +21,15 @@ import {
   withoutDash,
 } from './cells';
 import { withFormulas } from './formulas';
-import { COST_RANK, type Heading, type Role, readHeading, speaksOfCosts, VAGUE_NAME } from './headings';
+import {
+  ANY_NAME,
+  COST_RANK,
+  type Heading,
+  type Role,
+  readHeading,
+  speaksOfCosts,
+  VAGUE_NAME,
+} from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { headingsWithout, isSomebody } from './without-head';
 
@@ -61,6 +70,10 @@ export interface ReadTable {
   isCost: boolean;
   /** Several quantities, of which no amount says whether they multiply. */
   openCounts: readonly string[];
+  /** Headings over figures that may be the price or the quantity as well, as the table's sums don't decide. */
+  unexplained: readonly string[];
+  /** The heading over its prices. */
+  pricedBy: string;
   /** What may be meant for the customer or for the firm alone: headings, or the texts of columns without one. */
   unused: readonly string[];
   /** What a column of delivery charges comes to, and whether the table's sums hold it. */
@@ -129,6 +142,7 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
       column > at &&
       (role === 'unknown' || (!best && role === 'spec')) &&
       wordsUnder(column).length >= rowsOfKind &&
+      !areMostly(column, isSomebody) &&
       isBetter(column),
   );
   const found = Math.max(at, other);
@@ -201,8 +215,9 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
     const row = rows[at]!;
     const isCounted = hasFigure(row, 'count');
     const hasSpec = textsIn(row, headings, ({ role }) => role === 'spec').length > 0;
-    const isShared = hasFigure(row, 'price', 'money', 'fee')
-      ? isCounted || hasSpec
+    const isPriced = hasFigure(row, 'price') && hasFigure(row, 'amount', 'unknown');
+    const isShared = hasFigure(row, 'price', 'money', 'fee', 'unknown')
+      ? isPriced || isCounted || hasSpec
       : hasFigure(row, 'amount') && isCounted && hasSpec;
     const above = lines.at(-1)?.name ?? '';
     const name = nameIn(row, headings, nameAt, above, isShared);
@@ -281,14 +296,30 @@ function withoutNumbers(lines: readonly Line[]): readonly Line[] {
 
 const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
 
+/** 20260302 */
+const IS_DAY_NUMBER = /^20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])$/;
+
 /** Rows may go on behind the last heading. "장비" ends like a fee, but holds words. */
 const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
   Array.from({ length: Math.max(headings.length, ...rows.map(({ length }) => length)) }, (_, at): Heading => {
     const heading = headings[at] ?? readHeading('');
-    const cells = rows.map((row) => row[at]).filter((cell) => plainText(cell));
-    const areWords = cells.length > 0 && cells.every((cell) => /^[^\d]*\p{L}{2}/u.test(plainText(cell)));
-    return areWords && MONEY.includes(heading.role) ? { ...heading, role: 'unknown' } : heading;
+    const cells = rows.map((row) => plainText(row[at])).filter(Boolean);
+    const are = (is: (cell: string) => boolean) => cells.length > 0 && cells.every(is);
+    const as = (role: Role): Heading => ({ ...heading, role });
+    if (MONEY.includes(heading.role) && are((cell) => /^[^\d]*\p{L}{2}/u.test(cell))) return as('unknown');
+    // "요율" may be in won.
+    if (heading.role === 'rate' && are((cell) => (readCell(cell).number ?? 0) >= LEAST_PRICE))
+      return as('unknown');
+    return heading.role === 'unknown' && are((cell) => IS_DAY_NUMBER.test(cell)) ? as('day') : heading;
   });
+
+/** Beside the goods "벤더명" may name anybody, and sizes are theirs whatever stands above them. */
+function besideName(heading: Heading, cells: readonly string[]): Heading {
+  if (heading.order === ANY_NAME) return { ...heading, role: 'unknown' };
+  const isSpec =
+    heading.role === 'unknown' && cells.length > 0 && cells.every((cell) => findSizes(cell).length > 0);
+  return isSpec ? { ...heading, role: 'spec' } : heading;
+}
 
 /** Each row has the same goods at the price of another firm, or in another make: the customer takes one of them. */
 function areOffers(goods: readonly Good[], lines: readonly Line[], headings: readonly Heading[]): boolean {
@@ -327,9 +358,13 @@ function readTable(
   printed: readonly number[],
 ): ReadTable {
   const { rows, head: given } = withFormulas(typed, typedHead, last);
-  const headings = withAllColumns(given.headings, rows.slice(given.end, last));
+  const below = rows.slice(given.end, last);
+  const all = withAllColumns(given.headings, below);
+  const nameAt = nameColumnOf(all, below);
+  const headings = all.map((heading, at) =>
+    at > nameAt ? besideName(heading, below.map((row) => plainText(row[at])).filter(Boolean)) : heading,
+  );
   const head = { ...given, headings };
-  const nameAt = nameColumnOf(headings, rows.slice(given.end, last));
   const { lines: found, unread, sums } = linesOf(rows, head, last, nameAt);
   const lines = withoutNumbers(found);
   const columnsIn = headings.map((heading, at): Column => {
@@ -352,14 +387,17 @@ function readTable(
   const isInSchedule = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
   const sold = goods.filter((good, at) => isSold(good, at, goods) && !isInSchedule(good, at));
   const isChoice = areOffers(sold, lines, headings);
+  const unexplained = unexplainedBy(reading, columnsIn.slice(nameAt + 1)).flatMap(({ text }) => text || []);
   return {
     ...{ head: typedHead, unread },
     goods: isChoice ? sold.slice(0, 1) : sold,
     offers: isChoice ? sold.slice(1) : [],
-    isProven: reading.isProven && !isChoice,
+    isProven: reading.isProven && !unexplained.length && !isChoice,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
     openCounts: (reading.openCounts ?? []).map(({ text }) => text),
+    unexplained,
+    pricedBy: (amount ?? price)?.text ?? '',
     isCost: (amount ?? price)?.rank === COST_RANK,
     unused: unusedIn(lines, headings, nameAt, reading),
     charge: charge && {
