@@ -368,8 +368,11 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable, isWithoutHead: boolean):
     unitPrice === undefined
       ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
       : { texts, unit, qty, unitPrice };
-  if (good.isVague && qty > 1)
-    return { line, holdsVat, texts, unit, qty, unitPrice: good.unitPrice / qty, otherwise: whole };
+  if (good.isVague && qty > 1) {
+    const ofAll = { texts, unit, qty, unitPrice: good.unitPrice / qty };
+    const [likelier, otherwise] = good.isLikelyTotal ? [ofAll, whole] : [whole, ofAll];
+    return { line, holdsVat, ...likelier, otherwise };
+  }
   if (listed === undefined) {
     // "간판 8m 280만원" says how long it is.
     const isOpen = isWithoutHead && !good.isPriced && qty !== 1 && measureOf(unit) !== 'm';

@@ -52,6 +52,8 @@ export interface Good {
   isPriced: boolean;
   /** "수량 | 가격" doesn't say whether that is for one or for all. */
   isVague: boolean;
+  /** "견적가" is rather for all, "공급가" for one. */
+  isLikelyTotal: boolean;
 }
 
 export interface ReadTable {
@@ -373,13 +375,15 @@ function readTable(
   });
   const { reading, columns, charge, isCharged = false } = solveWithBase(columnsIn, printed);
   const { price, amount, rivals, vat } = reading;
+  const isVague = !amount && price !== undefined && price.role !== 'price' && !rivals.length;
   const goods = lines.map(
     (line, row): Good => ({
       ...{ at: line.at, name: line.name },
       ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isPriced: Boolean(price?.values[row]),
-      isVague: !amount && price?.role === 'money' && /^가격/.test(price.text),
+      isVague: isVague && !readCell(plainText(line.row[price!.at])).isOfEach,
+      isLikelyTotal: price?.role !== 'money' || /^가격|견적/.test(price.text),
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );
