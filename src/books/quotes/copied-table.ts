@@ -3,7 +3,7 @@
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { withMoneyInWon } from '../tables/won';
-import { isHead, withCells } from './plain-table';
+import { isHead, withCells, withLabelsAbove } from './plain-table';
 import { withGatheredRows } from './scattered-cells';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
@@ -61,6 +61,7 @@ export function readCopiedTable(copied: string): CopiedTable {
     return head ? aligned(line, head.headings) : line;
   });
   const { rows, openUnit } = withMoneyInWon(lines);
-  const isWithoutHead = !copied.includes('\t') && !copied.split('\n').some(isHead);
+  const typedLines = copied.split('\n');
+  const isWithoutHead = !copied.includes('\t') && !typedLines.some(isHead) && !withLabelsAbove(typedLines);
   return { text: rows.map((row) => row.join('\t')).join('\n'), openUnit, isWithoutHead };
 }

@@ -1,5 +1,6 @@
 /** A price list that was copied without its cells, from a PDF or a messenger: "채널간판 3000x600 2 450,000 900,000". */
 
+import { formatAmount } from '../../core/values/money';
 import { hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { PERSON } from '../../korean/trade-words';
@@ -135,13 +136,49 @@ export function isHead(line: string): boolean {
   );
 }
 
+const inThousands = (digits: string) => formatAmount(Number(digits));
+
+/** "품명: 간판 / 수량: 2 / 금액: 160,000" names its own columns. */
+function labelledCells(line: string): Map<string, string> {
+  const cells = new Map<string, string>();
+  let label = '';
+  for (const part of line.split(/\s*(?:[/|;]|,(?!\d))\s*/)) {
+    const [, named, value = part] = /^([^:：]{1,10}?)\s*[:：]\s*(.*)$/.exec(part) ?? [];
+    label = named ?? label;
+    cells.set(label, [cells.get(label), value].filter(Boolean).join(' '));
+  }
+  return cells;
+}
+
+const HAS_LABELS = /[:：].*[:：]/;
+
+/** Nothing where no line does. */
+export function withLabelsAbove(lines: readonly string[]): string[] | undefined {
+  const found = lines.map((line) => labelledCells(HAS_LABELS.test(line) ? line.replace(BULLET, '') : ''));
+  const first = found.findIndex((cells) => findHeads([[...cells.keys()]]).length > 0);
+  if (first < 0) return undefined;
+  const labels = [...found[first]!.keys()];
+  const isRow = (cells: Map<string, string>) =>
+    cells.size > 1 && [...cells.keys()].every((key) => labels.includes(key));
+  const rows = lines.map((line, at) =>
+    isRow(found[at]!) ? labels.map((label) => found[at]!.get(label) ?? '').join('\t') : line,
+  );
+  return rows.toSpliced(first, 0, labels.join('\t'));
+}
+
 /** The same with tabs between the cells, when at least two of its lines have a price. */
 export function withCells(text: string): string {
-  if (text.includes('\t') || !text.includes('\n')) return text;
+  if (text.includes('\t')) return text;
   const copied = text.split(/\r?\n/);
+  const labelled = withLabelsAbove(copied);
+  if (labelled) return labelled.join('\n');
+  if (copied.length < 2) return text;
   const inCells = underHead(copied) ?? withoutTheirHead(copied);
   if (inCells) return inCells.join('\n');
-  const lines = copied.flatMap((line) => {
+  // Who writes "2장 x 45000 = 90000" separates no thousands elsewhere either.
+  const isBare = copied.some((line) => line.includes('=') && !hasSum(line) && productOf(readLine(line)));
+  const typed = isBare ? copied.map((line) => line.replace(/(?<=\s)\d{4,8}$/, inThousands)) : copied;
+  const lines = typed.flatMap((line) => {
     // "간판 150만, 썬팅 40만"
     const parts = line.split(/(?<=\d[십백천만억]*원?)\s*[,+]\s+/);
     return parts.every(hasSum) ? parts : line;
@@ -149,8 +186,9 @@ export function withCells(text: string): string {
   if (!lines.some(hasSum)) return text;
   const read = lines.map((line) => (/\d/.test(line) && !REMARK.test(line) ? readLine(line) : undefined));
   const heads = new Set(lines.filter(isHead));
+  // "2장 x 45000 = 90000" needs no separators.
   const isPriced = (line: Line, at: number) =>
-    hasSum(lines[at]!) || (heads.size > 0 && productOf(line) !== undefined);
+    hasSum(lines[at]!) || ((heads.size > 0 || lines[at]!.includes('=')) && productOf(line) !== undefined);
   const priced = read.map((line, at) => (line && isPriced(line, at) ? cellsIn(line) : undefined));
   if (priced.filter(Boolean).length < (heads.size ? 1 : 2)) return text;
   const rows = lines.flatMap((line, at) => (heads.has(line) ? [] : (priced[at]?.join('\t') ?? line)));

@@ -187,7 +187,8 @@ export function readRow(
   if (isSumRow(texts[0]) && sums.every((sum) => sum >= 0)) return undefined;
   const { qty, unitPrice: first, sizes: before = [], counted } = priceOf(cells, values, numbers);
   // What the firm pays for one stands in front of what it asks: 120 | 850 | 1,500.
-  const isAsked = (sum: number) => sum > first && sum < first * 10 && sum * 2 < first * qty;
+  const isAsked = (sum: number) =>
+    sum > first && sum < first * 10 && (qty === 1 ? !isClose(sum, first * 1.1) : sum * 2 < first * qty);
   const unitPrice = Math.max(first, ...sums.slice(sums.indexOf(first)).filter(isAsked));
   const said = texts.filter((text) => text !== counted && !IS_VAT_NOTE.test(text));
   // "V" ticks a row.

@@ -415,15 +415,18 @@ const waysOfCounts = (counts: readonly Column[]): Way[] =>
   subsetsOf(counts.slice(-4)).map((some) => ({ ...plainWay, counts: some }));
 
 /** With width and height in millimetres, or with a discount. */
-function furtherWays(others: readonly Column[], counts: readonly Column[]): Way[] {
+function furtherWays(price: Column, others: readonly Column[], counts: readonly Column[]): Way[] {
   const without = (...used: Column[]) => waysOfCounts(counts.filter((count) => !used.includes(count)));
+  // Who takes off more than half names his cost, and what remains is the profit.
+  const isOff = (less: Column) =>
+    Math.abs(sumIn(less)) * 2 < sumIn(price) * Math.max(1, ...counts.map(sumIn));
   const areas = others.flatMap((width, at) => {
     const height = others[at + 1];
     return height && isMoney(width) && isMoney(height) ? [[width, height]] : [];
   });
   return [
     ...areas.flatMap((sizes) => without(...sizes).map((way) => ({ ...way, sizes, metre: 1000 }))),
-    ...others.flatMap((less) => without(less).map((way) => ({ ...way, less }))),
+    ...others.filter(isOff).flatMap((less) => without(less).map((way) => ({ ...way, less }))),
   ];
 }
 
@@ -435,7 +438,7 @@ function productAs(price: Column, amount: Column, figures: readonly Column[], is
   const isCount = (column: Column) =>
     isBelow(column, MOST_PIECES) && column.values.every((value, row) => !(value > amount.values[row]!));
   const counts = others.filter(isCount);
-  const way = explain(amount, price, isFar ? furtherWays(others, counts) : waysOfCounts(counts));
+  const way = explain(amount, price, isFar ? furtherWays(price, others, counts) : waysOfCounts(counts));
   if (!way) return [];
   // The quantity stands in front of the price, unless that would be 12 won.
   const isBehind = way.counts.some(({ at }) => at > price.at);
@@ -449,6 +452,19 @@ export const findNet = (columns: readonly Column[]): Column | undefined =>
     (net, at) =>
       isMoney(net) && columns[at + 1] && agree(columns[at + 1]!, (row) => Math.round(net.values[row]! / 10)),
   );
+
+/** What two others add up to: material and labour, or a cost and the profit. */
+export const findTotal = (columns: readonly Column[]): Column | undefined => {
+  const money = columns.filter((column) => hasFigures(column) && isMoney(column)).slice(0, 8);
+  return money.find((total) =>
+    money.some((a) =>
+      money.some(
+        (b) =>
+          a.at < b.at && a !== total && b !== total && agree(total, (row) => a.values[row]! + b.values[row]!),
+      ),
+    ),
+  );
+};
 
 /**
  * The same where no heading says anything: which column is the product of others, and which others may be the amount as

@@ -391,7 +391,9 @@ function readTable(
   const isInSchedule = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
   const sold = goods.filter((good, at) => isSold(good, at, goods) && !isInSchedule(good, at));
   const isChoice = areOffers(sold, lines, headings);
-  const unexplained = unexplainedBy(reading, columnsIn.slice(nameAt + 1)).flatMap(({ text }) => text || []);
+  const unexplained = unexplainedBy(reading, columnsIn).flatMap(
+    ({ at, text }) => (at > nameAt && text) || [],
+  );
   return {
     ...{ head: typedHead, unread },
     goods: isChoice ? sold.slice(0, 1) : sold,

@@ -6,8 +6,8 @@ import { findSizes } from '../../korean/sizes';
 import { FAMILY, FIRM_KIND, isSupplyShop, isTrait, mayNameMaker, PERSON } from '../../korean/trade-words';
 import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
-import { type Column, findNet, findProduct } from './arithmetic';
-import { countIn, IS_UNIT, isDay, isGoods, isRowNumber, isSumRow, readCell } from './cells';
+import { type Column, findNet, findProduct, findTotal } from './arithmetic';
+import { countIn, IS_UNIT, isDay, isGoods, isRowNumber, isSumRow, LEAST_PRICE, readCell } from './cells';
 import { type Heading, type Role, readHeading, UNNAMED_RANK } from './headings';
 import type { Cell, Row } from './heads';
 
@@ -94,6 +94,11 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
   const hasSeparators = goods.some((row) => row.some((cell) => /\d,\d{3}/.test(plainText(cell))));
   const { product, rivals } = findProduct(columns);
   const net = product ? undefined : findNet(columns);
+  // Several pieces would leave open whether it is the price of one.
+  const isSingle = columns.every(({ values }) =>
+    values.every((value) => !(value > 1 && value < LEAST_PRICE)),
+  );
+  const total = product || net || !isSingle ? undefined : findTotal(columns);
   // "1200" is a size beside a price of "45,000", and 900 beside one of 85000.
   const isSize = (at: number) =>
     cellsAt(at).every((cell) => /^[1-9]\d{2,3}$/.test(cell)) &&
@@ -103,7 +108,7 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     });
   const roleOf = (at: number): Role => {
     if (at === nameAt) return 'name';
-    if (product?.amount.at === at || net?.at === at) return 'amount';
+    if ([product?.amount, net, total].some((column) => column?.at === at)) return 'amount';
     if (net && at === net.at - 1 && !isText(at)) return 'count';
     if (product?.price.at === at) return 'price';
     if (product?.counts.some((count) => count.at === at)) return 'count';
@@ -122,7 +127,8 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
   };
   return {
     headings: textsAt.map((_, at) => ({ ...blank, role: roleOf(at), rank: UNNAMED_RANK })),
-    isProven: product !== undefined || net !== undefined,
-    rivals: rivals.length ? [product!.amount, ...rivals].map((column) => `${column.at + 1}번째`) : [],
+    isProven: [product, net, total].some(Boolean),
+    rivals:
+      rivals.length && product ? [product.amount, ...rivals].map((column) => `${column.at + 1}번째`) : [],
   };
 }
