@@ -49,13 +49,27 @@ function withSecondRow(top: Row, below: Row): Heading[] {
   });
 }
 
+/** "Task | Hours | Total": of words alone, where the rows below have figures under each heading for one. */
+function isAboveFigures(row: Row, headings: readonly Heading[], below: readonly Row[]): boolean {
+  const figures = headings.flatMap(({ role }, at) => (FIGURES.includes(role) ? at : []));
+  const isWords = row.every((cell) => cell === '' || /^[^\d]*\p{L}[^\d]*$/u.test(plainText(cell)));
+  return (
+    isWords &&
+    row.filter((cell) => cell !== '').length > 2 &&
+    figures.length > 0 &&
+    below.length > 1 &&
+    below.every((goods) => figures.every((column) => isFigure(goods[column] ?? '')))
+  );
+}
+
 function headAt(rows: readonly Row[], at: number): Head[] {
   const row = rows[at]!;
   if (row.filter((cell) => cell !== '').length < 2) return [];
   const own = row.map((cell) => readHeading(plainText(cell)));
   const twofold = countOf(own, TEXTS) ? withSecondRow(row, rows[at + 1] ?? []) : [];
   const headings = areHeadings(twofold) ? twofold : own;
-  if (!areHeadings(headings) || holdsFigure(row)) return [];
+  const isHead = areHeadings(headings) || isAboveFigures(row, own, rows.slice(at + 1, at + 3));
+  if (!isHead || holdsFigure(row)) return [];
   return [{ at, end: headings === twofold ? at + 2 : at + 1, headings }];
 }
 
