@@ -401,6 +401,32 @@ test.each([
     ['간판 · 1식 · 1×2700000'],
   ],
   [
+    'without a head, the price is what the cost and the profit add up to',
+    `입간판|85,000|130,000|45,000
+    메뉴판|40,000|75,000|35,000`,
+    ['입간판 · 1식 · 1×130000', '메뉴판 · 1식 · 1×75000'],
+  ],
+  [
+    'a line may name its own figures',
+    `항목: 유리문 시트 / 수량: 2 / 금액: 160,000
+    항목: 창문 선팅 / 수량: 5 / 금액: 350,000`,
+    ['유리문 시트 · 1식 · 2×80000', '창문 선팅 · 1식 · 5×70000'],
+  ],
+  [
+    'sums need no separators where they multiply out',
+    `현수막 2장 x 45000 = 90000
+    배너 3개 x 30000 = 90000
+    퀵비 15000`,
+    ['현수막 · 장 · 2×45000', '배너 · 개 · 3×30000', '퀵비 · 1식 · 1×15000'],
+  ],
+  [
+    'a head may have words that nobody has in a list',
+    `필요한거|몇개|크기|한개 가격|다합치면
+    입간판|2|A1|110,000|220,000
+    창문 글씨|1|2m|70,000|70,000`,
+    ['입간판 · A1 · 2×110000', '창문 글씨 · 2m · 1×70000'],
+  ],
+  [
     'delivery in the amount of a row is a row of its own',
     `품명|수량|단가|배송비|금액
     현수막|2|50,000|3,000|103,000
@@ -432,6 +458,11 @@ test.each([
   ['전면간판 8m 280만원\n돌출간판 45만원', undefined],
   ['돌출간판|2개|900,000\n합계||900,000', undefined],
   ['품명|마감|수량|단가|금액\n간판|무광|2|500,000|1,000,000', '넣지 않았습니다: 마감'],
+  ['품명|수량|청구분\n간판|2|900,000\n배너|1|30,000', '가격은 [청구분] 열에서'],
+  ['품명|수량|공급가\n간판|2|450,000', '전체 값인지 적혀 있지 않은 줄이 있습니다: 간판.'],
+  ['품명|벤더명|수량|단가|금액\n간판|세진|2|450,000|900,000', '넣지 않았습니다: 벤더명'],
+  ['품명|수량|개당|청구분\n간판|2|450,000|900,000', undefined],
+  ['Item|Qty|Unit Cost|Total Cost\nSign|2|450,000|900,000', undefined],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
   const { doubt } = pastedInQuote(tabbed(table), 'exclusive');
   if (expected) expect(doubt).toContain(expected);
@@ -457,10 +488,13 @@ test('a pasted table of any firm comes to what it says or to a doubt, and tells 
   }
 });
 
-test('without its cells, the same table comes to what it says or to a doubt', () => {
+test.each([
+  ['without its cells', asLines, false],
+  ['under headings that nobody has in a list', asCopied, true],
+])('%s, the same table comes to what it says or to a doubt', (_, copy, hasOwnHeads) => {
   for (let seed = 0; seed < 150; seed++) {
-    const { rows, goods, secrets } = randomTableOfFirm(seed);
-    const text = asLines(rows);
+    const { rows, goods, secrets } = randomTableOfFirm(seed, hasOwnHeads);
+    const text = copy(rows);
     const items = readPastedItems(text);
     const { doubt, leftOut } = pastedInQuote(text, 'exclusive');
     const amounts = items.map(({ qty, unitPrice }) => Number(qty) * Number(unitPrice));

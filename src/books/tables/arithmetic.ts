@@ -331,7 +331,13 @@ export function unexplainedBy(reading: Reading, given: readonly Column[]): Colum
     return unknown.filter(({ at }) => !used.has(at) || at === (amount ?? price)?.at);
   const isMore = (column: Column) => sumIn(column) > sumIn(amount) && !isGrossOf(column, amount, given);
   const isCount = ({ values }: Column) => values.every((value) => value > 1 && value < LEAST_PRICE);
-  return unknown.filter((column) => isMore(column) || (!isTold && !counts.length && isCount(column)));
+  if (isTold) return unknown.filter(isMore);
+  const isWhole = withoutParts([amount, ...unknown], given);
+  const isPrice = (column: Column) => !price && isMoney(column) && isWhole.includes(column);
+  const isTotal = (column: Column) => isSummed(column) && !isSummed(amount);
+  return unknown.filter(
+    (column) => isMore(column) || isPrice(column) || isTotal(column) || (!counts.length && isCount(column)),
+  );
 }
 
 export interface Solved {

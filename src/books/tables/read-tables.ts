@@ -139,14 +139,13 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
   // Several goods may be of one kind.
   const isBetter = (column: number) =>
     isPlace || areMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
-  const other = headings.findIndex(
-    ({ role }, column) =>
-      column > at &&
-      (role === 'unknown' || (!best && role === 'spec')) &&
-      wordsUnder(column).length >= rowsOfKind &&
-      !areMostly(column, isSomebody) &&
-      isBetter(column),
-  );
+  const mayName = ({ role }: Heading, column: number) =>
+    column > at &&
+    (role === 'unknown' || (!best && role === 'spec')) &&
+    wordsUnder(column).length >= rowsOfKind &&
+    isBetter(column);
+  const others = headings.flatMap((heading, column) => (mayName(heading, column) ? column : []));
+  const other = others.find((column) => !areMostly(column, isSomebody)) ?? others[0] ?? -1;
   const found = Math.max(at, other);
   // "적요" stands above the goods of an account.
   return found < 0 ? headings.findIndex(({ role }, column) => role === 'note' && isText(column)) : found;
@@ -394,18 +393,22 @@ function readTable(
   const unexplained = unexplainedBy(reading, columnsIn).flatMap(
     ({ at, text }) => (at > nameAt && text) || [],
   );
+  const unused = unusedIn(lines, headings, nameAt, reading);
+  const { role, order } = headings[nameAt] ?? {};
+  // Else what was left out may be the goods, and this their maker or place.
+  const isNamed = (role === 'name' && order !== ANY_NAME) || !unused.length;
   return {
     ...{ head: typedHead, unread },
     goods: isChoice ? sold.slice(0, 1) : sold,
     offers: isChoice ? sold.slice(1) : [],
-    isProven: reading.isProven && !unexplained.length && !isChoice,
+    isProven: reading.isProven && !unexplained.length && !isChoice && isNamed,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
     openCounts: (reading.openCounts ?? []).map(({ text }) => text),
     unexplained,
     pricedBy: (amount ?? price)?.text ?? '',
     isCost: (amount ?? price)?.rank === COST_RANK,
-    unused: unusedIn(lines, headings, nameAt, reading),
+    unused,
     charge: charge && {
       at: lines.at(-1)!.at,
       name: charge.text.replace(/\s*[([].*/, ''),

@@ -83,17 +83,22 @@ test('what the firm sells for is learned, and not what it pays; a price that may
   expect(read(offers)).toMatchObject({ quote: { items: [] }, leftOut: [{ name: '간판' }] });
 });
 
-test('a table of any firm teaches the prices that it says, or leaves them to the user', () => {
-  for (let seed = 0; seed < 150; seed++) {
-    const { rows, goods, holdsVat } = randomTable(seed);
-    const { quote } = quoteInSheets([rows], '하늘카페 견적.xlsx', false);
-    const net = goods.map(({ name, amount }) => ({ name, amount: holdsVat ? amount / 1.1 : amount }));
-    for (const { name, amount } of quote?.items ?? []) {
-      const isSaid = net.some((good) => good.name === name && Math.abs(good.amount - amount) <= 3);
-      expect(isSaid, `${seed}: ${name} ${amount}\n${rows.map((row) => row.join('|')).join('\n')}`).toBe(true);
+test.each([false, true])(
+  'a table of any firm teaches the prices that it says, or leaves them to the user; with headings of its own: %s',
+  (hasOwnHeads) => {
+    for (let seed = 0; seed < 150; seed++) {
+      const { rows, goods, holdsVat } = randomTable(seed, hasOwnHeads);
+      const { quote } = quoteInSheets([rows], '하늘카페 견적.xlsx', false);
+      const net = goods.map(({ name, amount }) => ({ name, amount: holdsVat ? amount / 1.1 : amount }));
+      for (const { name, amount } of quote?.items ?? []) {
+        const isSaid = net.some((good) => good.name === name && Math.abs(good.amount - amount) <= 3);
+        expect(isSaid, `${seed}: ${name} ${amount}\n${rows.map((row) => row.join('|')).join('\n')}`).toBe(
+          true,
+        );
+      }
     }
-  }
-});
+  },
+);
 
 test('a CSV file is read as text; without a date and a client its name tells them', () => {
   const read = (text: string, name: string) => quoteInSheets(readSheets(XLSX, text), name, true).quote;
