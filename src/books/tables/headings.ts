@@ -37,7 +37,7 @@ export type Role =
 
 /** The first that fits holds. Letters stand together, and what is in brackets is left out. */
 const ROLES: readonly [Role, RegExp][] = [
-  ['number', /^(?:(?:item)?no\.?|번호|[순연항]번|순서|#)$/],
+  ['number', /^(?:(?:item)?no\.?|번호|순|[순연항]번|순서|#)$/],
   [
     'internal',
     /처$|공장$|(?:외주|매입|구매|공급|제조|제작|거래|발주|납품|협력)(?:업체|사|선)$|담당|^(?:성명|이름)$|(?:작성|작업|시공)자$|(?:수취|주문|구매|신청|수령|인수|받는|보내는)(?:인|자|분|사람)명?$|^계정|팀$|고객(?!.*(?:가|가격|금액)$)|내부|마진|이익|수익|차액|차익|차이|증감|재고|^업체명?$|^발주$|^(?:supplier|vendor|maker|margin|profit)$/,

@@ -98,7 +98,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=장?(?:$|\t)|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=장?(?:$|\t)|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\t|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
 const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?\s*$)/m;
@@ -164,7 +164,12 @@ function isNotice(doc: OcrParsedDocument, text: string, isDue: boolean): boolean
   const isSent = AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined);
   // A firm that lets a copier sends a bill, and its VAT counts.
   const isFirms = !isDue && doc.bizNumber !== '' && /공급\s?가액/.test(text);
-  return PAYER_NUMBER.test(text) || NOTICE_TITLE.test(title) || (FEE.test(first) && !isFirms) || isSent;
+  return (
+    PAYER_NUMBER.test(text) ||
+    NOTICE_TITLE.test(title) ||
+    (FEE.test(isDue ? title : first) && !isFirms) ||
+    isSent
+  );
 }
 
 /** Turns the document into a notice when the text is one. */

@@ -15,7 +15,7 @@ const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(
 /** Looked for in the line without its spaces, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
   // So the device's engine reads many a 합계.
-  '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|(?<!안)전화|팩스|' +
+  '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제(?:대상)?금액|총구매액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|(?<!안)전화|팩스|' +
     '포인트(?=[\\d:：(]|$|적립|사용|잔|누적)|적립(?!식)|(?:주문|거래|관리|일련|회원|접수)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드승인|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|^[과면]세[\\d,]+원?$|받[은을](?:금액|돈)|거스름|차량번호(?!판)|차량\\d{2,3}[가-힣]\\d{4}|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
@@ -46,7 +46,7 @@ const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
 /** A return or discount, whose row takes away from the sum. */
 const NEGATIVE = /(?<!\S)[-−–△▲]\s?(?=\d[\d,]*(?:[\s원]|$))/g;
-const DISCOUNT = /^(?:[가-힣]{0,4}\s?(?:할인|에누리|네고|절사)|단수\s?정리|D\/?C)\s?(?:금액|액)?$/i;
+const DISCOUNT = /^(?:[가-힣]{0,4}\s?(?:할인|감면|에누리|네고|절사)|단수\s?정리|D\/?C)\s?(?:금액|액)?$/i;
 
 const toNumber = (cell: string) => {
   // A ruled line beside a number is often read as a bar.
@@ -255,13 +255,14 @@ function showsPriceFirst(line: string): boolean {
 
 export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPriceFirst: false }).length > 0;
 
-/** "PVC 시트 백색" on a till's receipt, and below it "3 × 92,000  276,000". */
-const ONLY_FIGURES = /^(\d+)\s*[xX×*@][xX×*@\s]*([\d,]+)\s+([\d,]+)$/;
+/** "PVC 시트 백색" on a till's receipt, and below it "3 × 92,000  276,000", or the goods' number before that. */
+const ONLY_FIGURES = /^(?:\d{8,14}\s+)?(\d[\d,]*)[xX×*@\s]+(\d[\d,]*)\s+(\d[\d,]*)$/;
 const withNameAbove = (lines: readonly string[]) =>
   lines.map((line, at) => {
-    const [, qty, price, sum] = ONLY_FIGURES.exec(line.trim()) ?? [];
+    const [first = 0, second = 0, sum] = (ONLY_FIGURES.exec(line.trim()) ?? []).slice(1).map(parseMoney);
     const name = lines[at - 1] ?? '';
-    return sum && MATERIAL.test(name) && !isNoItem(name) ? `${name}\t${qty}\t${price}\t${sum}` : line;
+    const isRow = sum && first * second === sum && MATERIAL.test(name) && !isNoItem(name);
+    return isRow ? `${name}\t${first}\t${second}\t${sum}` : line;
   });
 
 export function readItems(all: readonly string[], isPriceAlone?: boolean): ScannedItem[] {

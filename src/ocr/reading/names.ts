@@ -66,22 +66,20 @@ export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?
 /** "대 명 아크릴", as it is printed to fill the cell. */
 const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
-/** "동부용달 김종수" */
-const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${FAMILY}[가-힣]{2})$`);
+/** "동부용달 김종수". Of these families, some are called as many a word begins. */
+const OWNER_BEHIND = new RegExp(
+  `^(\\S{3,}) ((?:${FAMILY}|[경계공구국기나도마명민방변봉석선설소심엄여연염예용우원위유육은인주지진차채천추탁표함현형])[가-힣](?!점)[가-힣])$`,
+);
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
-const withoutOwner = (name: string, owners = OWNER_BEHIND) => {
-  const [, firm, owner = ''] = owners.exec(name) ?? [];
+const withoutOwner = (name: string) => {
+  const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];
   return firm && !isNobody(owner) && !isProductWord(owner) && !IS_FIRM.test(owner) ? firm : name;
 };
-/** Families whose names are words as well, so that only a title or a seal tells. */
-const TITLED_OWNER = new RegExp(
-  `^(\\S{3,}) ((?:${FAMILY}|[구나도마명민방변봉석선설소심엄여연염예용우원위유육은인주지진차채천추탁표함현형])[가-힣]{2})$`,
-);
 /** "무등싸인산업 서정한 대표님", "첨단하우징 탁영선)" before a seal. */
 const TITLED = /^([^(]*[^\s(.])[\s.]*(?:(?:대표|사장|이사|[원점소회]장)님(?:\s?귀[하중])?|\))$/;
 const withoutTitled = (text: string) => {
   const [, name] = TITLED.exec(text.trim()) ?? [];
-  return name ? withoutOwner(name, TITLED_OWNER) : text;
+  return name ? withoutOwner(name) : text;
 };
 
 export function cleanVendorCand(raw: string): string {
@@ -240,7 +238,11 @@ export function findSender(text: string): string[] {
   return isListed || NO_NAME.test(name) || /[요님다]$/.test(name) || isNobody(name) ? [] : cleaned([name]);
 }
 export const findSignatures = (text: string) =>
-  cleaned(capturesOf(text, SIGNED).map((name) => withoutOwner(name))).filter(isShort);
+  cleaned(capturesOf(text, SIGNED).map(withoutOwner)).filter(isShort);
+
+/** "감사합니다. 누브라 사인 드림" */
+export const findSignedOff = (text: string) =>
+  cleaned(capturesOf(text, new RegExp(`(${NAME}{2,24}?) *(?:드림|올림|배상)(?![가-힣])`, 'g')));
 
 /** "대한전업사 138-04-99179", "이정호 010-1234-5678": who has sold, or whom to call, stands below the rows. */
 const CONTACT = new RegExp(
@@ -248,7 +250,7 @@ const CONTACT = new RegExp(
   'gm',
 );
 export const findContacts = (text: string) =>
-  cleaned(capturesOf(text, CONTACT).map((name) => withoutOwner(name))).filter(
+  cleaned(capturesOf(text, CONTACT).map(withoutOwner)).filter(
     (name) => isShort(name) && !NO_NAME.test(withoutSpaces(name)),
   );
 

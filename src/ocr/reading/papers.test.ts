@@ -172,6 +172,28 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'a greeting to its customer, signed by the firm',
+    '거래명세서\n미소꽃집 사장님\n거래일자: 2026-12-07\n품목\t비고\t수량\t단가\t금액\n현관 매트\t로고 인쇄\t2\t95,000\t190,000\n합계 209,000\n감사합니다. 누브라 사인 드림 (02-571-8804)',
+    'sales',
+    '미소꽃집',
+    209000,
+    1,
+  ],
+  [
+    'an owner above its business number',
+    '누브라 사인 귀하\n일금 십오만원정 W150\n단, 사다리차 사용료 (용봉동 5층)\n위 금액을 영수함\n2026년 12월 11일\n번개사다리차 기승현\n409-77-88199',
+    'purchase',
+    '번개사다리차',
+    150000,
+  ],
+  [
+    'the fees of a network, which are due',
+    'SK브로드밴드\n12월 이용요금 안내서\n누브라 사인 고객님\n기업인터넷\t38,000\n부가세\t3,800\n납부하실 금액\t41,800원\n납부기한\t2026.12.21',
+    'giro',
+    'SK브로드밴드',
+    41800,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -1301,6 +1323,16 @@ test.each([
     ['3 × 92000'],
   ],
   [
+    "their name above the goods' number",
+    '오피스존 광주점\n상품\t단가\t수량\t금액\n잉크 카트리지\n8801234567\t38,000\t1\t38,000\n바인더\n8801234567\t3,200\t6\t19,200\n결제대상금액\t57,200\n승인번호\t30771120',
+    ['1 × 38000', '6 × 3200'],
+  ],
+  [
+    'a reduction below them',
+    '주차요금 영수증\n주차요금\t8,000원\n감면\t2,000원\n결제금액\t6,000원\nBC카드\t승인 77102938',
+    ['1 × 8000', '1 × -2000'],
+  ],
+  [
     'a sign whose name a till has for its bonus',
     '세금계산서\n월\t일\t품목\t규격\t수량\t단가\t공급가액\t세액\n12\t07 포인트 간판\t스텐 골드\t1\t1,480,000\t1,480,000\t148,000\n합계금액 1,628,000원',
     ['1 × 1480000'],
@@ -1394,5 +1426,8 @@ test('who gives a deposit slip was paid, and a quote is known by a title that mo
   expect(parseKoreanReceiptText(slip, context)).toMatchObject(paid);
   const quote =
     '누브라 사인\n견 적 서 QUOTATION\t서울 성동구\n고객: 하늘카페\n간판\t1\t50,000\t50,000\n합계 55,000';
-  expect(parseKoreanReceiptText(quote, context)).toMatchObject({ isQuote: true });
+  const letter =
+    '주)한반도석재\n수신 : 누브라 사인\n아래와 같이 견적 드립니다.\n명판\t1\t50,000\t50,000\n합계 55,000';
+  for (const text of [quote, letter])
+    expect(parseKoreanReceiptText(text, context)).toMatchObject({ isQuote: true });
 });

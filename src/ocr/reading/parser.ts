@@ -54,6 +54,9 @@ const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/
 const QUOTE_TITLE =
   /(?:^(?:\[공급(?:받는)?자\] )?|(?<=^[^\t\n]{1,24})\t)[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\)|\s+[A-Za-z]+)?[^\w가-힣\t]*(?:\t|$)/m;
 
+/** "아래와 같이 견적 드립니다" */
+const QUOTE_LETTER = /같이 ?견적 ?(?:을 ?)?(?:드[립리]|합니다|하)|^견적 ?합계/m;
+
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
 
@@ -78,7 +81,7 @@ const CARD_OFFER =
 
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
-  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?(?:금액|일시|결과))[\s\S]*(?:보[내낸][는신]*\s?분|받는\s?분|예금주)/m;
+  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?(?:금액|일시|결과))[\s\S]*(?:보[내낸][는신]*\s?분|받[는으신]+\s?분|예금주)/m;
 /** 입금표: who was paid gives it to who has paid. */
 const DEPOSIT_SLIP = /^[^\w가-힣]*(?:[가-힣] )?입\s?금\s?표(?![가-힣])/m;
 /** The bank says so, or the customer who has paid. */
@@ -209,7 +212,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   if (BANK_PAGE.test(text) || CARD_STATEMENT.test(text)) return { ...doc, isBankPage: true };
   const paidText = text.replace(CARD_OFFER, ' ');
   doc.taxStatus = taxStatusOf(paidText);
-  doc.isQuote = QUOTE_TITLE.test(text) && !isStatement(text);
+  doc.isQuote = (QUOTE_TITLE.test(text) || QUOTE_LETTER.test(text)) && !isStatement(text);
   doc.date = findDate(text, context.today) || (isMessage ? daySaid(text, context.today) : '');
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';

@@ -25,6 +25,7 @@ import {
   findSender,
   findSenders,
   findSignatures,
+  findSignedOff,
   findUnlabelledName,
   introducedBy,
   NAME,
@@ -260,8 +261,9 @@ export function readParties(
   // "거래처 누브라 사인": whoever writes it has sold to the firm.
   if (!supplier && !buyer && cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName))
     buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
-  // The slip of the firm's own card terminal.
-  if (!supplier && !buyer && cleaned(capturesOf(text, MERCHANT)).some(isOwnName))
+  // The slip of the firm's own card terminal, or a letter that it has signed.
+  const writers = [...cleaned(capturesOf(text, MERCHANT)), ...(isOrder ? [] : findSignedOff(text))];
+  if (!supplier && !buyer && writers.some(isOwnName))
     supplier = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
@@ -275,16 +277,19 @@ export function readParties(
     isFirmNamed ||
     [...head, ...written].some(isOwnName) ||
     Boolean(own && withoutSpaces(sides.head).includes(own));
-  const named = [
+  const contacts = findContacts(sides.unsided);
+  const first = [
     ...[partyInNotice(text)].filter(Boolean),
     ...labelled,
     ...written,
     ...findKnownSender(text, context),
     ...head,
     ...(lines.length < 7 ? findSender(text) : []),
-    ...findContacts(sides.unsided),
+    ...contacts,
     ...(doc.isTransfer ? [] : findAccountHolders(text)),
   ].find(isOther);
+  // "번개사다리차 기승현", above its number.
+  const named = contacts.find((name) => first?.startsWith(`${name} `)) ?? first;
   // Who works for himself is called by his own name: 성명 박춘식.
   const isAddressed = addressees.some(isOwnName);
   const isHisOwn = !numbers.length && (isAddressed || !isFirmInHead);
