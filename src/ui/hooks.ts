@@ -4,6 +4,7 @@ import { afterPaint } from '../core/data/redraw';
 import { hasOwnWindow } from '../core/host';
 import type { Subscribable } from '../core/observable';
 import type { SyncedTable } from '../core/types';
+import { inSlices, type Steps } from '../core/values/slices';
 import phone from './phone-layout.json';
 import { useLatest, useRevision } from './revision';
 
@@ -49,14 +50,15 @@ export function useRows(...tables: SyncedTable[]): number {
 }
 
 /** What `read` last returned after a paint, for sums that the screen around them needn't wait for. */
-export function useAfterPaint<T>(read: () => T): T {
+export function useAfterPaint<T>(read: () => T, prepare: () => Steps<void>): T {
   const [value, setValue] = useState(read);
   const isDue = useRef(false);
   // Not an effect of its own: before another redraw, those that are due run at once.
   useLayoutEffect(() => {
     if (isDue.current) return;
     isDue.current = true;
-    afterPaint(() => {
+    afterPaint(async () => {
+      await inSlices(prepare());
       isDue.current = false;
       setValue(read);
     });

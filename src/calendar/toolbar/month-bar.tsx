@@ -9,7 +9,7 @@ import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { cx, Icon, quietEmoji, scrollSideways, useAfterPaint, useEmitter } from '../../ui';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
-import { monthStats } from './month-stats';
+import { monthStats, prepareMonthStats } from './month-stats';
 
 /** A second call with the same name, or an empty name, clears the search. */
 const filterByWorkItem = command('filterByWorkItem', (name: string) => {
@@ -133,7 +133,7 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
 
 export function MonthStatsBar() {
   useEmitter(workItemsChanged);
-  const stats = useAfterPaint(monthStats);
+  const stats = useAfterPaint(monthStats, prepareMonthStats);
   const filter = stats.workItems.find(({ name }) => name === state.searchQuery)?.name;
   const showsMoney = hasFinancePermission();
   return useMemo(() => <Bar {...{ stats, filter, showsMoney }} />, [stats, filter, showsMoney]);

@@ -14,6 +14,7 @@ import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import type { Steps } from '../../core/values/slices';
 import { eventsDatedIn, eventsShownIn } from '../date-index';
 import { shownMonth } from '../views';
 
@@ -54,13 +55,18 @@ const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
     };
   });
 
-function addUpMoney(events: readonly CalendarEvent[]): Money {
+function bookedByClient(month: string): ReadonlyMap<string, readonly CalendarEvent[]> {
   const clients = new Map<string, CalendarEvent[]>();
-  for (const event of events) {
+  for (const event of eventsDatedIn(month)) {
+    if (!event.start_date.startsWith(month) || !canViewEvent(event)) continue;
     const name = partyOf(event, true);
     if (!clients.get(name)?.push(event)) clients.set(name, [event]);
   }
-  const sums = Array.from(clients, ([name, ofClient]) => moneyOfClient(name, ofClient));
+  return clients;
+}
+
+function addUpMoney(month: string): Money {
+  const sums = Array.from(bookedByClient(month), ([name, events]) => moneyOfClient(name, events));
   return {
     sales: sumOf(sums, ({ sales }) => sales),
     unpaidCount: sumOf(sums, ({ unpaidCount }) => unpaidCount),
@@ -71,9 +77,6 @@ function addUpMoney(events: readonly CalendarEvent[]): Money {
 function buildMonthStats() {
   const month = shownMonth();
   const events = eventsShownIn(month).filter(isWork);
-  const booked = eventsDatedIn(month).filter(
-    (event) => event.start_date.startsWith(month) && canViewEvent(event),
-  );
   const jobs = events.filter(isDaysWork);
   const done = jobs.filter((event) => event.is_done).length;
   return {
@@ -83,11 +86,20 @@ function buildMonthStats() {
     percent: jobs.length ? Math.round((done * 100) / jobs.length) : 0,
     urgentBills: _getCachedGiroBills().filter(isUrgent).length,
     workItems: countWorkItems(events),
-    ...addUpMoney(booked),
+    ...addUpMoney(month),
   };
 }
 
 let latest: ReturnType<typeof buildMonthStats> | undefined;
+
+/** The first figures after a start need the ledgers of all the month's clients, while the calendar already takes input. */
+export function* prepareMonthStats(): Steps<void> {
+  if (latest?.total) return;
+  for (const [name, events] of bookedByClient(shownMonth())) {
+    moneyOfClient(name, events);
+    yield;
+  }
+}
 
 /**
  * The same record while the figures are the same. What a job has open depends on its client's events of other
