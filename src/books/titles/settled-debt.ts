@@ -38,7 +38,10 @@ const TAKEN_OFF = new RegExp(
   'i',
 );
 /** "현수막 5만원 할인" may name what it costs then, where nothing but a bill gets smaller by these words. */
-const LOWERS_BILL = new RegExp(String.raw`^\s*(?:차감|공제|감액|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받)`);
+const LOWERS_BILL = new RegExp(
+  String.raw`^\s*(?:차감|공제|감액|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받|${wordsFor('discount')}\s?해\s?${GIVES})`,
+  'i',
+);
 /** 하자로, 오타 때문에, 늦게 설치해서: why something is taken off. */
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;

@@ -98,6 +98,7 @@ export function noteOnUnbooked(
 /** The choice may have lain under the title's suggestions. */
 export function noteOnLeftOut(form: EventForm): string | undefined {
   const isOpen = openMoney(form).length > 0;
+  if (form.isMoneyElsewhere && !form.amount && hasFinancePermission()) return undefined;
   if (!form.amount || !hasFinancePermission()) return noteOnUnbooked(form.title, isOpen, form.client);
   return isOpen ? LEFT_OUT.replace('제목의', '제목의 다른') : noteOnCalledOff(form);
 }

@@ -311,6 +311,11 @@ test('what a supplier takes off is no new cost, also once he is paid', () => {
   }
 });
 
+test('what was taken off a bill is no sale, also once the rest is paid', () => {
+  booksOf(aDocument('sales', 330_000, { party: '하늘카페', paid: 330_000 }));
+  expect(moneyOptions('하늘카페 표지판 3만원 할인해줌', '하늘카페')).toEqual([]);
+});
+
 test.each(['대손', '대손 폐업', '대손처리'])('"%s" brings no money', (lost) => {
   booksOf(aDocument('sales', 380_000, { party: '하늘카페' }));
   expect(moneyOptions(`하늘카페 38만원 ${lost}`, '하늘카페')).toEqual([]);

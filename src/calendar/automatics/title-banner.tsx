@@ -232,9 +232,9 @@ const MOST_BILLS = 3;
 
 /** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
 export function LessOwed() {
-  const { id, title, client, amount, startDate } = useObservable(eventDraft);
+  const { id, title, client, amount, startDate, isMoneyElsewhere } = useObservable(eventDraft);
   const party = client || knownClientIn(title);
-  const less = !amount && hasFinancePermission() && lessOwed(title, party);
+  const less = !amount && !isMoneyElsewhere && hasFinancePermission() && lessOwed(title, party);
   if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
   const sum = findAmounts(title)[0]?.value ?? 0;
   const voucher = (kind: 'received' | 'repaid') => ({
@@ -267,6 +267,9 @@ export function LessOwed() {
           {name}
         </Button>
       ))}
+      <Button size="sm" variant="ghost" onClick={() => takeMoney(undefined)}>
+        이미 반영함
+      </Button>
     </Choices>
   );
 }

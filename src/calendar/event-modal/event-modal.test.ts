@@ -1073,6 +1073,9 @@ test('a payment that the words and the books agree on is booked without a questi
   await enter('해동상회 40만원 대손');
   await page.click('#evt-title-less-owed >> text=400,000원 대손');
   expect(await valuesOf(page, 'erp-v-paid-amount', 'erp-v-ledger-book')).toEqual(['400,000', '대손']);
+  await run(page, 'closeModal', 'erp-voucher-modal');
+  await page.click('#evt-title-less-owed >> text=이미 반영함');
+  await page.locator('#evt-title-less-owed').waitFor({ state: 'detached' });
   const added = (await rowsOn(page, 'events'))
     .filter(({ title }) => title !== '간판')
     .sort((one, other) => Number(other.paid_amount) - Number(one.paid_amount));
