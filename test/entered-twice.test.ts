@@ -1,7 +1,7 @@
 /** The same sale, purchase or payment, entered by a colleague in another place: whoever enters it second hears of it. */
 
 import { beforeEach, expect, test, vi } from 'vitest';
-import { dayOfSamePayment } from '../src/books/rules/repeats';
+import { dayOfSamePayment, noteOnRepeatedBill } from '../src/books/rules/repeats';
 import type { MoneyKind } from '../src/books/titles/money';
 import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { eventDraft } from '../src/calendar/event-modal/draft';
@@ -190,4 +190,24 @@ test.each([
   const start_date = addDays(today(), -4);
   booksOf(anEvent({ ...contract, paid_amount: 5_000_000, paid_at: start_date, start_date }));
   expect(dayOfSamePayment(CLIENT, true, { date: today(), sum: 5_000_000 }) !== undefined).toBe(isRepeated);
+});
+
+test.each([
+  ['신한카드 결제대금 86만원 출금', '카드로 산 110,000원은 산 날에'],
+  ['카드단말기 86만원 구입', ''],
+])('of "%s" the form says: %s', (title, note) => {
+  const bought = { client_name: SUPPLIER, payment_status: 'expense', start_date: addDays(today(), -20) };
+  booksOf(
+    anEvent({ ...bought, title: '시트지 11만원 카드', expense_amount: 110_000, paid_amount: 110_000 }),
+    anEvent({ ...bought, title: '시트지 5만원 현금', expense_amount: 50_000, paid_amount: 50_000 }),
+  );
+  const bill = anEvent({
+    id: 'bill',
+    title,
+    payment_status: 'expense',
+    expense_amount: 860_000,
+    start_date: today(),
+  });
+  expect(noteOnRepeatedBill(bill)).toContain(note);
+  if (!note) expect(noteOnRepeatedBill(bill)).toBe('');
 });

@@ -51,6 +51,8 @@ export type Meaning =
   | 'road'
   /** There is no VAT in it that could be claimed back. */
   | 'untaxed'
+  /** Money that is a present: whoever is named gets it, and buys nothing. */
+  | 'given'
   // ---- who and where
   /** Where a sign hangs, or a room is done up. */
   | 'place'
@@ -223,8 +225,12 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     ['ownBill', 'untaxed'],
     `
       (?:소득|종소|법인|원천|지방|주민|재산|자동차|취득|면허)세(?![가-힣]) 보험료=보험(?![가-힣]) 국민연금(?!공단)
-      과태료=벌금=범칙금 축의금=부조금 조의금 카드값=카드대금
+      과태료=벌금=범칙금 카드값=카드대금
     `,
+  ],
+  [
+    ['ownBill', 'untaxed', 'given'],
+    '축의금=부조금 조의금=부의금 기부금(?!\\s?(?:영수증|함))=후원금=찬조금 헌금(?!\\s?(?:봉투|함|통|대|바구니))(?![가-힣])',
   ],
   // 한국타이어 is a client, as are 주민세탁소 and 국민연금공단.
   [

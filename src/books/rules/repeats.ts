@@ -7,7 +7,8 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
 import { isNoParty, resolveParty } from '../party/vendors';
-import { toWon } from './amounts';
+import { methodOfPayment } from '../titles/payment-method';
+import { sumOf, toWon } from './amounts';
 import { isNextPart } from './claims/instalments';
 import {
   getLedgerData,
@@ -203,9 +204,30 @@ export function noteOnOpenBill(event: CalendarEvent): string {
     : '';
 }
 
+/** 카드값 83만원 출금, 신한카드 결제대금 */
+const IS_CARD_BILL = /카드\s?(?:값|(?:(?:결제|이용|사용)\s?)?대금|(?:결제|이용|사용)\s?금액)/;
+/** A card's bill comes some weeks after the last thing that it is for. */
+const CARD_BILL_DAYS = 45;
+
+/** What was bought by card is in the books since then, so that its bill would count a second time. */
+function noteOnCardBill({ id, title, start_date: date }: CalendarEvent): string {
+  if (!IS_CARD_BILL.test(title)) return '';
+  const byCard = [...getPartyLedgers(false).values()].flat().filter((row) => {
+    const age = daysBetween(row.date, date);
+    const isOfBill = row.id !== id && age >= 0 && age <= CARD_BILL_DAYS && !IS_CARD_BILL.test(row.title);
+    return isOfBill && isPayable(row) && methodOfPayment(row, true) === '카드';
+  });
+  const sum = sumOf(byCard, ({ totalAmount }) => totalAmount);
+  return sum
+    ? ` 카드로 산 ${formatWon(sum)}은 산 날에 이미 적혀 있습니다. 그 카드의 대금이면 이 지출을 지워야 두 번 빠지지 않습니다.`
+    : '';
+}
+
 /** What follows the word of success, when the same new job has been entered before. */
 export function noteOnRepeatedBill(event: CalendarEvent): string {
   const { client_name, start_date: date } = event;
+  const cardBill = ledgerSideOf(event) === 'purchase' && hasFinancePermission() && noteOnCardBill(event);
+  if (cardBill) return cardBill;
   const party = client_name ?? '';
   const openBill = noteOnOpenBill(event);
   if (openBill) return openBill;

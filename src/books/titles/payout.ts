@@ -119,7 +119,7 @@ const DEALER = new RegExp(`[가-힣A-Z]{2,}(?:대리점|총판|도매상?|${word
 export const isDealer = (word: string) => DEALER.test(word);
 
 /** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
-export const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
+export const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|${wordsFor('given')})|${PRESENT}`);
 
 /** "전기 외주 삼성전설 180만원" */
 const isOutsourced = isWordFor('outsourced');
