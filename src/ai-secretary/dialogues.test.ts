@@ -787,6 +787,25 @@ test.each(['미뤄줘', '밀렸어'])('a job of next week that goes to a weekday
   expect(state.events.at(-1)!.start_date).toBe(addDays(day, 6));
 });
 
+test('of a client’s jobs the one on the day that was said is moved, also when it is called otherwise', async () => {
+  const [day, other] = [addDays(today(), 8), addDays(today(), 5)];
+  for (const [id, start_date] of Object.entries({ meant: day, visit: other }))
+    state.events.push(
+      anEvent({ id, title: '채널간판', client_name: PARTY, start_date, end_date: start_date }),
+    );
+  announceAllRows();
+  const to = parseDay(addDays(today(), 12));
+  const from = parseDay(day);
+  await handleUserCommand(
+    `${PARTY} 시공 ${from.getMonth() + 1}월 ${from.getDate()}일에서 ${to.getMonth() + 1}월 ${to.getDate()}일로 미뤄줘`,
+  );
+  await press('수정');
+  expect(['meant', 'visit'].map((id) => findRow('cal_events', id)!.start_date)).toEqual([
+    addDays(today(), 12),
+    other,
+  ]);
+});
+
 test('an order about a job that isn’t there moves no statement', async () => {
   const days = () => state.events.map(({ start_date }) => start_date);
   const before = days();
@@ -980,6 +999,7 @@ test.each([
   '[Web발신]\n하나카드 취소 62,000원 12/31 19:30 한우마을',
   '[Web발신]\n신한카드 김*표 승인취소 45,100원 대한아크릴',
   '대한아크릴 카드 45,100원 취소됐어',
+  `${PARTY} 카드취소 12만원`,
 ])('a card payment that was called off, "%s", is no new purchase', async (said) => {
   await handleUserCommand(said);
   expect(lastText()).toContain('카드 취소는 새 거래로 적지 않습니다');

@@ -140,7 +140,9 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const near = found.filter(({ event }) => !isMoneyDocument(event) && !isOther(event));
   const ofClient = near.filter(isNamed);
   const partly = near.filter(({ isThatDay }) => isThatDay);
-  const best = [ofThatDay, complete, ofClient, partly, near].find((events) => events.length) ?? [];
+  const ofClientThatDay = ofClient.filter(({ isThatDay }) => isThatDay);
+  const best =
+    [ofThatDay, complete, ofClientThatDay, ofClient, partly, near].find((events) => events.length) ?? [];
   const events = best.map(({ event }) => event);
   const isExact = own.length > 0;
   if (params.isAll)

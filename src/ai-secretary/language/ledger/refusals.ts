@@ -95,7 +95,7 @@ const KEPT_BACK = new RegExp(
 /** 신한카드 승인취소 45,100원 을지로철물, 카드 45,100원 취소됐어: what was paid has come back. */
 const CALLED_OFF = wordsFor('callOff');
 const CARD_CALLED_OFF = new RegExp(
-  String.raw`(?:승인|결제)\s?${CALLED_OFF}(?![하해]|\s?시)|카드\S*\s(?:[\d,만천]+원?\s)?${CALLED_OFF}(?=\s?\d|됐|됨|되었)`,
+  String.raw`(?:승인|결제)\s?${CALLED_OFF}(?![하해]|\s?시)|카드\S*?\s?(?:[\d,만천]+원?\s)?${CALLED_OFF}(?=\s?\d|됐|됨|되었)`,
 );
 /** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
 export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
