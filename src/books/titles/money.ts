@@ -331,6 +331,8 @@ function withoutRest(text: string): [told: string, rest: number] {
 const NAMES_PAID_PART = new RegExp(
   String.raw`\d\S*\s?(?:중에?서?\s.*\d\S*|\s(?:먼저|우선|일단))\s(?:[줬줌]|보[냈냄]|${wordsFor('pay')})`,
 );
+/** "잔금 220 중 100 카드": the second sum is what has moved, whatever follows it. */
+const OF_WHOLE = /\d\S*\s?(?:중(?:에서?)?|가운데)\s?\d/;
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 const DEPOSIT_FIRST = new RegExp(String.raw`^\D*${wordsFor('deposit')}\s?\d`);
 /** "선금 30 주고 감 간판 90" names the price last, where "계약금 1000만 잔금 2000만" are its parts. */
@@ -361,7 +363,7 @@ function pricePaidInPart(text: string): number[] {
     between !== undefined && !namesGoods(between) && !isBill(between) && payoutIn(text) !== undefined;
   // "하청 300만원 줬고 나머지 100만원은 담달"
   if (isPaidOut && second?.role === 'balance') return [price + paid, price];
-  return isPart || isPaidOut || NAMES_PAID_PART.test(text) ? [price, paid] : [];
+  return isPart || isPaidOut || NAMES_PAID_PART.test(text) || OF_WHOLE.test(text) ? [price, paid] : [];
 }
 
 /** What has come of the money that a client has to pay, where the words name no sum: "잔금 받음", "선금 50% 입금". */

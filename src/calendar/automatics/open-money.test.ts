@@ -321,6 +321,13 @@ test.each(['대손', '대손 폐업', '대손처리'])('"%s" brings no money', (
   expect(moneyOptions(`하늘카페 38만원 ${lost}`, '하늘카페')).toEqual([]);
 });
 
+test.each(['220 중 100 카드', '잔금 220만원 중 100만원 이체'])('of "%s" the second sum has come', (said) => {
+  booksOf(aDocument('sales', 2_200_000, { party: '하늘카페' }));
+  const options = moneyOptions(`하늘카페 ${said}`, '하늘카페');
+  expect(options[0]).toMatchObject({ kind: 'received', sum: 1_000_000 });
+  expect(certainPayment(said, options)).toBeUndefined();
+});
+
 test('a debt from earlier books is owed by a client and to a supplier', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
