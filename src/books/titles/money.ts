@@ -161,6 +161,10 @@ function areTwoPayments(text: string, sums: readonly Amount[]): boolean {
   return sums.length > 1 && sums.every(isPaid);
 }
 
+/** "잔금 200만원 받고 20만원은 서비스": the first sum has come, and the second one is another matter. */
+const hasComeFirst = (text: string, [first]: readonly Amount[]) =>
+  first !== undefined && /^\s?받고/.test(text.slice(first.end));
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -195,6 +199,7 @@ function sumsIn(text: string): number[] {
   const isLowered = LOWERS.test(text) && second < first && !hasComeWhole;
   const off = second || Math.round((first * percent) / 100);
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
+  if (hasComeFirst(text, amounts)) return sums;
   // "간판 60만원 30만원은 현금 30만원은 외상"
   const isSplit =
     sums.length > 2 &&
@@ -354,6 +359,7 @@ function pricePaidInPart(text: string): number[] {
   const isDepositFirst = first < last && isPriceLast(text);
   const [price, paid] = isDepositFirst ? [last, first] : [first, last];
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
+  if (hasComeFirst(text, amounts)) return [];
   const isPart =
     !LOWERS.test(text) && (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
   const [one, second] = amounts;
@@ -458,6 +464,20 @@ function optionsFor(title: string, client: string): MoneyOption[] {
 /** "10만원만 받음 나머지 다음달": it says itself that more is owed. */
 const IS_PART = /원만\s?(?:받|입금|들어|보내|주[셨심]|줌|줬)|\d.*\s나머지/;
 
+const HOW_PAID = new RegExp(
+  `${wordsFor('receive', 'receiveAll', 'pay', 'transfer', 'means', 'cash', 'came', 'deposit', 'rest')}|법카|신용|체크|계좌|통장|[가-힣]{2,3}은행|농협|(?:계산서|영수증)[은는도]?\\s?(?:발행|끊)\\S*|(?:세금|현금)(?=계산서|영수증)|뱅킹|토스|페이|일시불|할부|전액|모두|다|완료|처리|정산|확인|받[음았]\\S*|들어\\S*|보[냈냄]\\S*|[줬줌]\\S*|갚\\S*|긁\\S*|[됨됐함했]\\S*`,
+  'g',
+);
+/** What nobody has understood behind the sum may say that it is still to come: "50만원 카드로 하자고 함". */
+function hasOpenWords(text: string): boolean {
+  const [sum] = findAmounts(text);
+  const end = sum?.end ?? text.search(/\d\D*$/) + 1;
+  const { days, times } = appointmentIn(text);
+  const known = [...readText(text), ...paymentNotesIn(text, readText(text)), ...days, ...times];
+  const left = withoutNames(wordsLeft(text, known).slice(end)).replace(HOW_PAID, ' ');
+  return /[가-힣]{2}/.test(left);
+}
+
 /** "서울식당 잔금 70만원 받음" while just that is owed: words and books agree, so nobody is asked. */
 export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
@@ -465,7 +485,8 @@ export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
   const claim = claimOn(party, isReceived);
-  const [, rest] = withoutRest(text);
+  const [told, rest] = withoutRest(text);
+  if (hasOpenWords(told)) return undefined;
   // "간판 50만원 받음 나머지 30만원" pays the 80만원 that are owed, and may be new work beside another debt.
   if (rest) return isOwed(claim, sum + rest) ? likeliest : undefined;
   const amounts = findAmounts(text);

@@ -328,6 +328,21 @@ test.each(['220 중 100 카드', '잔금 220만원 중 100만원 이체'])('of "
   expect(certainPayment(said, options)).toBeUndefined();
 });
 
+test.each([
+  ['카드', true],
+  ['국민은행 입금', true],
+  ['오늘 현금으로 받았습니다', true],
+  ['입금 세금계산서 발행함', true],
+  ['카드로 하자고 함', false],
+  ['카드로 달라고', false],
+  ['카드 단말기 가져가기', false],
+  ['현금 영수증 요청', false],
+])('50만원 %s: it has certainly come: %s', (said, isCertain) => {
+  booksOf(aDocument('sales', 500_000, { party: '하늘카페' }));
+  const text = `하늘카페 50만원 ${said}`;
+  expect(certainPayment(text, moneyOptions(text, '하늘카페')) !== undefined).toBe(isCertain);
+});
+
 test('a debt from earlier books is owed by a client and to a supplier', () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
