@@ -9,7 +9,7 @@ import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { isGoods, PRICE_OF_ONE, readItems, withoutAdvertising } from './items';
+import { COUNT, isGoods, PRICE_OF_ONE, readItems, withoutAdvertising } from './items';
 import { capturesOf } from './names';
 import { findPrintedSums, isNear, isTenth, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
@@ -76,7 +76,7 @@ const comesNear = (items: readonly ScannedItem[], printed: readonly PrintedSum[]
 
 const asScanned = ({ name, spec = '', qty, unitPrice }: QuoteItem): ScannedItem => ({
   name,
-  spec: spec === DEFAULT_SPEC ? '' : spec,
+  spec: spec === DEFAULT_SPEC || COUNT.exec(spec)?.[1] === String(qty) ? '' : spec,
   qty: Number(qty),
   unitPrice: Number(unitPrice),
 });
@@ -262,8 +262,9 @@ function withoutSums({ items, supplyAmount, totalAmount }: OcrParsedDocument): S
 export function completeSums(doc: OcrParsedDocument): void {
   const itemSum = sumOf(doc.items);
   const isTaxFree = doc.vatModeHint === 'none' && !doc.vatAmount;
-  // A till's prices hold the VAT.
-  const isGross = doc.vatModeHint === 'inclusive' || ['card', 'cash_receipt'].includes(doc.taxStatus);
+  // A till's prices hold the VAT, and so does what was sent.
+  const isGross =
+    doc.vatModeHint === 'inclusive' || doc.isTransfer || ['card', 'cash_receipt'].includes(doc.taxStatus);
   if (isGross && !doc.supplyAmount && !doc.totalAmount) {
     doc.totalAmount = itemSum;
     doc.isSumAssumed = itemSum > 0;

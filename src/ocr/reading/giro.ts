@@ -74,7 +74,7 @@ const FEE =
   /통행료|과태료|범칙금|보험료|연금|(?:전기|가스|수도|통신|이용)\s?요금|렌탈료|관리비|회비|조합비|(?:자동차|주민|재산|취득|소득|지방|면허)세/;
 /** On a line of its own, or in the brackets of a message. "작업장소 국민연금공단" is a site. */
 const AUTHORITY =
-  /^\[?(?!\S*(?:장소|현장|[처명신자지])\s)(?:[가-힣]{2,14} )?[가-힣]{2,14}(?:공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부|(?:시청|군청|구청|세무서|경찰서)장?|도시가스(?:\(주\))?)(?=\]|$|\s[가-힣]+(?:본부|지사|지점|지부|센터)$)/m;
+  /^\[?(?!\S*(?:장소|현장|[처명신자지])\s)(?:[가-힣]{2,14} |[A-Z]{2,8} )?[가-힣]{2,14}(?:공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부|(?:시청|군청|구청|세무서|경찰서)장?|도시가스(?:\(주\))?)(?=\]|$|\t|\s[가-힣]+(?:본부|지사|지점|지부|센터)$)/m;
 
 /** A toll that was paid at the gate; a licence, which the tax office issues too. */
 const NO_BILL = /영수증|승인\s*번호|사업자\s?등록증/;
@@ -101,7 +101,7 @@ const ORGANISATION =
   /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|번영회|상인회|대표회의|관리사무소|사업소|사업본부))(?=장?(?:$|\t)|\s[가-힣]+(?:본부|지사|지점|지부|센터)(?=$|\t|\s*\d)|\s[가-힣]*(?:회비|관리비|요금)(?:\s|$))/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청|[시군구](?=\s세[무정]\S?과))/;
 
-const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?\s*$)/m;
+const POLICE_STATION = /(?<=^|\s)[가-힣]{2,10}경찰서(?=장?[^\w가-힣]*$)/m;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {

@@ -103,6 +103,9 @@ function readQuantityAndPrice(
   return { qty: 1, unitPrice: values.find((value) => value >= 500) ?? 0 };
 }
 
+/** "6개" in a cell of its own. */
+export const COUNT = /^(\d{1,4})\s?(?:개|인분|잔|병|매|장|EA)$/i;
+
 interface Layout {
   isPriceFirst: boolean;
   /** Whether a row's only amount is the price of one piece, or that of all. Without it, the likelier one. */
@@ -114,7 +117,8 @@ function readTableRow(line: string, { isPriceFirst, isPriceAlone }: Layout): Sca
     .split(/\s{2,}|\t/)
     // "20,000 200,000" are two columns that stand close.
     .flatMap((cell) => (SUMS_IN_CELL.test(cell.trim()) ? cell.trim().split(/\s+/) : cell.trim()))
-    .filter((cell) => /[\p{L}\d]/u.test(cell));
+    .filter((cell) => /[\p{L}\d]/u.test(cell))
+    .map((cell) => cell.replace(COUNT, '$1'));
   if (cells.length < 3) return undefined;
   const nameAt = cells.findIndex((cell) => toNumber(cell) === undefined && /[가-힣]|[A-Za-z]{2}/.test(cell));
   if (nameAt < 0 || nameAt > 2) return undefined;

@@ -246,7 +246,7 @@ export const findSignedOff = (text: string) =>
 
 /** "대한전업사 138-04-99179", "이정호 010-1234-5678": who has sold, or whom to call, stands below the rows. */
 const CONTACT = new RegExp(
-  `^(${NAME}{2,24}?)(?:[ \\t(/]+(?:\\d{3}-\\d{2}-\\d{5}|${PHONE})|\\s*\\n\\d{3}-\\d{2}-\\d{5})\\)?(?=$|[ \\t/])`,
+  `^(${NAME}{2,24}?)(?:[ \\t(/]+(?:\\d{3,4}-\\d{2}-\\d{5}|${PHONE})|\\s*\\n\\d{3}-\\d{2}-\\d{5})\\)?(?=$|[ \\t/])`,
   'gm',
 );
 export const findContacts = (text: string) =>

@@ -194,6 +194,21 @@ test.each<[string, string, string, string, number, number?]>([
     41800,
   ],
   [
+    'a signature beside a number that was misread',
+    '노무비 청구서\n누브라 사인 귀중\n직종\t기간\t인원\t단가\t금액\n보통인부\t12/8~12/9\t4\t165,000\t660,000\n부가세\t66,000\n청구합계\t726,000\n2026년 12월 10일\n바른인력개발 (4109-88-60163) 구본철( )',
+    'purchase',
+    '바른인력개발',
+    726000,
+    1,
+  ],
+  [
+    'a utility behind its Latin name',
+    'KEPCO 한국전력공사\t2026년 12월 청구서\n고객명 누브라 사인\t고객번호 0911223344\n당월요금\t98,700\n미납요금(11월)\t65,500\n납부하실 금액: 164,200\t납부기한 : 2027년 1월 5일',
+    'giro',
+    '한국전력공사',
+    164200,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -1333,6 +1348,11 @@ test.each([
     ['1 × 8000', '1 × -2000'],
   ],
   [
+    'a unit behind their quantity',
+    '일곡돌판구이\n국내산 삼겹살\t6개\t90,000\n된장찌개\t2개\t6,000\n총합계\t96,000\n승인번호\t90117723',
+    ['6 × 15000', '2 × 3000'],
+  ],
+  [
     'a sign whose name a till has for its bonus',
     '세금계산서\n월\t일\t품목\t규격\t수량\t단가\t공급가액\t세액\n12\t07 포인트 간판\t스텐 골드\t1\t1,480,000\t1,480,000\t148,000\n합계금액 1,628,000원',
     ['1 × 1480000'],
@@ -1367,6 +1387,8 @@ test('the day of a paper is when it was written, its sum what is due in time, an
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
   const printed = '거래명세서\n담당: 홍지원\t출력: 2026-12-04 09:11\n거래일자\t2026-12-03\n합계 110,000';
   expect(parseKoreanReceiptText(printed, context).date).toBe('2026-12-03');
+  const invoice = '전자세금계산서\n작성일자\t공급가액\t세액\n20261202\t100,000\t10,000';
+  expect(parseKoreanReceiptText(invoice, context).date).toBe('2026-12-02');
   for (const day of ['2026년 12윌 02일', '20226-12-02'])
     expect(parseKoreanReceiptText(`거래명세표\n${day}\n합계 110,000`, context).date).toBe('2026-12-02');
   expect(parseKoreanReceiptText('견적서\n2026년 12월 1]일\n합계 110,000', context).date).toBe('2026-12-11');

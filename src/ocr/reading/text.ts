@@ -141,6 +141,8 @@ const DATE = /\s*[년./-]\s*(\d{1,2})\s*[월./-]\s*(\d{1,2})/.source;
 const FULL_DATE = new RegExp(`(20\\d{2})${DATE}(?![\\dA-SU-Za-z|\\]])`, 'g');
 /** On a till's receipt: 26/12/30 17:20. */
 const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
+/** "20261212" in a cell of its own. */
+const DATE_TOGETHER = /(?<![^\t\n])(20\d{2})(0[1-9]|1[0-2])([0-3]\d)(?![^\t\n])/g;
 /** The year, month and day in cells of their own, as on a handwritten invoice. */
 const DATE_IN_CELLS =
   /(?<=년\s*월\s*일[^\n]*\n\s*|^|작성(?:일자?)?[ \t]+)(20\d{2}|(?<=\n\s*)2\d)[ \t]+(1[0-2]|0?[1-9])[ \t]+([12]\d|3[01]|0?[1-9])(?=[ \t]|$)/gm;
@@ -203,7 +205,7 @@ const DAY_OF_TRADE = new RegExp(
 /** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
   for (const part of [text.replace(DAY_TO_COME, ' ').replace(DAY_OF_COPY, ' '), text]) {
-    for (const pattern of [DAY_OF_TRADE, FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
+    for (const pattern of [DAY_OF_TRADE, FULL_DATE, SHORT_DATE, DATE_TOGETHER, DATE_IN_CELLS]) {
       for (const [, year, month, day] of part.matchAll(pattern)) {
         const found = toDay(year!, month!, day!);
         if (found) return found;
