@@ -165,11 +165,22 @@ function areTwoPayments(text: string, sums: readonly Amount[]): boolean {
 const hasComeFirst = (text: string, [first]: readonly Amount[]) =>
   first !== undefined && /^\s?받고/.test(text.slice(first.end));
 
+/** "현수막 10m 3장 m당 8천원": each of them has that length, or all together. */
+function sumsByLength(text: string, { per, value }: Amount): number[] {
+  const counts = findQuantities(text);
+  const length = counts.findLast(({ measure }) => measure === per)?.value ?? 0;
+  const pieces = counts.find(({ measure }) => measure === '개')?.value ?? 1;
+  const isOfLength = per && !['개', '명', '일'].includes(per);
+  return isOfLength && length && pieces > 1 ? [value * length * pieces, value * length] : [];
+}
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
     ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
   );
+  const byLength = amounts.flatMap((amount) => sumsByLength(text, amount));
+  if (byLength[0]) return byLength;
   const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
   // "현수막 5m 2장, 장당 4만원": the length counts nothing.
   const isOfPiece = amounts.some(({ per }) => per === '개');

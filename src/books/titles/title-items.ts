@@ -227,6 +227,10 @@ export function itemOf(
     );
   }
   const last = quantityOf(part, title, quantities);
+  // "현수막 10m 3장 m당 8천원" costs three times ten metres, or ten in all.
+  const isOfLength = price.per && !COUNTS.includes(price.per);
+  if (isOfLength && last && quantities.some(({ measure, value }) => measure === '개' && value > 1))
+    return undefined;
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
   const isBehind = last && last.start >= price.end && last.value > 1 && last.value <= MAX_PIECES;
   if (isBehind && !price.per && price.role !== 'total') return undefined;

@@ -94,6 +94,10 @@ test.each([
   ['총공사비 2600으로 증액', 'billed 2600'],
   ['간판 100만원 10% 할인', 'billed 90'],
   ['바닥 에폭시 170만원 받기로 했어', 'billed 170'],
+  // Of each piece's length, or of all together
+  ['펜스 현수막 10m 3장 m당 8천원', 'billed 24'],
+  ['펜스 현수막 10m 3장 m당 8천원', 'billed 8'],
+  ['간판 교체 15만원 안하기로 함', undefined],
   ['입간판 반품 18만원', undefined],
   ['105동 1203호 방문', undefined],
   ['H빔 200x200 12개 도착', undefined],
