@@ -419,6 +419,8 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const said = orderOf(title.slice(tags.length)).text;
   const text = withSumsOfDeal(payoutIn(said) ? withoutWithheldTax(said) : said);
   const known = client || knownClientIn(text);
+  // "미수 50만원 다음달로 이월": it is owed already, and goes on to be.
+  if (/[달월년]로\s?(?:이월|넘[김어겨기])/.test(text)) return [];
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
   if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
   const told = withoutUnitPrice(text);

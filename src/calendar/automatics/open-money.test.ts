@@ -98,6 +98,7 @@ test.each([
   ['펜스 현수막 10m 3장 m당 8천원', 'billed 24'],
   ['펜스 현수막 10m 3장 m당 8천원', 'billed 8'],
   ['간판 교체 15만원 안하기로 함', undefined],
+  ['미수 50만원 다음달로 이월', undefined],
   ['입간판 반품 18만원', undefined],
   ['105동 1203호 방문', undefined],
   ['H빔 200x200 12개 도착', undefined],
