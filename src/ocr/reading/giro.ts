@@ -114,7 +114,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
     if (/수도요금|상하수도/.test(text)) return named || read || '상하수도사업본부';
   }
   if (rule.category === 'tax_national_local') {
-    if (/지방세|자동차세|주민세|재산세|취득세|면허세/.test(text))
+    if (/지방(?:소득)?세|자동차세|주민세|재산세|취득세|면허세/.test(text))
       return text.match(LOCAL_OFFICE)?.[0] ?? (read || '지방세(시·군·구청)');
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');

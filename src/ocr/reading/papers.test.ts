@@ -209,6 +209,22 @@ test.each<[string, string, string, string, number, number?]>([
     164200,
   ],
   [
+    'its writer behind the title of an order',
+    '발주서\t테라스커피(주)\n광주 동구 서석로 51\n공급업체 : 누브라 사인 귀중\n발주일 : 2026년 12월 3일\n품명\t수량\t단가\t금액\n메뉴보드\t3\t130,000\t390,000\nVAT\t39,000\n총계\t429,000',
+    'sales',
+    '테라스커피(주)',
+    429000,
+    1,
+  ],
+  [
+    'the firm below what it offers, and a part of a seal',
+    '견 적 서\n[공급자] 건명 옥상간판 철거\n[공급받는자] 대인시장상인회 회장님 귀하\n내용\t수량\t단가\t금액\n옥상 간판 철거\t1\t1,200,000\t1,200,000\n부가가치세\t120,000\n견적금액\t1,320,000\n누브라 사인\n대표 김누브)',
+    'sales',
+    '대인시장상인회',
+    1320000,
+    1,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',
@@ -1387,6 +1403,7 @@ test('the day of a paper is when it was written, its sum what is due in time, an
   expect(parseKoreanReceiptText(order, context).date).toBe('2026-12-11');
   const printed = '거래명세서\n담당: 홍지원\t출력: 2026-12-04 09:11\n거래일자\t2026-12-03\n합계 110,000';
   expect(parseKoreanReceiptText(printed, context).date).toBe('2026-12-03');
+  expect(parseKoreanReceiptText('계산서\t2026.12. 12.10\n합계 110,000', context).date).toBe('');
   const invoice = '전자세금계산서\n작성일자\t공급가액\t세액\n20261202\t100,000\t10,000';
   expect(parseKoreanReceiptText(invoice, context).date).toBe('2026-12-02');
   for (const day of ['2026년 12윌 02일', '20226-12-02'])

@@ -276,7 +276,10 @@ export function readParties(
   const isFirmInHead =
     isFirmNamed ||
     [...head, ...written].some(isOwnName) ||
-    Boolean(own && withoutSpaces(sides.head).includes(own));
+    Boolean(own && withoutSpaces(sides.head).includes(own)) ||
+    // Below what it has written to somebody.
+    (buyer !== undefined &&
+      sides.unsided.split(/[\n\t]/).some((cell) => plainName(cell) === own && own !== ''));
   const contacts = findContacts(sides.unsided);
   const first = [
     ...[partyInNotice(text)].filter(Boolean),

@@ -137,8 +137,8 @@ export function collapseHangulSpaces(text: string): string {
 export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '').trim();
 
 const DATE = /\s*[년./-]\s*(\d{1,2})\s*[월./-]\s*(\d{1,2})/.source;
-/** Of "2026-03-8Z" a digit was misread, and the 8th is a guess. */
-const FULL_DATE = new RegExp(`(20\\d{2})${DATE}(?![\\dA-SU-Za-z|\\]])`, 'g');
+/** Of "2026-03-8Z" a digit was misread, and the 8th is a guess. So is the 12th in "2026.12. 12.10". */
+const FULL_DATE = new RegExp(`(20\\d{2})${DATE}(?![\\dA-SU-Za-z|\\]]|\\.\\d)`, 'g');
 /** On a till's receipt: 26/12/30 17:20. */
 const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
 /** "20261212" in a cell of its own. */
