@@ -34,6 +34,30 @@ test.each<[string, string, string, string?]>([
     '봉투 1000×95, 명함 1×50000',
   ],
   [
+    'prices for each, in a messenger’s words',
+    `현수막 5m x 90cm 3장 개당 45000
+    배너 2세트 6만5천원씩
+    배송비 5천원`,
+    '현수막 3×45000, 배너 2×65000, 배송비 1×5000',
+  ],
+  [
+    'two prices, of which the total counts one',
+    `품목|수량|본사공급가|점주청구가
+    전면간판|1|1,850,000|2,400,000
+    돌출간판|2|210,000|290,000
+    ||합계|2,980,000`,
+    '전면간판 1×2400000, 돌출간판 2×290000',
+  ],
+  [
+    'English words, with numbers below "Item"',
+    `Item|Description|Qty|Unit Price|Amount
+    1|Frontlit letters|8|120,000|960,000
+    2|Installation|1|500,000|500,000
+    Tax (10%)||||146,000
+    Total||||1,606,000`,
+    'Frontlit letters 8×120000, Installation 1×500000',
+  ],
+  [
     'a word on VAT behind a price',
     `외부간판 220만원(부가세별도)
     내부사인 45만원

@@ -63,7 +63,7 @@ type Found = Pick<Reading, 'rows' | 'leftOut'>;
 const amountOf = ({ qty, unitPrice }: Pick<PastedRow, 'qty' | 'unitPrice'>) => qty * unitPrice;
 const sumOfRows = (rows: readonly PastedRow[]) => sumOf(rows, amountOf);
 
-const VAT = '부가(?:가치)?세|세\\s*액|V\\.?A\\.?T';
+const VAT = '부가(?:가치)?세|세\\s*액|V\\.?A\\.?T|TAX(?![a-z])';
 const MENTIONS_VAT = new RegExp(VAT, 'i');
 const IS_VAT = new RegExp(`^\\P{L}*(?:${VAT})`, 'iu');
 const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
@@ -363,10 +363,11 @@ function rowOfGood(good: Good, { holdsVat }: ReadTable, isWithoutHead: boolean):
   const { at: line, name, spec, note, unit, qty, amount, contradicting: listed } = good;
   const texts = [name, spec, note];
   const fits = (price: number) => Math.abs(qty * price - amount) <= (Number.isInteger(qty) ? 0.5 : 3);
-  const unitPrice = [wholeWon(good.unitPrice), good.unitPrice].find(fits);
+  // A sticker may cost 12.5 won, but nothing costs 33,333.3333.
+  const unitPrice = [wholeWon(good.unitPrice), wholeWon(good.unitPrice * 10) / 10].find(fits);
   const whole =
     unitPrice === undefined
-      ? { texts: [...texts, `${qty}${unit}`], qty: 1, unitPrice: amount }
+      ? { texts: [...texts, unit ? `${qty}${unit}` : `수량 ${qty}`], qty: 1, unitPrice: amount }
       : { texts, unit, qty, unitPrice };
   if (good.isVague && qty > 1) {
     const ofAll = { texts, unit, qty, unitPrice: good.unitPrice / qty };

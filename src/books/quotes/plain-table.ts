@@ -1,7 +1,7 @@
 /** A price list that was copied without its cells, from a PDF or a messenger: "채널간판 3000x600 2 450,000 900,000". */
 
 import { formatAmount } from '../../core/values/money';
-import { hasSum } from '../../korean/money/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { PERSON } from '../../korean/trade-words';
 import { COUNTER, measureOf, withKnownUnits } from '../../korean/units';
@@ -29,7 +29,8 @@ interface Figure {
 
 function figureIn(word: string, at: number): Figure[] {
   const [, digits] = FIGURE.exec(word) ?? [];
-  if (digits) return [{ at, value: Number(digits.replace(/[^\d.]/g, '')), isMoney: /,\d{3}/.test(digits) }];
+  const isMoney = /,\d{3}/.test(digits ?? '') || /^[₩@]\d{3,}원?$/.test(word);
+  if (digits) return [{ at, value: Number(digits.replace(/[^\d.]/g, '')), isMoney }];
   const value = /\d/.test(word) ? readMoneyField(word.replace('@', '')) : undefined;
   return value ? [{ at, value: Math.abs(value), isMoney: true }] : [];
 }
@@ -57,6 +58,8 @@ const ENDING = /^(?:입니다|이에요|예요|이고요?|이구요|원정|정�
 
 /** 각 5만원, 개당 50,000: traders write "@50,000". */
 const OF_EACH = /(?<!\S)(?:@|각각?|단가|[가-힣]{1,2}당)\s*(?=₩?\d)/;
+/** "3개 5만원씩" says the same. */
+const EACH_AT_END = /(?<!\S)(?=\d)(\S*(?:[백천만억원]|,\d{3}))씩(?!\S)/;
 
 /** "4개*85,000=340,000" */
 const GLUED = new RegExp(String.raw`((?:\d(${COUNTER})|,\d{3}원?))(?:[x×*=])(?=₩?\d)`, 'gi');
@@ -75,6 +78,7 @@ function readLine(typed: string): Line {
       said.endsWith('=') || measureOf(unit) !== 'm' ? `${figure} × ` : said,
     )
     .replace(OF_EACH, '@')
+    .replace(EACH_AT_END, '@$1')
     .replace(SPACED_SIZE, '$1$2')
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line
@@ -136,6 +140,9 @@ export function isHead(line: string): boolean {
   );
 }
 
+/** Also "개당 45000". */
+const hasPrice = (line: string) => hasSum(line) || findAmounts(line).some(({ per }) => per);
+
 const inThousands = (digits: string) => formatAmount(Number(digits));
 
 /** "품명: 간판 / 수량: 2 / 금액: 160,000" names its own columns. */
@@ -183,16 +190,16 @@ export function withCells(text: string): string {
     const parts = line.split(/(?<=\d[십백천만억]*원?)\s*[,+]\s+/);
     return parts.every(hasSum) ? parts : line;
   });
-  if (!lines.some(hasSum)) return text;
+  if (!lines.some(hasPrice)) return text;
   const read = lines.map((line) => (/\d/.test(line) && !REMARK.test(line) ? readLine(line) : undefined));
   const heads = new Set(lines.filter(isHead));
   // "2장 x 45000 = 90000" needs no separators.
   const isPriced = (line: Line, at: number) =>
-    hasSum(lines[at]!) || ((heads.size > 0 || lines[at]!.includes('=')) && productOf(line) !== undefined);
+    hasPrice(lines[at]!) || ((heads.size > 0 || lines[at]!.includes('=')) && productOf(line) !== undefined);
   const priced = read.map((line, at) => (line && isPriced(line, at) ? cellsIn(line) : undefined));
   if (priced.filter(Boolean).length < (heads.size ? 1 : 2)) return text;
   const rows = lines.flatMap((line, at) => (heads.has(line) ? [] : (priced[at]?.join('\t') ?? line)));
   // Above it stand greetings, but no price.
-  const first = rows.findIndex((row) => row.includes('\t') || hasSum(row));
+  const first = rows.findIndex((row) => row.includes('\t') || hasPrice(row));
   return rows.toSpliced(first, 0, COLUMNS.join('\t')).join('\n');
 }

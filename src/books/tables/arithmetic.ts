@@ -271,7 +271,13 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));
-    const [price, ...rest] = likeliest(withoutParts(prices, columns), printed);
+    // Only the printed total tells what the customer pays from what the firm does.
+    const totalled = prices.filter((price) => {
+      const total = price.values.reduce((sum, value, row) => sum + (value || 0) * productOf(counts, row), 0);
+      return columns.some(({ sums }) => sums.some((sum) => isClose(sum, total) || isClose(sum, total * 1.1)));
+    });
+    const likely = totalled.length === 1 ? totalled : withoutParts(prices, columns);
+    const [price, ...rest] = likeliest(likely, printed);
     const factors = given.filter(isOf('count')).filter(hasFigures);
     const openCounts = factors.length > 1 && price ? factors.slice(0, 4) : undefined;
     const isProven = !rest.length && !openCounts && price?.role !== 'fee';

@@ -193,9 +193,10 @@ function specIn(row: Row, headings: readonly Heading[], nameAt: number, counts: 
   const factors = counts.filter(({ at }) => plainText(row[at]));
   // A price list says how many its price is for.
   const bases = factors.length ? [] : textsIn(row, headings, ({ role }) => role === 'base');
+  const areFactors = factors.length > 1 && factors.some(({ at }) => plainText(row[at]) !== '1');
   const counted = factors.map(({ text, at }) => `${text} ${plainText(row[at])}`.trim()).join(' × ');
   const said = specs.length ? specs : unnamed;
-  return [...said, sizes, ...bases.map((base) => `${base} 기준`), factors.length > 1 && counted]
+  return [...said, sizes, ...bases.map((base) => `${base} 기준`), areFactors && counted]
     .filter(Boolean)
     .join(' ');
 }
