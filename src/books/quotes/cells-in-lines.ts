@@ -7,7 +7,7 @@ import { isTrait } from '../../korean/trade-words';
 import { COUNTER, UNIT } from '../../korean/units';
 import { findNet, findProduct, solveTable } from '../tables/arithmetic';
 import { IS_UNIT, isDay, isGoods, isRowNumber, isSumRow } from '../tables/cells';
-import { COST_RANK, type Heading, type Role, readHeading } from '../tables/headings';
+import { COST_RANK, type Heading, PRICE_ROLES, type Role, readHeading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { countedIn, isSomebody } from '../tables/without-head';
 
@@ -134,8 +134,6 @@ function placeIn(filled: readonly number[], words: readonly Word[], columns: rea
   return placed && { ...placed, cells: columns.map((_, at) => placed.cells[filled.indexOf(at)] ?? '') };
 }
 
-const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
-
 /** The lines that fill all columns. */
 const wholeLines = (lines: readonly Line[], columns: readonly Column[]): Placed[] =>
   lines.flatMap(({ words }) => (words.length ? (place(words, columns) ?? []) : []));
@@ -158,7 +156,7 @@ function placeSum(
   headings: readonly Heading[],
   amountAt: number,
 ): Placed | undefined {
-  const isAsked = ({ role, rank }: Heading) => MONEY.includes(role) && rank !== COST_RANK;
+  const isAsked = ({ role, rank }: Heading) => PRICE_ROLES.includes(role) && rank !== COST_RANK;
   const isAmount = (heading: Heading) => heading.role === 'amount' && isAsked(heading);
   const priced = headings.findLastIndex(({ role }) => role === 'price' || role === 'count');
   const nets = [

@@ -16,7 +16,7 @@ import {
   type ReadCell,
   readCell,
 } from '../tables/cells';
-import { COST_RANK, type Heading, isHeadCell, speaksOfCosts } from '../tables/headings';
+import { COST_RANK, type Heading, isHeadCell, PRICE_ROLES, speaksOfCosts } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { isSomebody } from '../tables/without-head';
 
@@ -229,7 +229,7 @@ export function readLeftOver(line: readonly string[], headings: readonly Heading
   if (!name || !isNote(line)) return undefined;
   const [sum] = findAmounts(line.join('\t')).filter(({ isBare }) => !isBare);
   const isUnderPrices = headings.some(
-    ({ role }, at) => ['count', 'price', 'money', 'fee', 'amount'].includes(role) && line[at],
+    ({ role }, at) => (role === 'count' || PRICE_ROLES.includes(role)) && line[at],
   );
   if (!sum && !isUnderPrices) return undefined;
   return { texts: [name, ...others], qty: 1, unitPrice: sum?.value ?? 0 };

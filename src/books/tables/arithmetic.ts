@@ -4,7 +4,7 @@
  */
 import { sumOf } from '../rules/amounts';
 import { isClose, LEAST_PRICE } from './cells';
-import { COST_RANK, type Heading, PLAIN_RANK, UNNAMED_RANK } from './headings';
+import { COST_RANK, type Heading, PLAIN_RANK, PRICE_ROLES, UNNAMED_RANK } from './headings';
 
 export interface Column extends Heading {
   at: number;
@@ -220,7 +220,7 @@ function withUnknown(columns: readonly Column[]): Column[] {
 function solveColumns(given: readonly Column[], printed: readonly number[]): Reading {
   const columns = withUnknown(given);
   const withFigures = (...roles: Heading['role'][]) => columns.filter(isOf(...roles)).filter(hasFigures);
-  const money = withFigures('price', 'money', 'fee', 'amount');
+  const money = withFigures(...PRICE_ROLES);
   const vats = withFigures('vat');
   const ways = waysOf(columns);
   const counts = given.filter(isOf('count')).slice(0, 1);
@@ -363,7 +363,7 @@ export function solveTable(given: readonly Column[], printed: readonly number[])
   if (!charge) return asPart();
   const chargeIn = (row: number) => charge.values[row] || 0;
   const others = given.filter((column) => column !== charge);
-  const money = others.filter(isOf('price', 'money', 'fee', 'amount'));
+  const money = others.filter(isOf(...PRICE_ROLES));
   const holdsCharge = (sum: Column) =>
     sum.at > charge.at &&
     money.some((net) => net !== sum && agree(sum, (row) => net.values[row]! + chargeIn(row)));

@@ -35,6 +35,9 @@ export type Role =
   | 'internal'
   | 'unknown';
 
+/** What the goods of a row may cost. */
+export const PRICE_ROLES: readonly Role[] = ['price', 'money', 'fee', 'amount'];
+
 /** The first that fits holds. Letters stand together, and what is in brackets is left out. */
 const ROLES: readonly [Role, RegExp][] = [
   ['number', /^(?:(?:item)?no\.?|번호|순|[순연항]번|순서|#)$/],

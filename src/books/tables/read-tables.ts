@@ -25,6 +25,7 @@ import {
   ANY_NAME,
   COST_RANK,
   type Heading,
+  PRICE_ROLES,
   type Role,
   readHeading,
   speaksOfCosts,
@@ -229,7 +230,7 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
       sums.push(row);
       continue;
     }
-    const isGood = hasFigure(row, 'price', 'money', 'fee', 'amount', 'count', 'unknown');
+    const isGood = hasFigure(row, ...PRICE_ROLES, 'count', 'unknown');
     if (isGood && isPart(name)) {
       const whole = unread.at(-1)?.name ?? '';
       lines.push({ at, row, name: `${isPart(whole) ? '' : whole} ${withoutDash(name)}`.trim() });
@@ -296,8 +297,6 @@ function withoutNumbers(lines: readonly Line[]): readonly Line[] {
     : lines;
 }
 
-const MONEY: readonly Role[] = ['price', 'money', 'fee', 'amount'];
-
 /** 20260302 */
 const IS_DAY_NUMBER = /^20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])$/;
 
@@ -308,7 +307,8 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     const cells = rows.map((row) => plainText(row[at])).filter(Boolean);
     const are = (is: (cell: string) => boolean) => cells.length > 0 && cells.every(is);
     const as = (role: Role): Heading => ({ ...heading, role });
-    if (MONEY.includes(heading.role) && are((cell) => /^[^\d]*\p{L}{2}/u.test(cell))) return as('unknown');
+    if (PRICE_ROLES.includes(heading.role) && are((cell) => /^[^\d]*\p{L}{2}/u.test(cell)))
+      return as('unknown');
     // "요율" may be in won.
     if (heading.role === 'rate' && are((cell) => (readCell(cell).number ?? 0) >= LEAST_PRICE))
       return as('unknown');
