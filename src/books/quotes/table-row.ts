@@ -9,7 +9,6 @@ import {
   IS_UNIT,
   isClose,
   isDay,
-  isRowNumber,
   isSumRow,
   LEAST_PRICE,
   productAt,
@@ -190,9 +189,7 @@ export function readRow(
   const isAsked = (sum: number) =>
     sum > first && sum < first * 10 && (qty === 1 ? !isClose(sum, first * 1.1) : sum * 2 < first * qty);
   const unitPrice = Math.max(first, ...sums.slice(sums.indexOf(first)).filter(isAsked));
-  const said = texts.filter((text) => text !== counted && !IS_VAT_NOTE.test(text));
-  // "V" ticks a row.
-  const [name, ...rest] = said[1] && isRowNumber(said[0]!) ? said.slice(1) : said;
+  const [name, ...rest] = texts.filter((text) => text !== counted && !IS_VAT_NOTE.test(text));
   const sizes = before.filter((size) => isSize(size, unitPrice, cells));
   const known = [qty, unitPrice, ...sizes];
   const isKnown = (sum: number) => known.includes(sum) || isClose(Math.abs(sum), Math.abs(qty * unitPrice));

@@ -80,6 +80,7 @@ const openIn = (title: string, client = '') =>
 
 test.each([
   ['간판 3백', 'billed 300'],
+  ['도배 60만원 인건비 40만원', 'billed 100'],
   ['간판 3백5', 'billed 350'],
   ['간판 2천5', 'billed 2500'],
   ['간판 1억2 계약금 3천', 'received 3000'],
