@@ -58,6 +58,14 @@ test.each<[string, string, string, string?]>([
     'Frontlit letters 8×120000, Installation 1×500000',
   ],
   [
+    'shares under a heading that ends like a fee',
+    `공사명|금액|구성비
+    철거|3,200,000|64%
+    목공|1,800,000|36%
+    도급액|5,000,000|100%`,
+    '철거 1×3200000, 목공 1×1800000',
+  ],
+  [
     'a word on VAT behind a price',
     `외부간판 220만원(부가세별도)
     내부사인 45만원

@@ -309,6 +309,8 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     const as = (role: Role): Heading => ({ ...heading, role });
     if (PRICE_ROLES.includes(heading.role) && are((cell) => /^[^\d]*\p{L}{2}/u.test(cell)))
       return as('unknown');
+    // "구성비"
+    if (PRICE_ROLES.includes(heading.role) && are((cell) => cell.endsWith('%'))) return as('rate');
     // "요율" may be in won.
     if (heading.role === 'rate' && are((cell) => (readCell(cell).number ?? 0) >= LEAST_PRICE))
       return as('unknown');

@@ -47,7 +47,7 @@ const ROLES: [AmountRole, string][] = [
   ['cost', `원가 매입가 마진 ${wordsFor('outsourced')}`],
 ];
 const SUM_LABEL =
-  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TAX(?![a-z])|TOTAL)|(?:합|소|총)계$|금액$|TOTAL$/i;
+  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|도급액|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TAX(?![a-z])|TOTAL)|(?:합|소|총)계$|금액$|TOTAL$/i;
 /** "철거공사 계", but not "온도계". */
 const ENDS_IN_SUM = /(?:^|[\s[(.-])계[^가-힣a-z\d]*$/i;
 
