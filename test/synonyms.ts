@@ -1,9 +1,12 @@
 /** The same text in other words, by the synonyms of the vocabulary. */
 import { SYNONYMS } from '../src/korean/vocabulary';
 
-/** Where the word ends: before a particle, or before 했 and 함. The 취소 of "취소표 안내판" is another word. */
+/**
+ * Where the word ends: before a particle, or before 했 and 함. The 취소 of "취소표 안내판" is another word, as is the 현금 of
+ * "현금 영수증".
+ */
 const END =
-  '(?=(?<=[았했])[가-힣]|[은는이가을를도만]?(?![가-힣])|(?:[함됨했됐완해된한]|하[고기는])(?!\\S*[판막너]))';
+  '(?! 영수증)(?=(?<=[았했])[가-힣]|[은는이가을를도만]?(?![가-힣])|(?:[함됨했됐완해된한]|하[고기는])(?!\\S*[판막너]))';
 const plain = (word: string) => word.replace(/\(\?!.*/, '');
 const GROUPS = SYNONYMS.map((words) => words.filter((word) => /^[가-힣A-Z]+$/.test(plain(word)))).filter(
   ([, other]) => other,
