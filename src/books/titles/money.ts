@@ -487,7 +487,11 @@ function hasOpenWords(text: string): boolean {
   const end = sum?.end ?? text.search(/\d\D*$/) + 1;
   const { days, times } = appointmentIn(text);
   const known = [...readText(text), ...paymentNotesIn(text, readText(text)), ...days, ...times];
-  const left = withoutNames(wordsLeft(text, known).slice(end)).replace(HOW_PAID, ' ');
+  // "10만원만 받음 나머지 다음달": the sum itself has come.
+  const behind = wordsLeft(text, known)
+    .slice(end)
+    .replace(/(?:나머지|남[은음았아]).*$/, '');
+  const left = withoutNames(behind).replace(HOW_PAID, ' ');
   return /[가-힣]{2}/.test(left);
 }
 
