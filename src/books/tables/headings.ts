@@ -129,7 +129,7 @@ export function readHeading(text: string): Heading {
   const order = word.length > longestOf(word) ? -1 : ROLES.findIndex(([, words]) => words.test(word));
   return {
     text: text.replace(/\s+/g, ' ').trim(),
-    role: ROLES[order]?.[0] ?? 'unknown',
+    role: ROLES[order]?.[0] ?? (/[([]%[)\]]$/.test(compact) ? 'rate' : 'unknown'),
     order,
     rank: RANKS.find(([, words]) => words.test(compact))?.[0] ?? PLAIN_RANK,
     holdsVat: /포함|incl/i.test(text) && findVat(text).some(({ mode }) => mode === 'inclusive'),

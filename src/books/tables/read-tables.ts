@@ -385,7 +385,7 @@ function readTable(
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isPriced: Boolean(price?.values[row]),
       isVague: isVague && !readCell(plainText(line.row[price!.at])).isOfEach,
-      isLikelyTotal: price?.role !== 'money' || /^가격|견적/.test(price.text),
+      isLikelyTotal: price?.role !== 'money' || !/(?<!견적)가$/.test(price.text),
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );
