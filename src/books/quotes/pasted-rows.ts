@@ -409,6 +409,8 @@ function findRows(
   isWithoutHead: boolean,
 ): Found {
   const leftOver = (line: number, headings: readonly Heading[] = []) => {
+    // "품 | 수 | 금" is a head, too.
+    if (!line && !/\d/.test(lines[line]!)) return [];
     const left = readLeftOver(cellsOf(lines[line]!), headings);
     return left && !isInstalment(left.texts[0]!) ? [{ ...left, line }] : [];
   };

@@ -111,7 +111,7 @@ function priceOf(
   const sizeCount = countSizes(sums);
   if (sizeCount)
     return { ...inOrder(sums[sizeCount]!, sums[sizeCount + 1]!), sizes: sums.slice(0, sizeCount) };
-  const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
+  const combined = (first > 0 && priceOfParts(first, sums.slice(1))) || priceOfParts(1, sums);
   if (combined) return combined;
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= LEAST_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.

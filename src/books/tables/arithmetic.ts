@@ -292,6 +292,15 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
       return way ? { way, price, score: way.score + (price.role === 'price' ? 0.1 : 0) } : [];
     })
     .sort((a, b) => b.score - a.score);
+  // "소비자가 | 할인 | 확정가 | 수량": what is left of the price of one is that of one, too.
+  const isOfOne =
+    best?.way.less &&
+    !best.way.counts.length &&
+    amount.role !== 'amount' &&
+    !isSummed(amount) &&
+    counts.some(({ values }) => values.some((value) => value > 1));
+  if (isOfOne)
+    return { ...plain, amount: undefined, price: amount, fits: [], isProven: !rivals.length, rivals };
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
   // "500,000 × 2 + 설치비 200,000" has a fee that is added once, "280,000 × 8 + 식대 10,000 × 8" one for each.
   const extras = subsetsOf(priced.filter(isOf('fee')).slice(0, 3)).filter(({ length }) => length);

@@ -80,7 +80,7 @@ const ROLES: readonly [Role, RegExp][] = [
   ['group', /^(?:현장명?|공[종정]|위치|장소|층|실명|부위)$|(?:점|지점|점포|건물|시설|단지|기관)명?$/],
   ['name', /[^성]명$/],
   ['name', /^(?:구분|분류|종류|공사|작업|비목)$/],
-  ['fee', /.(?:[비료]|비용|운임)$/],
+  ['fee', /^비용$|.(?:[비료]|비용|운임)$/],
 ];
 
 /** 구분 may be a name, or the kind of what stands beside it. */

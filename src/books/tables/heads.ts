@@ -38,7 +38,11 @@ function areHeadings(headings: readonly Heading[]): boolean {
 function withSecondRow(top: Row, below: Row): Heading[] {
   const words = below.map(plainText);
   const named = words.filter(Boolean).map(readHeading);
-  if (named.length < 2 || countOf(named, [...FIGURES, 'vat', 'size']) < named.length || holdsFigure(below))
+  if (
+    named.length < 2 ||
+    countOf(named, [...FIGURES, 'vat', 'size', 'internal', 'rate']) < named.length ||
+    holdsFigure(below)
+  )
     return [];
   let group = '';
   return Array.from({ length: Math.max(top.length, words.length) }, (_, at) => {

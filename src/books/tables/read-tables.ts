@@ -394,7 +394,7 @@ function readTable(
   const sold = goods.filter((good, at) => isSold(good, at, goods) && !isInSchedule(good, at));
   const isChoice = areOffers(sold, lines, headings);
   const unexplained = unexplainedBy(reading, columnsIn).flatMap(
-    ({ at, text }) => (at > nameAt && text) || [],
+    ({ at, text }) => (at > nameAt && !isInstalment(text) && text) || [],
   );
   const unused = unusedIn(lines, headings, nameAt, reading);
   const { role, order } = headings[nameAt] ?? {};
