@@ -7,6 +7,7 @@ import { findVat } from './money/vat';
 import { findQuantities } from './quantities';
 import { collapseSpaces, wordsLeft } from './text';
 import { findTimes } from './times';
+import { isProductOrSpecWord, isTrait } from './trade-words';
 import { wordsFor } from './vocabulary';
 
 export interface Turn {
@@ -56,6 +57,7 @@ const HAS_ACCOUNT = /\d{2,6}-\d{2,6}-\d{2,}/;
 const HAS_PAID = new RegExp(
   `${wordsFor('receive', 'transfer')}\\s?(?:했|해\\s?드렸|완료|하였)|보냈|보내\\s?드렸|부쳤`,
 );
+const HAS_NOT_COME = /[안못]\s?(?:들어[왔온]|받[았은]|왔)/;
 /** 150에 해주세요, 130까지: so a sum is named once the first one had its 만원. */
 const SHORT_SUM = /(?<![\d.,/:-])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?![가-힣]*원))/;
 const BARGAINS = /해\s?(?:드|주)|할게|안\s?(?:되|돼|될)/;
@@ -64,7 +66,7 @@ const FILLER =
   /^(?:(?:네+|넵|예|요|아|아뇨|아니(?:요|에요)?|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
-  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?시|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?[시장개]|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
 /** 금요일은 어렵고 월요일까지 */
 const REFUSAL = /(?:^|\s)(?:말고|(?:어[려렵]|힘들|곤란|안\s?[되돼])\S*)(?=\s|$)/g;
 /** What stands behind the sum belongs to the sentence. */
@@ -72,9 +74,19 @@ const PARTICLES = /(?:이?면|에|으로|로|까지|정도|이?요|입니다|이
 
 const OF_PRICE = new Set<Amount['role']>(['total', 'supply', 'included']);
 
+interface Part {
+  goods: string;
+  price: Amount;
+  typed: string;
+}
+
 interface Offer {
   by: string;
   value: number;
+  /** What was spoken of before. */
+  asked: string;
+  /** Of several things, each with its own price: the customer may want one of them. */
+  parts: readonly Part[];
   /** What the message itself names; a price alone is for what was spoken of before. */
   goods: string;
   /** The goods with their prices. */
@@ -120,7 +132,65 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
   const about = isCount && before ? (before.includes(goods) ? before : `${before} ${goods}`) : goods;
   const order = [about, typed, vatIn(plain)].filter(Boolean).join(' ');
-  return { by: sender, value: price.value, goods, order };
+  const parts = prices.map((one, at): Part => {
+    const own = plain.slice(prices[at - 1]?.end ?? 0, one.start);
+    const typed = plain.slice(one.start, one.end).replace(PARTICLES, '');
+    return { goods: at ? goodsIn(own, []) : about, price: one, typed };
+  });
+  return { by: sender, value: price.value, asked: before ?? '', parts, goods, order };
+}
+
+/** 스티커 for "스티커 100장부터" */
+const withoutCounts = (goods: string) =>
+  collapseSpaces(
+    wordsLeft(goods, findQuantities(goods)).replace(/(?<![가-힣])(?:부터|이상)요?(?![가-힣])/g, ''),
+  );
+const namesThing = (goods: string) =>
+  goods.split(' ').some((word) => word !== '' && isProductOrSpecWord(word) && !isTrait(word));
+/** "칠판 시트 얼마예요" – "초록은 7만원 흰색은 8만원입니다": 칠판 시트 초록 */
+const thingOf = ({ asked }: Offer, goods: string) =>
+  namesThing(goods) || !namesThing(asked) ? goods : `${asked} ${goods}`.trim();
+
+/** Of more, the price of one is named as such. */
+const MOST_PIECES = 20;
+/** 둘다, 전부 */
+const WANTS_ALL = /(?:둘|셋|모두|전부)\s?다?(?![가-힣])/;
+/** 현수막으로 할게요, 두개요; neither 거치대는 있어요 nor 현수막 사이즈 알려주세요 */
+const TAKES = /할[게께]|하겠|해\s?[주줘]|주세요|부탁|진행|주문|요[\s.!~^]*$/;
+const SAYS_OTHER = /있[어습는]|없[어습는]|알려|어떻|비싸/;
+/** What an answer takes of an offer: of "배너 4만원 현수막 6만원" and "현수막으로 할게요" one thing, of "하나에 2만원" and "3개요" three. */
+function takenOf(offer: Offer, answer: string): Offer | undefined {
+  const [count, otherCount] = findQuantities(answer);
+  const [first, second] = offer.parts;
+  const taken = (goods: string, typed: string, value: number): Offer => ({
+    ...offer,
+    ...{ goods, value, order: `${goods} ${typed}`, parts: [] },
+  });
+  const isOther = [IN_DOUBT, WANTS_ALL, SAYS_OTHER].some((kind) => kind.test(answer));
+  if (!first || isOther || !TAKES.test(answer)) return undefined;
+  if (second) {
+    const isNamed = ({ goods }: Part) =>
+      goods.split(' ').some((word) => {
+        const isShared = offer.parts.filter((part) => part.goods.split(' ').includes(word)).length > 1;
+        return word.length > 1 && !isShared && answer.includes(word);
+      });
+    const [chosen, other] = offer.parts.filter(isNamed);
+    if (!chosen || other) return undefined;
+    // "스티커 100장 3만원 500장 5만원"
+    const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(chosen.goods, findQuantities(chosen.goods)));
+    const thing = isCount && chosen !== first ? withoutCounts(first.goods) : '';
+    return taken(thingOf(offer, `${thing} ${chosen.goods}`.trim()), chosen.typed, chosen.price.value);
+  }
+  const ofOne = thingOf(offer, withoutCounts(first.goods));
+  if (!count || otherCount || count.measure !== '개' || !ofOne) return undefined;
+  // "명함 3만원입니다" – "500장이요": whether that is the price of so many, nobody has said.
+  const isOfOne =
+    first.price.per === '개' ||
+    (count.value <= MOST_PIECES && findQuantities(first.goods).every(({ value }) => value === 1));
+  if (!isOfOne) return undefined;
+  const { value } = first.price;
+  const said = answer.slice(count.start, count.end).replace(PARTICLES, '');
+  return taken(`${ofOne} ${said}`, `개당 ${value.toLocaleString('ko')}원`, value * count.value);
 }
 
 /** "현수막 2장 6만원", "배너도 5만원": one more thing, and no other price for the same one. */
@@ -158,6 +228,8 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   for (const [at, turn] of turns.entries()) {
     if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) {
       const [sum] = findAmounts(turn.text);
+      // "보냈어요" – "아직 안 들어왔는데요"
+      if (HAS_NOT_COME.test(turn.text)) paid.pop();
       const hasPaid = HAS_PAID.test(turn.text);
       // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
       isByUs ||= hasPaid && IS_ME.test(turn.sender);
@@ -168,10 +240,18 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
         agreed = offer;
         paid.push(isByUs ? '송금함' : '입금완료');
       }
+      // "잔금 오늘 보냈습니다" – "네 확인했습니다"
+      else if (hasPaid && !offer) paid.push(turn.text);
       continue;
     }
     const named = offerIn(turn, turns.slice(0, at), offer);
     const isOther = offer && offer.by !== turn.sender;
+    const taken = isOther && !named ? takenOf(offer!, turn.text) : undefined;
+    if (taken) {
+      agreed = taken;
+      offer = taken;
+      continue;
+    }
     // "140에 해주세요" – "네 140만원에 해드릴게요"
     if (
       isOther &&
