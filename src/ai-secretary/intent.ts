@@ -110,7 +110,7 @@ interface Params {
     endDate?: string;
   };
   /** The largest debts first, or those that are open for the longest time; what clients owe, or the firm itself. */
-  query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean };
+  query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean; isAll?: boolean };
   /** A month, or the days from one to another. `isCompared`: this month's, too. */
   query_monthly_summary: {
     period?: string;

@@ -228,13 +228,17 @@ function showOneParty(party: string): void {
   ]);
 }
 
+/** Whoever asks for all of them finds the others in the ledger. */
+const MOST_LISTED = 50;
+
 export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'params'>): void {
-  const { isOldestFirst = false, isPayable } = params;
+  const { isOldestFirst = false, isPayable, isAll } = params;
+  const limit = isAll ? MOST_LISTED : 5;
   if (isPayable) {
-    showPayables();
+    showPayables(limit);
     return;
   }
-  const parties = getTopUnpaidVendors(5, true, isOldestFirst);
+  const parties = getTopUnpaidVendors(limit, true, isOldestFirst);
   if (!parties.length) {
     say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
     return;
@@ -264,8 +268,8 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
 }
 
 /** What the firm owes, and the bills that have a day of their own. */
-function showPayables(): void {
-  const vendors = getTopUnpaidVendors(5, false);
+function showPayables(limit: number): void {
+  const vendors = getTopUnpaidVendors(limit, false);
   const bills = _getCachedGiroBills().filter(({ isPaid }) => !isPaid);
   const { sum, parties } = allClaims(false);
   const rows = vendors.map(({ name, unpaid, count }) => ({

@@ -122,6 +122,12 @@ const standingOr =
   (reading) =>
     reading.party.name ? standingOf(reading) : ofFirm(reading);
 
+/** 받을 돈 전부, 미수금 있는 곳 다 알려줘 */
+const ASKS_FOR_ALL =
+  /(?<![가-힣])(?:전부|모두|전체|싹\s?다?|다(?=\s(?:알려|보여|뽑아|불러)|[.!?~]*$))(?![가-힣])/;
+
+const allIn = ({ text }: Reading) => ASKS_FOR_ALL.test(text) && { isAll: true };
+
 /** Nothing where a rule for longer sentences knows better. */
 const ANSWERS: Readonly<Record<Thing, Answer>> = {
   ledgerSheet: (reading) => (reading.party.name ? paper('ledger_detail')(reading) : ledgerOf(reading)),
@@ -131,10 +137,13 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   ledgerOfSide: ledgerOf,
   owed: standingOr((reading) =>
     isOpenToday(reading)
-      ? intent('query_top_unpaid', { isOldestFirst: /오래|묵은/.test(reading.text) })
+      ? intent('query_top_unpaid', {
+          isOldestFirst: /오래|묵은/.test(reading.text),
+          ...allIn(reading),
+        })
       : sumsOfFirm(reading),
   ),
-  payable: standingOr(() => intent('query_top_unpaid', { isPayable: true })),
+  payable: standingOr((reading) => intent('query_top_unpaid', { isPayable: true, ...allIn(reading) })),
   sums: standingOr(sumsOfFirm),
   profit: standingOr(
     (reading) =>

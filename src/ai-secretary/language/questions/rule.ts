@@ -10,8 +10,9 @@ export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
 const TO_BE_TOLD =
   /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많/;
-/** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈. */
-const ENDS_IN_MONEY = /(?:돈|[거것]|미수금?|외상값?|잔[금액]|이익|마진)[은는]?[.!?~]*$/;
+/** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈, 받을 돈 전부. */
+const ENDS_IN_MONEY =
+  /(?:돈|[거것]|미수금?|외상값?|잔[금액]|이익|마진)[은는]?(?:\s(?:전부|모두|전체|(?:싹\s?)?다))?[.!?~]*$/;
 /** To be told something, as a question or in any other way. */
 export const wantsAnswer = (reading: Reading) =>
   isAsking(reading) || TO_BE_TOLD.test(reading.text) || ENDS_IN_MONEY.test(reading.text);
