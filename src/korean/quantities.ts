@@ -16,14 +16,13 @@ export interface Quantity extends Span<'quantity'> {
 
 /** But 세종 and 두부 count nothing. */
 const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조|짝|폭|틀|묶음)${WORD_END}`,
+  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조|짝|폭|틀|묶음|봉)${WORD_END}`,
   'g',
 );
-/** 알바 둘, 목수 셋이서 */
-const MEN = new RegExp(
-  `(?<=(?<![가-힣])(?:알바생?|${wordsFor('worker')})\\s?)([둘셋넷])(?:이서?)?(?![가-힣])`,
-  'g',
-);
+const WORKER = `(?<![가-힣])(?:알바생?|직원|사람|${wordsFor('worker')})`;
+const IS_WORKER = new RegExp(`${WORKER}\\s?$`);
+/** 알바 둘, 목수 셋이서, 의자 넷; but 인터넷 counts nothing. */
+const SEVERAL = new RegExp(`(?<=[가-힣]\\s|${WORKER})([둘셋넷])(?:이서?)?(?![가-힣])`, 'g');
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
 /** "김반장 외 2명" are three. */
@@ -71,9 +70,9 @@ export function findQuantities(
     const [, number = '', unit = ''] = match;
     return { kind: 'quantity', value: readNumeral(number), unit, measure: measureOf(unit) };
   });
-  const men = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: MEN }], ([, number = '']) => ({
-    ...{ kind: 'quantity', unit: '명', measure: '명' },
-    value: '둘셋넷'.indexOf(number) + 2,
-  }));
-  return [...counted, ...spelled, ...men].sort((a, b) => a.start - b.start);
+  const several = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: SEVERAL }], (match) => {
+    const unit = IS_WORKER.test(visible.slice(0, match.index)) ? '명' : '개';
+    return { kind: 'quantity', value: '둘셋넷'.indexOf(match[1]!) + 2, unit, measure: unit };
+  });
+  return [...counted, ...spelled, ...several].sort((a, b) => a.start - b.start);
 }

@@ -135,6 +135,9 @@ const BY_FAMILY = new RegExp(`^(?:[가-힣]씨|${FAMILY}군)$`);
 export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
 const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));
+/** "이씨랑 최군 10만원씩" are two. */
+export const peopleNamedIn = (text: string): number =>
+  text.split(/[\s,]+/).filter((word) => isCalledSo(word.replace(/(?:이?랑|하고|[와과])$/, ''))).length;
 const isLabour = isWordFor('labour', 'wage');
 /** 박씨, 최군, 박반장: within a text, who works by the day. */
 export const DAY_WORKER = `(?<![가-힣])(?:[가-힣]씨|${FAMILY}군|[가-힣]{1,3}(?:반장|목수|기사))`;

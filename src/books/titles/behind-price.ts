@@ -62,10 +62,11 @@ const isWhoOrWhere = (word: string): boolean =>
 const isKnownWord = (word: string): boolean => isOfTrade(word) || isWhoOrWhere(word);
 
 /**
- * Known words and signs that leave open whether anything is owed: "50만원?", "3만원 서비스", "안 받기로 함", "지출", "법카", "줬어", and a
+ * Known words and signs that leave open whether anything is owed: "50만원?", "3만원 서비스", "안 받음", "지출", "법카", "줬어", and a
  * banner that says '점심특선 8천원'.
  */
-const LEAVES_OPEN = /^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|[줬줌]|안\s?받기로)/;
+const LEAVES_OPEN =
+  /^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|[줬줌]|(?<!아직\s*)안\s?받(?:기로|음|았))/;
 
 /** The words that nobody understands. `understood` is what was read there before: sizes, VAT, names, payments. */
 export function unreadBehind(

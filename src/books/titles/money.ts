@@ -7,11 +7,12 @@ import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { COUNT, readNumeral } from '../../korean/money/numerals';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { collapseSpaces, UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
-import { isNobody, isWorkWord } from '../../korean/trade-words';
+import { isNobody, isWorkWord, peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
@@ -25,7 +26,7 @@ import { appointmentIn, daysOfWork } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
+import { askedPart, notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
   EARLIER,
@@ -133,11 +134,16 @@ const LOWERS = new RegExp(
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const REST = new RegExp(wordsFor('rest'));
 
+/** "임대 월 45만원 3개월치" */
+const SAYS_MONTHLY = /(?<![가-힣])(?:매?월|매달|한\s?달에?)\s?\d/;
+const MONTHS = new RegExp(String.raw`^\s*(\d{1,2}|${COUNT})\s?(?:개월|달)\s?(?:치|분)(?![가-힣])`);
 /** "배너 4만원 3개", "인부 25만 3일": what stands behind the price of one may count them. Of "명함 3만원 500매" it is a lot. */
 function timesBehind(text: string, { end }: Amount): number {
   const rest = text.slice(end);
   const [count] = findQuantities(text).filter(({ start }) => start >= end && !text.slice(end, start).trim());
   if (count) return count.value <= MAX_PIECES ? count.value : 1;
+  const [, months] = MONTHS.exec(rest) ?? [];
+  if (months && SAYS_MONTHLY.test(text)) return readNumeral(months);
   return /^\s*(?:\d{1,2}일|하루|이틀|사흘|나흘|닷새)/.test(rest) ? daysOfWork(text) : 1;
 }
 
@@ -189,7 +195,8 @@ function sumsIn(text: string): number[] {
   );
   const hasUnitPrice = amounts.some(({ per }) => per);
   const isOfEach = hasUnitPrice || /(?<![가-힣\d])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
-  const people = counts.find(({ measure }) => measure === '명')?.value;
+  const named = counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
+  const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
   const [count, other] = counts;
   const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : 1);
   // "목수 2명 3일 25만원씩"
@@ -281,7 +288,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claim, value));
   // What is more than all that is owed
   const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
-  const isOfBooks = !isOffer && !isOfNextStage && tellsOfOpenMoney(text, party);
+  const isOfBooks = !isOffer && !isOfNextStage && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isOldDebt(text)) {
@@ -413,6 +420,17 @@ const NAMES_LABOUR = new RegExp(`${wordsFor('labour')}|(?:시공|설치|작업|�
 
 const isOfSale = ({ kind }: MoneyOption) => kind === 'billed' || kind === 'paid' || kind === 'offered';
 
+/** "아크릴 단가 올랐어요 24만원", "LED바 4천원에서 4천5백원으로 인상": what things cost from now on, and none was bought yet. */
+const IS_RAISED =
+  /(?<![가-힣])오(?:릅니다|를\s?예정)|(?<![가-힣])인[상하](?:[됐되된됨될함했한합]|\s?예정|\s|$)/;
+export function tellsOfPrices(text: string, party: string): boolean {
+  const verbs = findVerbs(text);
+  const hasRisen =
+    IS_RAISED.test(text) || verbs.some(({ start }) => /^(?:오[르른름를]|올[라랐랏])/.test(text.slice(start)));
+  const isMoved = verbs.some(({ verb }) => verb === 'pay' || verb === 'receive' || verb === 'buy');
+  return hasRisen && !isMoved && !isBill(text) && (!party || isSupplier(party));
+}
+
 function optionsFor(title: string, client: string): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
@@ -422,11 +440,19 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   // "미수 50만원 다음달로 이월": it is owed already, and goes on to be.
   if (/[달월년]로\s?(?:이월|넘[김어겨기])/.test(text)) return [];
   const isLessOwed = (gaveBack(text) && !isSupplier(known)) || lessOwedIn(text, known) !== undefined;
-  if (isLessOwed || saysCalledOff(text) || (isReminder(text) && hasToPay(known))) return [];
+  if (
+    isLessOwed ||
+    saysCalledOff(text) ||
+    tellsOfPrices(text, known) ||
+    (isReminder(text) && hasToPay(known))
+  )
+    return [];
   const told = withoutUnitPrice(text);
   const [price, paid = 0] = pricePaidInPart(told);
   const isOnePrice = isPriceLast(told) || NAMES_DEPOSIT.test(told) || NAMES_PAID_PART.test(told);
-  const typed = price && (isOnePrice || payoutIn(text)) ? [] : sumsIn(told);
+  const named = price && (isOnePrice || payoutIn(text)) ? [] : sumsIn(told);
+  const asked = askedPart(text);
+  const typed = asked < 1 && named[0] ? [Math.round(named[0] * asked), ...named] : named;
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);

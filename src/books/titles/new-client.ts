@@ -31,6 +31,7 @@ import {
   saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -64,6 +65,9 @@ const DESCRIBES =
 /** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
 const withoutMeasures = (word: string) =>
   wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
+
+/** "3단 메뉴판", "4인용 식탁": how large a thing is. */
+const COUNTS_PARTS = /^\d+(?:[가-힣]|[가-힣]용|[가-힣]짜리)$/;
 
 /** 이장님댁, 김씨네 */
 const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
@@ -128,7 +132,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
   // 래미안 101동 1203호, 보성상가 202호; but "김영희 1차 기성" is a stage of the work.
-  if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && personAt(last));
+  if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && (personAt(last) || isStage(next)));
   // "분당 김영희 사다리차 2차" were two lorries.
   if (isHomeNumber(next)) return !isFirm(last) && !isProductOrSpecWord(word) && !isSupply(word);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
@@ -163,6 +167,9 @@ const endsName = (typed: string, word: string) =>
 const isWhole = (name: string) => isFirm(name) || PERSON.test(name) || isFullName(name) || name.endsWith(',');
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
+
+/** "태성건업 1차 기성" */
+const isStage = isWordFor('stage', 'deposit');
 
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** "사장님이랑 통화함 간판 150만원": whoever that is, he isn't called so. */
@@ -217,6 +224,7 @@ export function guessNewClient(text: string): string {
   const name = words.slice(0, end);
   if (districtsBefore(name) === end) return '';
   const called = name.join(' ').replace(PARTICLE, '').replace(/,$/, '');
+  if (COUNTS_PARTS.test(called) && !isCalled) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
 

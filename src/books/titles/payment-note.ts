@@ -187,6 +187,12 @@ export const portionsIn = (text: string, isPaidOut = false): PaymentNote[] =>
     ({ share, isByAnyone }) => share !== undefined && (isPaidOut || !isByAnyone),
   );
 
+const ASKED_PART = new RegExp(
+  String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?(?:${DEPOSIT}|${wordsFor('stage')})?[을를만]?\s?청구(?!서)`,
+);
+/** "방수 1000만원 기성 50% 청구": which part of the price is billed now; 1 for all of it. */
+export const askedPart = (text: string): number => Number(ASKED_PART.exec(text)?.[1] ?? 100) / 100;
+
 const IS_PART = /(?:중(?:에서?)?|[1-9]차금?|일부)\s*$/;
 /** What came in of a price, as if it were called a deposit: the 50만원 of "간판 100만원 중 50만원 받음". */
 export function withPaidSums(text: string, spans: readonly Found[]): Found[] {

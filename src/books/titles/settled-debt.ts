@@ -2,6 +2,7 @@
 
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
+import { findQuantities } from '../../korean/quantities';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
@@ -27,9 +28,13 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
+  // "한길조명 레일등 열개 17만원": whatever that is, it was bought.
+  const countsGoods = isSupplier(party) && findQuantities(words).some(({ measure }) => measure === '개');
   // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.
   const isPart = /(?:먼저|우선|일단)\s?(?:들어|받)/.test(text);
-  return isOpen && (isRest || isSame || isPart || !(IS_NEW_WORK.test(words) || namesGoods(words)));
+  return (
+    isOpen && (isRest || isSame || isPart || !(IS_NEW_WORK.test(words) || namesGoods(words) || countsGoods))
+  );
 }
 
 const GIVES = '(?:[줌줬주]|드[리렸려림])';

@@ -22,7 +22,15 @@ import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { orderOf } from './message-order';
 import { clientBehind, withoutIntroduction } from './new-client';
-import { ISSUER, notesOn, paymentNotesIn, portionsIn, unpaidNotesIn, withPaidSums } from './payment-note';
+import {
+  askedPart,
+  ISSUER,
+  notesOn,
+  paymentNotesIn,
+  portionsIn,
+  unpaidNotesIn,
+  withPaidSums,
+} from './payment-note';
 import { payoutIn } from './payout';
 import {
   changesOrder,
@@ -200,7 +208,8 @@ export const parseScheduleSmartTitle = command(
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     // "[수금] 하늘카페 30만원" is money that the firm has already earned.
-    if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title)) return { hasPrice: false };
+    if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
+      return { hasPrice: false };
     const order = orderOf(title.trim().slice(tags.length));
     if (order.isOpen) return { hasPrice: false };
     const typed = withoutIntroduction(order.text)

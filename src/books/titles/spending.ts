@@ -171,7 +171,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
 const COUNTS_WORKERS = new RegExp(
-  String.raw`(?<![가-힣])(?:알바생?|용역|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣][씨군](?:이?랑|하고|[와과,])?\s[가-힣][씨군](?![가-힣])`,
+  String.raw`(?<![가-힣])(?:알바생?|용역|사람|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣][씨군](?:이?랑|하고|[와과,])?\s[가-힣][씨군](?![가-힣])`,
 );
 export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
@@ -195,7 +195,7 @@ const BY_DAY = /(?<![가-힣])일당/;
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|맡[기긴겼김]|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|맡[기긴겼김]|빌(?:림|렸|려\\s?[옴왔])|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;

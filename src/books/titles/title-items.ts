@@ -56,7 +56,11 @@ const PROGRESS =
 const HAPPENS = new RegExp(
   `(?<=${wordsFor('soldAtEnd', 'craft')})\\s(?:추가|변경)(?:[함됨]|\\s?(?:분|건|요청|주문))?$`,
 );
-export const withoutProgress = (work: string) => work.replace(PROGRESS, '').replace(HAPPENS, '');
+/** "매주 월요일 유리청소", "매달 5일 점검" */
+const HOW_OFTEN =
+  /(?<![가-힣])(?:매[일주달월년]|격[주월])(?:마다|에)?(?:\s(?:[월화수목금토일]요일|\d{1,2}일|말일?)(?:마다|에)?)?(?:\s|$)/;
+export const withoutProgress = (work: string) =>
+  work.replace(HOW_OFTEN, '').trimEnd().replace(PROGRESS, '').replace(HAPPENS, '');
 
 /** "김밥나라 견적 51만원 확정!", "다온약국 계약 1800만": that it was agreed on says nothing of the goods. */
 export const workOr = (name: string, neutral: string) =>

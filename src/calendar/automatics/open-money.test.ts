@@ -232,6 +232,9 @@ test.each([
   ['하늘카페 이월금 120만원', 0, 'carried 120'],
   ['하늘카페 작년 간판 120만원', 0, 'carried 120'],
   ['지난주 목수 1명 28만원 아직 못줌', 0, 'spent 28'],
+  ['하늘카페 물받이 청소 사람 셋 각 8만원', 0, 'spent 24'],
+  ['하늘카페 휀스 임대 월 45만원 3개월치', 0, 'billed 135'],
+  ['하늘카페 방수 1000만원 기성 50% 청구', 3_000_000, 'billed 500'],
   ['하늘카페 지난달 사다리차 12만원 못받음', 0, 'carried 12'],
   ['하늘카페 지난해 공사비 120만원', 0, 'carried 120'],
 ])('"%s" of a client who owes %i is most likely: %s', (title, owed, said) => {
@@ -244,10 +247,21 @@ test.each([
   ['한샘대리점 외상 410 송금', 'spent 410'],
   ['대성총판 외상값 200만원 이체', 'spent 200'],
   ['대성목재 150 결제', 'spent 150'],
+  ['이군 박군 10만원씩', 'spent 20'],
+  ['사다리 빌림 하루 3만원', 'spent 3'],
 ])('"%s" to somebody new is most likely: %s', (title, said) => {
   state.currentUser = USERS.admin;
   booksOf();
   expect(openIn(title)[0]).toBe(said);
+});
+
+test.each([
+  ['레일등 열개 17만원 카드', 'spent 17'],
+  ['단가 올랐어요 17만원', undefined],
+])('"%s" of a supplier who is owed money pays none of it', (title, said) => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('purchase', 500_000, { party: '한빛조명' }));
+  expect(openIn(`한빛조명 ${title}`, '한빛조명')[0]).toBe(said);
 });
 
 test('what a job takes is a cost, also when it is noted after the job', () => {

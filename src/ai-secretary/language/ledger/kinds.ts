@@ -1,6 +1,7 @@
 /** What the words of a sentence tell of money: whether it came or went, or that something was sold or bought. */
 
 import type { MoneyKind } from '../../../books/titles/money';
+import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt } from '../../../books/titles/payout';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
@@ -124,7 +125,8 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   );
   if (has('credit') && isSold && !isSeller && !hasCome && !mayBeBought && !isBesideSeller)
     return told('word', 'billed');
-  const isDeposit = has('advance', 'advanceOut', 'part');
+  // 방수 800만원 중도금 30% 청구: it has still to come.
+  const isDeposit = has('advance', 'advanceOut', 'part') && askedPart(text) === 1;
   if (isMoved) {
     const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);
     // 대한아크릴에서 카드로 긁음: there, and not by them.
