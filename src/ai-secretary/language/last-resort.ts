@@ -74,7 +74,7 @@ const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 
 /** 하늘카페 세금계산서 50만원 발행했어: no money has moved. With the goods beside it, it tells of a sale. */
 const invoiceTold = (reading: Reading) =>
-  /^\s*(?:(?:세금\s?)?계산서|현금\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
+  /^\s*(?:(?:세금\s?)?계산서|현[금찰]\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
 
 function askedOfParty(reading: Reading): ParsedIntent | undefined {
   const { rest, party } = reading;

@@ -10,7 +10,7 @@ export const MONEY = new RegExp(MONEY_WORDS);
 
 /** A blank may be missing wherever one stands: 할 일, 할일. */
 const NAMES = {
-  invoices: '(?:세금 ?)?계산서|현금 영수증',
+  invoices: '(?:세금 ?)?계산서|현[금찰] 영수증',
   quotes: '견적서?',
   message: '(?:(?:미수금?|입금|독촉|요청|안내|결제) )*(?:문자|카톡|메시지)|계좌|독촉장?|입금 요청',
   bill: '(?:대금 )?청구서',
