@@ -223,7 +223,11 @@ export function readLabelledAmounts(
   if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))
     doc.vatModeHint = '';
   if (!doc.totalAmount) Object.assign(doc, priceSaidTwice(text, sumOf(doc.items)));
-  if (doc.isTransfer && !doc.totalAmount) doc.totalAmount = parseMoney(text.match(SENT)?.[1]);
+  const sent = doc.isTransfer ? parseMoney(text.match(SENT)?.[1]) : 0;
+  if (sent && sent !== doc.totalAmount) {
+    Object.assign(doc, { supplyAmount: 0, vatAmount: 0, totalAmount: sent });
+    delete doc.otherTotal;
+  }
   // 면세물품가액 25,000, and nothing else.
   const isAllFree = printed.some(({ role, value }) => role === 'free' && value === doc.totalAmount);
   const hasNoVat = printed.some(({ role, value }) => role === 'vat' && !value);

@@ -225,6 +225,13 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'money from a customer, and the fee of the bank in a sum of both',
+    '이체확인증\n이체일\t2026-12-15\n출금인\t청년다방 전대점\n받는분\t누브라 사인\n이체금액\t770,000원\n수수료\t500원\n합계\t770,500원\n하나은행',
+    'sales',
+    '청년다방 전대점',
+    770000,
+  ],
+  [
     'copied chat messages of a known supplier',
     '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
     'purchase',

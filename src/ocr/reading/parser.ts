@@ -82,6 +82,8 @@ const CARD_OFFER =
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
   /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원|^(?=[\s\S]*(?:이체|송금|입금)\s?(?:금액|일시|결과))[\s\S]*(?:보[내낸][는신]*\s?분|받[는으신]+\s?분|예금주)/m;
+/** The title of its proof, which may add a fee to a 합계. */
+const TRANSFER_TITLE = /^[^\w가-힣]*(?:계좌 ?)?(?:이체|송금|입금) ?확인[증서][^\w가-힣]*$/m;
 /** 입금표: who was paid gives it to who has paid. */
 const DEPOSIT_SLIP = /^[^\w가-힣]*(?:[가-힣] )?입\s?금\s?표(?![가-힣])/m;
 /** The bank says so, or the customer who has paid. */
@@ -218,7 +220,8 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   if (isSale(text)) doc.docCategory = 'sales';
   doc.isMonths = MONTHS.test(text);
   const isNotified = /입금|출금|이체|송금/.test(text) && partyInNotice(text) !== '';
-  doc.isTransfer = (TRANSFER.test(text) || isNotified) && !FORM_WORDS.test(text);
+  doc.isTransfer =
+    TRANSFER_TITLE.test(text) || ((TRANSFER.test(text) || isNotified) && !FORM_WORDS.test(text));
   if (doc.isTransfer && MONEY_IN.test(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;

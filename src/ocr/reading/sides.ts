@@ -15,7 +15,7 @@ type Side = 'supplier' | 'buyer' | 'unsided';
 
 /** Who is paid, and who pays, on the proof of a transfer. */
 const PAYEE = '받[는으신은]+\\s?(?:분|사람)|수취인|입금계좌\\s*예금주';
-const PAYER = '보[내낸][는신]*\\s?(?:분|사람)|송금인|입금[자인]|의뢰인|출금계좌\\s*예금주';
+const PAYER = '보[내낸][는신]*\\s?(?:분|사람)|송금인|[입출]금[자인]|의뢰인|출금계좌\\s*예금주';
 
 /** "(공급받는자 보관용)" says whose copy it is. */
 const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
