@@ -62,6 +62,14 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'a bill that its sender signs at the foot, with a seal in which little was seen',
+    '청구서\tNo. 2612-118\n누브라 사인 귀중\n아래와 같이 청구합니다. 2026. 12. 4.\n품목\t규격\t수량\t단가\t금액\n수성 페인트\t18L\t5\t74,000\t370,000\n공급가액\t370,000\t세액\t37,000\t청구금액\t407,000\n주)바른도료 대표 고병수.)\n409-81-66213ㆍ062-571-3003\n국민 551201-04-118822',
+    'purchase',
+    '(주)바른도료',
+    407000,
+    1,
+  ],
+  [
     'a signature whose seal was not read',
     '견적서\n누브라 사인 귀하\n방염필름 10 16,000 160,000\n합계 176,000\n모아필름 대표 석주원',
     'purchase',
