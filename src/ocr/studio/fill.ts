@@ -153,6 +153,9 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
     },
     FROM_DOCUMENT,
   );
+  // The books may know the party under another name than was read.
+  const party = ocrDraft.get().vendorName.trim();
+  if (party && mode !== 'giro') renameRowOfParty(party);
 }
 
 /** A name that is more or less than a supplier's may be another firm's. */
