@@ -10,6 +10,7 @@ import { BLANK_ROW } from '../books/documents/item-rows';
 import { announceAllRows } from '../core/data/derived';
 import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
 import { clearConversation, conversation, say } from './conversation';
 import type { IntentOf } from './intent';
@@ -330,6 +331,20 @@ test('the VAT of a month is what its papers hold', async () => {
   // Of 320,000, 540,000 and 70,000 sold, and 880,000 bought
   for (const words of ['매출 세액: 84,546원', '매입 세액: 80,000원', '4,546원'])
     expect(told).toContain(words);
+});
+
+test('the VAT names what the tax office has otherwise', async () => {
+  const sale = anEvent({
+    ...{ id: 'invoiced', client_name: '하늘카페', start_date: '2026-05-02', amount: 220_000 },
+    tax_invoice_status: 'issued',
+    quote_data: { items: [], files: [], memo: '', invoicedSum: 110_000 } as CalendarEvent['quote_data'],
+  });
+  applyRows([sale]);
+  clearConversation();
+  await handleUserCommand('이번달 부가세 얼마나 나와');
+  const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+  expect(told).toContain('발행할 매출 1건: 세액 +10,000원');
+  applyRows([{ ...sale, tax_invoice_status: 'unissued', is_deleted: true }]);
 });
 
 test('the VAT of a half-year is told by quarters, too', async () => {

@@ -258,3 +258,9 @@ export const batchDeleteSelectedPurchaseStatements = command(
     await remind(saving);
   },
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    togglePurchaseStatementTaxStatus: typeof togglePurchaseStatementTaxStatus;
+  }
+}

@@ -8,6 +8,7 @@ import { withLedgerData } from '../books/rules/classify';
 import { bookDocument, saveWithSettlement, settleParty } from '../books/rules/settlement/booking';
 import { togglePayment } from '../books/rules/settlement/payment-badge';
 import type { LedgerData } from '../books/rules/types';
+import { changeRows } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
@@ -234,6 +235,30 @@ describe('item lines', () => {
     expect(taxedSales(contextOf())).toMatchObject({ total: 11_000, withInvoice: 55_000 });
     booksOf(issued);
     expect(taxedSales(contextOf())).toMatchObject({ total: 55_000, withInvoice: 0 });
+  });
+
+  test('of a sale with another price than its invoice, only the difference is to be invoiced', async () => {
+    const issued = { ...sale('2026-03-04', 1_100_000, [{ name: 'b' }]), tax_invoice_status: 'issued' };
+    const other = sale('2026-03-05', 11_000, [{ name: 'a' }]);
+    booksOf(issued);
+    await changeRows('cal_events', issued.id, { amount: 1_320_000 });
+    expect(taxedSales(contextOf())).toMatchObject({ supply: 200_000, vat: 20_000, withInvoice: 1_100_000 });
+    await changeRows('cal_events', issued.id, { amount: 880_000 });
+    expect(taxedSales(contextOf())).toMatchObject({
+      lines: [{ supply: -200_000, tax: -20_000 }],
+      total: -220_000,
+      withInvoice: 1_100_000,
+    });
+    applyRows([other]);
+    expect(taxedSales(contextOf())).toMatchObject({
+      total: 11_000,
+      toCorrect: [-220_000],
+      withInvoice: 1_100_000,
+    });
+    // His invoice went to somebody else.
+    booksOf({ ...issued, client_name: '미소치과' });
+    await changeRows('cal_events', issued.id, { client_name: PARTY });
+    expect(taxedSales(contextOf())).toMatchObject({ total: 1_100_000, isCorrection: false, withInvoice: 0 });
   });
 
   test("a month's tax invoice holds 10 % of its whole sum, as the upload file does", () => {

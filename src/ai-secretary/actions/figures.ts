@@ -6,6 +6,7 @@ import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow } from '../../books/rules/claims/instalments';
+import { correctionOf, salesToCorrect } from '../../books/rules/issued-papers';
 import { closingsIn, sumOfClosings, tellClosings } from '../../books/rules/ledger/details';
 import {
   allClaims,
@@ -375,6 +376,16 @@ function vatOfQuarter(start: string): string[] {
   );
 }
 
+/** What the tax office has of these sales isn't what the books have. */
+function vatToCorrect(from: string, to: string): string | false {
+  const sales = salesToCorrect().filter(({ start_date }) => start_date >= from && start_date <= to);
+  const vat = sumOf(sales, (event) => correctionOf(event)?.vat ?? 0);
+  return (
+    sales.length > 0 &&
+    `• 수정세금계산서를 발행할 매출 ${sales.length}건: 세액 ${vat > 0 ? '+' : ''}${formatWon(vat)}`
+  );
+}
+
 export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'params'>): void {
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
@@ -384,10 +395,12 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
     const quarters = quartersOf(from, to);
     say('idle', [
       paragraph(['🧾 ', bold(`${label} 장부의 부가세`)]),
-      card(`• 매출 세액: ${formatWon(sales.vat)}`, `• 매입 세액: ${formatWon(purchase.vat)}`, [
-        '• 매출 − 매입 세액: ',
-        bold(formatWon(sales.vat - purchase.vat)),
-      ]),
+      card(
+        `• 매출 세액: ${formatWon(sales.vat)}`,
+        `• 매입 세액: ${formatWon(purchase.vat)}`,
+        ['• 매출 − 매입 세액: ', bold(formatWon(sales.vat - purchase.vat))],
+        vatToCorrect(from, to),
+      ),
       ...(quarters[0] ? [card(...quarters.flatMap(vatOfQuarter))] : []),
       paragraph(
         '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',

@@ -5,7 +5,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
+import { formatWon, type VatBreakdown } from '../../core/values/money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
@@ -18,7 +18,14 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './ledger/details';
+import {
+  closedBy,
+  getEventMoney,
+  isPayable,
+  mergedClosings,
+  paidByHand,
+  tellClosings,
+} from './ledger/details';
 import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
@@ -39,6 +46,18 @@ export function tellCorrection(event: CalendarEvent): string {
   const price = event.amount === sum ? '' : formatWon(event.amount || 0);
   const client = party === nameOf(event) ? '' : nameOf(event);
   return `${party} ${formatWon(sum)} → ${event.is_deleted ? '삭제' : [client, price].filter(Boolean).join(' ')}`;
+}
+
+/** Its new client gets an invoice of his own. */
+export const isInvoicedToOther = (event: CalendarEvent): boolean =>
+  (invoiceToCorrect(event)?.party ?? nameOf(event)) !== nameOf(event);
+
+/** What the correction says: by how much the invoice is too low, or below 0 too high. */
+export function correctionOf(event: CalendarEvent): VatBreakdown | undefined {
+  const invoiced = invoiceToCorrect(event);
+  if (!invoiced) return undefined;
+  const isCancelled = event.is_deleted || isInvoicedToOther(event);
+  return getEventMoney({ ...event, amount: (isCancelled ? 0 : event.amount || 0) - invoiced.sum });
 }
 
 /** Its correction was issued. Of a deleted sale nothing is invoiced any more. */

@@ -1,6 +1,7 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 
 import { useMemo } from 'preact/hooks';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { type ListPeriod, namesOfShownPeriods } from '../../books/rules/ledger/filters';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { userChanged } from '../../core/app-events';
@@ -56,6 +57,12 @@ const TABS: Option<ListTab>[] = [
   { value: 'unpaid', label: '🚨 미수금 남음' },
   { value: 'untaxed', label: '⏳ 계산서 미발행' },
 ];
+
+function invoiceStateOf({ event, isTaxIssued }: ListedDocument): [label: string, tone: string] {
+  if (invoiceToCorrect(event)) return ['수정필요', 'danger'];
+  if (provesPayment(event.tax_invoice_status)) return ['카드·현금', 'success'];
+  return isTaxIssued ? ['발행완료', 'success'] : ['미발행', 'muted'];
+}
 
 function periods(): Option<ListPeriod>[] {
   const { month, year } = namesOfShownPeriods(state);
@@ -116,17 +123,20 @@ const COLUMNS: Column<ListedDocument>[] = [
     width: 84,
     minor: true,
     align: 'center',
-    cell: ({ id, event, isTaxIssued, isVoucher, isOpening }) =>
-      !(isVoucher || isOpening) && (
+    cell: (row) => {
+      if (row.isVoucher || row.isOpening) return null;
+      const [label, tone] = invoiceStateOf(row);
+      return (
         <Button
           size="sm"
-          class={`status-chip ${isTaxIssued ? 'tone-success' : 'tone-muted'}`}
+          class={`status-chip tone-${tone}`}
           title="클릭하여 세금계산서 발행 상태 변경"
-          onClick={() => toggleQsmEventTaxStatus(id)}
+          onClick={() => toggleQsmEventTaxStatus(row.id)}
         >
-          {provesPayment(event.tax_invoice_status) ? '카드·현금' : isTaxIssued ? '발행완료' : '미발행'}
+          {label}
         </Button>
-      ),
+      );
+    },
   },
   {
     header: '',

@@ -8,13 +8,14 @@ import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnpricedAgain } from '../../books/rules/classify';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { settledAs } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { setPaymentByHand } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { auditOfMark } from '../../books/rules/settlement/replaced-payment';
 import { mayStore } from '../../books/visibility';
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
@@ -38,7 +39,7 @@ import {
 import { studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
 import { mayUseStudio } from './rights';
-import { buildTaxInvoiceText } from './tax-text';
+import { buildTaxInvoiceText, stillToInvoice } from './tax-text';
 
 export const switchQsmTab = command('switchQsmTab', (tab?: ListTab): void =>
   listView.patch({ tab: tab || 'all' }),
@@ -70,6 +71,7 @@ export const toggleQsmEventTaxStatus = command(
     const event = findLiveEvent(id);
     if (!event || !mayStore(event)) return;
     if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
+    if (invoiceToCorrect(event)) return callCommand('togglePurchaseStatementTaxStatus', id);
     const wasIssued = event.tax_invoice_status === 'issued';
     await toastWhenSaved(
       changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),
@@ -89,7 +91,7 @@ export const copyEventTaxInvoiceFromQsm = command(
       recipientOf(event),
       ['거래일자', event.start_date || '-'],
       ['품목/건명', customerViewOf(event).title || '-'],
-      priceEventDocument(event),
+      stillToInvoice(event, priceEventDocument(event)),
     );
     await copyWithFeedback(text, {
       toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,

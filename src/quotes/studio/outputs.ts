@@ -29,7 +29,7 @@ import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './
 import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
-import { buildTaxInvoiceText } from './tax-text';
+import { buildTaxInvoiceText, stillToInvoice } from './tax-text';
 import { isForOther } from './which-job';
 
 /** The job that the document is about, unless it is written for another client. */
@@ -153,7 +153,12 @@ export const copyFromQsmStudioTax = command(
     void saveQsmClientToCrm();
     const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');
     await copyWithFeedback(
-      buildTaxInvoiceText(doc, ['작성일자', doc.date], ['품목명', summary], doc.priced),
+      buildTaxInvoiceText(
+        doc,
+        ['작성일자', doc.date],
+        ['품목명', summary],
+        stillToInvoice(jobOf(doc), doc.priced),
+      ),
       {
         button,
         flash: '✅ 세금정보 복사완료!',

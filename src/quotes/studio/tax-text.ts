@@ -1,7 +1,18 @@
 import type { QuoteVatBreakdown } from '../../books/documents/totals';
 import { RULE_LINE } from '../../books/quotes/share-text';
+import { correctionOf, isInvoicedToOther } from '../../books/rules/issued-papers';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import type { Recipient } from './draft';
+
+/** A sale that has its invoice already needs only the difference to it. */
+export function stillToInvoice(job: CalendarEvent | undefined, priced: QuoteVatBreakdown): QuoteVatBreakdown {
+  const difference = job && !isInvoicedToOther(job) && correctionOf({ ...job, amount: priced.grandTotal });
+  if (!difference) return priced;
+  const { supply, vat, total: grandTotal } = difference;
+  const label = '발행한 세금계산서와의 차액, 수정세금계산서로 발행';
+  return { ...priced, supply, vat, grandTotal, label };
+}
 
 type Line = [label: string, value: string];
 

@@ -6,6 +6,7 @@ import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
 import { isBilledInStages } from '../../books/rules/claims/stages';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { correctionOf, isInvoicedToOther } from '../../books/rules/issued-papers';
 import { isVoucherRow, titleWithoutTag } from '../../books/rules/ledger/details';
 import { lacksInvoice } from '../../books/rules/ledger/filters';
 import { provesPayment } from '../../books/rules/settlement/payment';
@@ -186,10 +187,44 @@ export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintCont
   return { lines: carryUnpaidRows.flatMap((row) => carriedLines(row, isExpanded)), isCarried: true };
 }
 
+/** What an invoice or its correction holds of a sale. */
+interface Invoiced {
+  lines: readonly ItemLine[];
+  supply: number;
+  vat: number;
+  total: number;
+}
+
+const invoicedWhole = (row: EnrichedStatement): Invoiced => ({
+  lines: itemLinesOf(row),
+  supply: row.supplyAmount,
+  vat: row.vatAmount,
+  total: row.totalAmount,
+});
+
+function differenceOf(row: EnrichedStatement): Invoiced | [] {
+  const difference = correctionOf(row.rawEvent);
+  if (!difference || isInvoicedToOther(row.rawEvent)) return [];
+  const { supply, vat: tax } = difference;
+  const { date, vendorName: party } = row;
+  const line = {
+    date,
+    party,
+    name: summaryName(row),
+    spec: '',
+    qty: 1,
+    unitPrice: 0,
+    supply,
+    tax,
+    note: '차액',
+  };
+  return { ...difference, lines: [line] };
+}
+
 /**
  * The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. Of what a card slip
  * or a cash receipt proves, an invoice would have the VAT paid twice, and so would a second one for a part of the
- * period. Once all of it is invoiced, the sheet lists what the invoices say.
+ * period. Once all of it is invoiced, the sheet lists what is to be corrected, or else what the invoices say.
  */
 export function taxedSales({ rows }: ErpPrintContext) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
@@ -197,14 +232,22 @@ export function taxedSales({ rows }: ErpPrintContext) {
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;
-  const open = inOneInvoice.filter(lacksInvoice);
-  const invoiced = open.length ? open : inOneInvoice;
+  const open = inOneInvoice.filter((row) => lacksInvoice(row) || isInvoicedToOther(row.rawEvent));
+  const differences = inOneInvoice.flatMap(differenceOf);
+  const isCorrection = !open.length && differences.length > 0;
+  const listed = isCorrection ? differences : (open.length ? open : inOneInvoice).map(invoicedWhole);
+  const total = sumOf(listed, (each) => each.total);
+  const toCorrect = isCorrection ? [] : differences;
   return {
-    lines: invoiced.flatMap((row) => itemLinesOf(row)),
-    ...invoicedTogether(invoiced.map(({ supplyAmount: supply, vatAmount: vat }) => ({ supply, vat }))),
-    total: sumOf(invoiced, (row) => row.totalAmount),
+    lines: listed.flatMap(({ lines }) => lines),
+    ...invoicedTogether(listed),
+    total,
+    isCorrection,
+    /** What is to be corrected besides. */
+    toCorrect: toCorrect.map((each) => each.total),
     withSlip: sumOf(all.filter(hasSlip), (row) => row.totalAmount),
-    withInvoice: sumOf(inOneInvoice, (row) => row.totalAmount) - sumOf(invoiced, (row) => row.totalAmount),
+    withInvoice:
+      sumOf(inOneInvoice, (row) => row.totalAmount) - total - sumOf(toCorrect, (each) => each.total),
   };
 }
 

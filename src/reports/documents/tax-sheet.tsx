@@ -42,7 +42,8 @@ export function taxInvoiceOf({ context, profile, company, partyTitle, recipient 
     supplier: context.isSales ? firm : party,
     buyer: context.isSales ? party : firm,
     lines,
-    date: invoiceDate(lines.at(-1)?.date, context.issueDate),
+    // A correction belongs to the day on which the price was changed.
+    date: sums.isCorrection ? context.issueDate : invoiceDate(lines.at(-1)?.date, context.issueDate),
     itemTitle: withOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
   };
 }
@@ -75,17 +76,17 @@ const PartyCard = ({
 
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
-  const { supplier, buyer, lines, date, itemTitle, supply, vat, total, withSlip, withInvoice } = taxInvoiceOf(
-    sheet.report,
-  );
-  const untaxed = context.totalSum - total - withSlip - withInvoice;
+  const { supplier, buyer, lines, date, itemTitle, supply, vat, total, ...rest } = taxInvoiceOf(sheet.report);
+  const { isCorrection, toCorrect, withSlip, withInvoice } = rest;
+  const difference = sumOf(toCorrect, (sum) => sum);
+  const untaxed = context.totalSum - total - difference - withSlip - withInvoice;
   const isRounded = sumOf(lines, (line) => line.tax) !== vat;
   return (
     <Frame
       {...sheet}
       heading={{
         title: '세금계산서 명세표',
-        badge: context.isSales ? '매출합산' : '매입확인',
+        badge: isCorrection ? '수정발행' : context.isSales ? '매출합산' : '매입확인',
         subtitle: 'T A X   I N V O I C E   S U M M A R Y',
       }}
       summary={[
@@ -97,7 +98,9 @@ function TaxSheet(sheet: SheetProps) {
       closing={{
         noticeTitle: '전자세금계산서 발행 안내',
         notices: [
-          '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
+          isCorrection
+            ? '세금계산서를 발행한 뒤 바뀐 금액의 차액입니다. 수정세금계산서로 발행해 주세요.'
+            : '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
           '사업자등록번호 및 수신 이메일 주소를 확인해 주시기 바랍니다.',
           ...(isRounded
             ? ['세액은 합계에서 계산하므로 품목별 세액을 더한 값과 몇 원 다를 수 있습니다.']
@@ -105,6 +108,11 @@ function TaxSheet(sheet: SheetProps) {
           ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
           ...(withSlip
             ? [`카드전표·현금영수증으로 증빙된 거래 ${formatWon(withSlip)}은 넣지 않았습니다.`]
+            : []),
+          ...(toCorrect.length
+            ? [
+                `발행한 뒤 금액이 바뀐 거래 ${toCorrect.length}건의 차액 ${formatWon(difference)}은 수정세금계산서로 따로 발행해 주세요.`,
+              ]
             : []),
           ...(withInvoice
             ? [

@@ -142,7 +142,12 @@ test('a sale with another price than its invoice stays named until that is corre
   await changePrice('550000');
   await changePrice('600000');
   await run(page, 'openPsmHometaxExcelModal');
-  expect(await page.textContent('#htx-corrections')).toContain('하늘카페 500,000원 → 600,000원');
+  expect(await page.textContent('#htx-corrections')).toContain(
+    '하늘카페 500,000원 → 600,000원 (수정할 공급가액 +90,909원 · 세액 +9,091원)',
+  );
+  // Nor does the workbook invoice its whole price once more.
+  await page.uncheck('#htx-only-unissued');
+  expect(await page.textContent('#htx-vendor-summary')).toContain('해당하는 거래처가 없습니다');
   await page.keyboard.press('Escape');
 
   await page.click(`${mark}:has-text("수정발행 필요")`);
@@ -150,11 +155,18 @@ test('a sale with another price than its invoice stays named until that is corre
   await run(page, 'openPsmHometaxExcelModal');
   expect(await isCorrected()).toBe(true);
 
+  // The studio's list neither forgets the invoice nor asks for it once more.
+  await page.keyboard.press('Escape');
+  await changePrice('700000');
+  await run(page, 'toggleQsmEventTaxStatus', 'sign');
+  await says(page, '700,000원으로 수정세금계산서를 발행한 것으로');
+  await run(page, 'openPsmHometaxExcelModal');
+
   // Nor is the invoice of a deleted sale forgotten.
   const deleting = run(page, 'quickDeleteEventById', 'sign');
   await page.click('#app-confirm-ok');
   await deleting;
-  await page.getByText('하늘카페 600,000원 → 삭제').waitFor();
+  await page.getByText('하늘카페 700,000원 → 삭제').waitFor();
   await page.click('#htx-corrections >> text=발행 완료');
   await page.locator('#htx-corrections').waitFor({ state: 'detached' });
 });

@@ -1,7 +1,13 @@
 import { useMemo } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
-import { salesToCorrect, tellCorrection } from '../../books/rules/issued-papers';
+import {
+  correctionOf,
+  isInvoicedToOther,
+  salesToCorrect,
+  tellCorrection,
+} from '../../books/rules/issued-papers';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { markInvoiceCorrected } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
@@ -118,6 +124,22 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
 
 const MOST_CORRECTIONS = 5;
 
+const withSign = (sum: number) => `${sum > 0 ? '+' : ''}${formatWon(sum)}`;
+
+/** The portal's form for a correction asks for the difference. */
+function Difference({ event }: { event: CalendarEvent }) {
+  const { supply, vat } = correctionOf(event)!;
+  return (
+    <>
+      (수정할 공급가액 <b>{withSign(supply)}</b> · 세액 <b>{withSign(vat)}</b>
+      {!event.is_deleted &&
+        isInvoicedToOther(event) &&
+        `, 새 거래처에는 ${formatWon(event.amount || 0)} 새로 발행`}
+      )
+    </>
+  );
+}
+
 /** An upload can't correct them. */
 function Corrections() {
   useRows('cal_events');
@@ -126,11 +148,11 @@ function Corrections() {
   return (
     <Notice id="htx-corrections" tone="warn">
       🧾 발행한 뒤 금액이나 거래처가 바뀌었거나 삭제되어 <b>수정세금계산서</b>가 필요한 매출 {sales.length}
-      건입니다. 홈택스에서 직접 발행한 뒤 완료로 표시해 주세요.
+      건입니다. 엑셀로는 발행할 수 없으니, 홈택스에서 직접 발행한 뒤 완료로 표시해 주세요.
       <ul>
         {sales.slice(0, MOST_CORRECTIONS).map((event) => (
           <li key={event.id}>
-            {event.start_date} {tellCorrection(event)}{' '}
+            {event.start_date} {tellCorrection(event)} <Difference event={event} />{' '}
             <Button size="sm" onClick={() => markInvoiceCorrected(event.id)}>
               발행 완료
             </Button>

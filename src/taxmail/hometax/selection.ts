@@ -3,6 +3,7 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
 import { isUnfinished } from '../../books/rules/claims/instalments';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
@@ -97,7 +98,11 @@ export function baseStatements(): Ledger {
   const choice = exportChoice.get();
   return statementsInScope(choice).filter(
     (row) =>
-      isBillable(row) && (!choice.onlyUnpaid || !row.isPaid) && (!choice.onlyUnissued || !isInvoiced(row)),
+      isBillable(row) &&
+      (!choice.onlyUnpaid || !row.isPaid) &&
+      (!choice.onlyUnissued || !isInvoiced(row)) &&
+      // An upload makes new invoices only: the whole price would be taxed once more.
+      !invoiceToCorrect(row.rawEvent),
   );
 }
 
