@@ -38,8 +38,6 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   const { creditUsed: appliedCredit, repeatNote: note } = booked;
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
-  if (form.refund)
-    return `↩️ [${party}] ${isSalesDirection(direction) ? '돌려준' : '돌려받은'} 돈 ${formatWon(form.refund.sum)}이 장부에 반영되었습니다!`;
   if (isSettlement(direction)) {
     const closing = isAdvance(direction) ? undefined : bookWithoutMoney(form.ledgerBook);
     const kind = closing ?? SETTLEMENT_KINDS[direction].bookedAs;
