@@ -12,10 +12,10 @@ import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { activeUsers } from '../core/user/roles';
 import { isKeyUsed } from '../mail/used-keys';
 import { isPageCovered } from '../people/page-cover';
-import { buildPreAlertHtml, mailedTo } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue';
 import { alertRecipientsOf, type DueAlert, isTold, leadTime, startTimeOf, timeRangeOf } from './rules';
 import { isShownHere, lastMailed, rememberShown } from './told';
+import { alertWords } from './words';
 
 export async function showAlertNotice(alert: DueAlert): Promise<void> {
   const { event } = alert;
@@ -79,8 +79,7 @@ export function sendAlertMail(mail: AlertMail) {
     dedupeKey,
     mailType: 'pre_event_alert',
     user,
-    subject: `⏰ [일정 ${leadTime(mail)} 전 알림] ${mailedTo(user, event).title} (${startTimeOf(event)})`,
-    html: buildPreAlertHtml(user, mail),
+    ...alertWords(user, mail),
     eventId: event.id,
     targetDate: day,
   });

@@ -6,9 +6,9 @@ import type { WorkspaceUser } from '../core/types';
 import { activeUsers } from '../core/user/roles';
 import { formatDateYMD, formatTimeHM, today } from '../core/values/dates';
 import { isKeyUsed } from '../mail/used-keys';
-import { buildMorningBriefingHtml } from './mail-bodies';
 import { enqueueAndDispatchEmail, tellUnsent } from './queue';
-import { briefingEventsOf, morningTimeOf } from './rules';
+import { morningTimeOf } from './rules';
+import { briefingWords } from './words';
 
 const briefingKey = (day: string, user: WorkspaceUser) => `MORNING_${day}_${user.id}`;
 
@@ -18,13 +18,11 @@ export const sendMorningBriefingForUser = command(
     const user = findRow('cal_users', userId);
     if (!user) return;
     const day = today();
-    const events = briefingEventsOf(user, day);
     const { ok, skipped, error } = await enqueueAndDispatchEmail({
       dedupeKey: briefingKey(day, user),
       mailType: 'morning_briefing',
       user,
-      subject: `[누브라 AI 비서 오늘의 일정] ${day} (${user.name}님 브리핑 - 총 ${events.length}건)`,
-      html: buildMorningBriefingHtml(user, day, events),
+      ...briefingWords(user, day),
       targetDate: day,
       forceDuplicate: isManual,
     });

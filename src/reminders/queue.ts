@@ -38,6 +38,7 @@ import { canSendHere, isLeftToPc, isWaitingForSender, transmit, waitingText } fr
 import { isKeyUsed } from '../mail/used-keys';
 import { minutesUntilStart, startTimeOf, visibleSubject } from './rules';
 import { timeInSubject } from './told';
+import { withPresentWords } from './words';
 
 export interface SendResult {
   ok: boolean;
@@ -58,6 +59,7 @@ const OUTDATED = '알림 시각이 지나 자동 발송하지 않았습니다.';
 const BROKEN_OFF = '발송 도중 프로그램이 종료되었습니다.';
 const NOT_A_MEMBER =
   '수신 주소가 직원 명단에 없어 발송하지 않았습니다. [직원·권한] 탭의 이메일을 확인해 주세요.';
+const NOT_THEIRS = '받는 직원이 더 이상 볼 수 없는 일정이라 발송하지 않았습니다.';
 
 async function leaveWaiting(update: UpdateMail, attempts: number): Promise<SendResult> {
   const error = waitingText();
@@ -95,21 +97,24 @@ function tellOfFirstToday(name: string): void {
 
 /** `attemptsBefore` is given where a user asked for the mail, and waits for the answer. */
 async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore?: number): Promise<SendResult> {
-  if (!isForMember(claimed)) {
-    await update({ status: 'failed', last_error: NOT_A_MEMBER });
-    return { ok: false, error: NOT_A_MEMBER };
+  const present = withPresentWords(claimed);
+  if (!present || !isForMember(claimed)) {
+    const error = present ? NOT_A_MEMBER : NOT_THEIRS;
+    await update({ status: 'failed', last_error: error });
+    return { ok: false, error };
   }
   const attempts = attemptsBefore ?? attemptsOf(claimed);
   if (!canSendHere()) return leaveWaiting(update, attempts);
-  const begun = { status: 'sending', attempt_count: attempts + 1 } as const;
+  const { subject, body_html } = present;
+  const begun = { subject, body_html, status: 'sending', attempt_count: attempts + 1 } as const;
   const mail = { ...claimed, ...begun };
   await update(begun);
   const answer = await answerOf(() => transmit(mail));
   if (answer.ok) {
-    const subject = isDesktop() ? `: ${visibleSubject(mail)}` : '';
+    const about = isDesktop() ? `: ${visibleSubject(mail)}` : '';
     const name = attemptsBefore === undefined && BY_ITSELF[mail.mail_type as MailType];
     if (name) tellOfFirstToday(name);
-    else showToast(`✉️ [${mail.recipient_name}] 메일 발송 완료${subject}`, 'success');
+    else showToast(`✉️ [${mail.recipient_name}] 메일 발송 완료${about}`, 'success');
     await update(acceptedFields());
     return { ok: true };
   }

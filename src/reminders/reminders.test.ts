@@ -257,6 +257,24 @@ test('a refused mail is tried after one and five minutes, and then only by hand'
   expect(await subjectsOn(page)).toHaveLength(5);
 });
 
+test('a mail that has waited says what its recipient may read when it goes out', async () => {
+  const page = await openPc({
+    users: [quiet(boss), { ...worker, role: 'admin', morning_mail_time: '08:30' }],
+    events: [job('간판 시공 330만원', { attendees: [worker.id], amount: 3_300_000 })],
+  });
+  await setHost(page, { answer: { ok: false, error: '535' } });
+  await tickAt(page, '08:30:00');
+  const toWorker = async () => (await hostOf(page)).sent.filter(({ to }) => to === worker.email);
+  const sums = async () => (await toWorker()).map(({ subject, html }) => /330만/.test(subject + html));
+  await expect.poll(sums).toEqual([true, true]);
+  await setHost(page, { answer: { ok: true } });
+  await run(page, 'batchUpsertToCloud', 'cal_users', [{ ...worker, morning_mail_time: '08:30' }]);
+  await tickAt(page, '08:31:00');
+  await expect.poll(sums).toEqual([true, true, false, false]);
+  const subjects = (await toWorker()).map(({ subject }) => subject);
+  expect(subjects.slice(2).join()).toContain('30분 전 알림] 간판 시공');
+});
+
 test('a PC takes over what others left, but nothing that is outdated, doubled or being sent', async () => {
   const started = job('시작함', { start_time: '06:30' });
   const waiting = { last_error: '클라우드 발송 대기중 (PC 데스크톱 앱 실행 시 자동 발송됨)' };

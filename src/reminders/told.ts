@@ -20,6 +20,9 @@ export function rememberShown(alert: DueAlert): void {
 /** The start that an alert's mail names, at the end of its subject. */
 export const timeInSubject = ({ subject }: EmailLog) => /\((\d\d:\d\d)\)$/.exec(subject ?? '')?.[1];
 
+/** How long before the start the alert was wanted. */
+export const minutesInKey = ({ dedupe_key }: EmailLog) => Number(/_(\d+)M_/.exec(dedupe_key ?? '')?.[1] ?? 0);
+
 /** The last alert that this member got of the work. */
 export function lastMailed(alert: DueAlert, userId: string): ToldAlert | undefined {
   const isOfWork = ({ mail_type, event_id, recipient_user_id, target_date }: EmailLog) =>
@@ -33,7 +36,7 @@ export function lastMailed(alert: DueAlert, userId: string): ToldAlert | undefin
   return (
     mail && {
       start: `${mail.target_date} ${timeInSubject(mail)}`,
-      minutes: Number(/_(\d+)M_/.exec(mail.dedupe_key ?? '')?.[1] ?? 0),
+      minutes: minutesInKey(mail),
     }
   );
 }
