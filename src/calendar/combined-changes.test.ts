@@ -103,6 +103,22 @@ test('different payments that two people note on one job are both counted, and w
   expect(said).toEqual([expect.stringContaining('각각 적어, 모두 800,000원입니다')]);
 });
 
+test.each([
+  ['of which it has room for two, is named', 300_000, [], 1],
+  ['that pays all of it, is surely one payment', 1_000_000, [], 0],
+  ['that one has from the other, is one payment', 300_000, [10], 0],
+])('the same sum that both have on one job, %s', (what, sum, sentMinutesAgo, count) => {
+  const [job] = booksOf(sale(what, 90, { amount: 1_000_000 }));
+  const paid = withReceived(job!, true, sum);
+  const _sent = sentMinutesAgo.map((minutes) => ({ ...paid, updated_at: sale('', minutes).updated_at! }));
+  const own: CalendarEvent = { ...paid, _base: job!, _sent };
+  const theirs = { ...paid, updated_at: sale('', 0).updated_at! };
+  const merged = combineVersions('cal_events', own, theirs, true);
+  applyRows([merged]);
+  changesCombined.emit({ table: 'cal_events', own, theirs, merged });
+  expect(said).toEqual(Array(count).fill(expect.stringContaining('300,000원을 두 기기에서 각각 적어')));
+});
+
 test('a job marked as paid on site, and the transfer that was booked meanwhile and has paid another job, are named', () => {
   const [, job] = booksOf(sale('older', 90), sale('own', 90));
   applyRows(bookDocument(aDocument('collection', 880_000, { party: '365약국' })).rows);

@@ -6,6 +6,7 @@ import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { repeatsOf } from '../books/rules/repeats';
 import {
   addedUp,
+  countedOnce,
   mayBePaidTwice,
   type Overwritten,
   overwrittenIn,
@@ -173,6 +174,10 @@ function warnOfSameMoment(justEntered: ReadonlyMap<string, { at: number; isNew: 
   });
 }
 
+/** Whoever changed the event some time after this device had sent its payment has that one in it, and noted none. */
+const isBuiltOnOwn = ({ own, theirs }: Combined) =>
+  own._sent?.some((sent) => instant(theirs.updated_at) - instant(sent.updated_at) > SAME_MOMENT) ?? false;
+
 /** One has lowered the price, the other has noted the former one as paid: neither of them saw that it is too much. */
 function surplusOfBoth({ own, theirs, before, merged }: Combined): number {
   const received = Math.max(...[own, theirs].map(({ paid_amount }) => Number(paid_amount) || 0));
@@ -225,6 +230,8 @@ export function tellOfCombinedChanges(): void {
     const { id } = event;
     const received = addedUp(versions.own, versions.theirs, versions.before, event);
     if (received) warnOfMoney({ kind: 'addedUp', id, received });
+    const once = countedOnce(versions.own, versions.theirs, versions.before, event);
+    if (once && !isBuiltOnOwn(versions)) warnOfMoney({ kind: 'countedOnce', id, ...once });
     const former = versions.before.client_name?.trim();
     if (former && former !== event.client_name?.trim()) formerClients.set(id, former);
     if (ledgerSideOf(event) !== 'sales') return;

@@ -13,6 +13,7 @@ import {
   ledgerRowOf,
 } from '../books/rules/ledger/ledgers';
 import { billOf, paymentOf } from '../books/rules/repeats';
+import { setPaymentByHand } from '../books/rules/settlement/booking';
 import { paymentsOf } from '../books/rules/settlement/part-payments';
 import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../books/rules/settlement/surplus';
@@ -39,6 +40,8 @@ export interface Kinds {
   paidByBoth: { id: string; client: string; sum: number };
   /** Each has noted another payment on the event itself, which has received so much in all. */
   addedUp: { id: string; received: number };
+  /** Each has noted the same sum on the event itself, which has received so much in all: it counts as one payment. */
+  countedOnce: { id: string; sum: number; received: number };
   enteredTwice: { entries: { id: string; otherId: string; isBill: boolean }[] };
   paymentsLeft: { id: string; former: string };
   surplus: { id: string; amountBefore: number; received: number };
@@ -50,6 +53,8 @@ const visible = (id: string): CalendarEvent | undefined => {
   const event = findRow('cal_events', id);
   return canViewEvent(event) ? event : undefined;
 };
+
+const receivedOn = (event: CalendarEvent): number => ledgerRowOf(event)?.receivedAmount ?? 0;
 
 function tellEntry(event: CalendarEvent, isBill: boolean): string {
   const row = ledgerRowOf(event);
@@ -86,9 +91,15 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
   addedUp({ id, received }) {
     const event = visible(id);
     // Somebody has changed it since.
-    if (!event || ledgerRowOf(event)?.receivedAmount !== received) return '';
+    if (!event || receivedOn(event) !== received) return '';
     const what = ledgerSideOf(event) === 'sales' ? '받은 돈' : '준 돈';
     return `⚠️ '${readable(event).title}' 일정에 ${what}을 두 기기에서 각각 적어, 모두 ${formatWon(received)}입니다. 같은 돈을 다르게 적었다면 금액을 고쳐 주세요.`;
+  },
+  countedOnce({ id, sum, received }) {
+    const event = visible(id);
+    if (!event || receivedOn(event) !== received) return '';
+    const what = ledgerSideOf(event) === 'sales' ? '받은 돈' : '준 돈';
+    return `⚠️ '${readable(event).title}' 일정에 ${what} ${formatWon(sum)}을 두 기기에서 각각 적어, 한 번만 계산했습니다. 따로 오간 돈이면 하나 더 더해 주세요.`;
   },
   enteredTwice({ entries }) {
     const told = entries.flatMap(({ id, otherId, isBill }) => {
@@ -131,8 +142,19 @@ const TWICE: { [K in Kind]?: (warning: Kinds[K]) => readonly EnrichedStatement[]
   },
 };
 
+const countBoth = ({ id, sum, received }: Kinds['countedOnce']): ToastAction => ({
+  label: `${formatWon(sum)} 하나 더하기`,
+  run() {
+    const event = findRow('cal_events', id);
+    // Both may tap at the same time.
+    if (!event || receivedOn(event) !== received) return undefined;
+    return commitRows({ cal_events: setPaymentByHand([id], received + sum) }, { audit: event.title });
+  },
+});
+
 function actionOn({ content }: Memo): ToastAction | undefined {
   const { kind, ...warning } = JSON.parse(content ?? '') as MoneyWarning;
+  if (kind === 'countedOnce') return countBoth(warning as Kinds['countedOnce']);
   const rows = (TWICE[kind] as ((warning: unknown) => readonly EnrichedStatement[]) | undefined)?.(warning);
   const second = rows?.toSorted((a, b) => a.createdAt - b.createdAt || a.id.localeCompare(b.id)).at(-1);
   return (

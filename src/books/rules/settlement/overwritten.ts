@@ -7,7 +7,7 @@ import { type PartyDetails, readClient } from '../../party/client-record';
 import { readMemoTags, withoutMemoTags } from '../../party/memo-tags';
 import { sumOf, toWon } from '../amounts';
 import { isBookEntry, isPurchaseStatementEvent } from '../classify';
-import { getStatementDetails } from '../ledger/details';
+import { getStatementDetails, isPayable } from '../ledger/details';
 import { recordedPayments } from './reconcile';
 
 export interface Overwritten {
@@ -139,4 +139,19 @@ export function addedUp(...versions: Versions<CalendarEvent>): number {
   const [mine, other, base, result] = versions.map(receivedByHand);
   const isSum = Math.min(mine!, other!) > base! && result! > Math.max(mine!, other!);
   return isSum ? getStatementDetails(versions[3], !isPurchaseStatementEvent(versions[3])).receivedAmount : 0;
+}
+
+/**
+ * The sum that each of them has noted by hand and that counts once, although the event has room for two such payments, and
+ * what came in for it in all.
+ */
+export function countedOnce(
+  ...versions: Versions<CalendarEvent>
+): { sum: number; received: number } | undefined {
+  const [mine, other, base, result] = versions.map(receivedByHand);
+  const row = getStatementDetails(versions[3], !isPurchaseStatementEvent(versions[3]));
+  const { receivedAmount: received, totalAmount } = row;
+  const sum = mine! - base!;
+  const isAlike = sum > 0 && other === mine && result === mine;
+  return isAlike && isPayable(row) && received + sum <= totalAmount ? { sum, received } : undefined;
 }
