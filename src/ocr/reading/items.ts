@@ -17,7 +17,7 @@ const NO_ITEM_WORD = new RegExp(
   // So the device's engine reads many a 합계.
   '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제(?:대상)?금액|총구매액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|(?<!안)전화|팩스|' +
     '포인트(?=[\\d:：(]|$|적립|사용|잔|누적)|적립(?!식)|(?:주문|거래|관리|일련|회원|접수)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
-    '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드승인|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
+    '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO|\\d)|카드승인|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|^[과면]세[\\d,]+원?$|받[은을](?:금액|돈)|거스름|차량번호(?!판)|차량\\d{2,3}[가-힣]\\d{4}|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
@@ -35,6 +35,8 @@ const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
 const UNITS = '개|장|본|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
+/** Beside a figure whose name wasn't read. */
+const ONLY_UNIT = /^(?:원|개|건|회|EA)$/i;
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|,\d|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
@@ -199,7 +201,8 @@ export const isGoods = ({ name, spec, unitPrice }: ScannedItem) =>
   !SUM_AS_SPEC.test(spec) &&
   !NO_ITEM_START.test(name) &&
   !PAYMENT.test(withoutSpaces(name) + unitPrice) &&
-  !isNoName(name);
+  !ONLY_UNIT.test(name) &&
+  !isNoName(`${name} ${unitPrice}`);
 
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
@@ -246,7 +249,7 @@ function readRow(raw: string, layout: Layout): ScannedItem[] {
   if (isNoItem(line)) return [];
   const unsigned = line.replace(NEGATIVE, '');
   const item = readTableRow(unsigned, layout) ?? readInlineRow(unsigned, layout);
-  if (!item) return [];
+  if (!item || ONLY_UNIT.test(item.name)) return [];
   const isTakenOff = unsigned !== line || DISCOUNT.test(item.name);
   return [isTakenOff ? { ...item, unitPrice: -item.unitPrice } : item];
 }
@@ -261,8 +264,14 @@ export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPr
 
 /** "PVC 시트 백색" on a till's receipt, and below it "3 × 92,000  276,000", or the goods' number before that. */
 const ONLY_FIGURES = /^(?:\d{8,14}\s+)?(\d[\d,]*)[xX×*@\s]+(\d[\d,]*)\s+(\d[\d,]*)$/;
+/** So does an order on a screen: "충전드릴 배터리", and below it "2개  138,000원". */
+const COUNT_AND_SUM = /^(\d{1,4})\s?(?:개|매|장|EA)\s+(\d{1,3}(?:,\d{3})+)\s?원?$/i;
 const withNameAbove = (lines: readonly string[]) =>
   lines.map((line, at) => {
+    const [, count, total] = COUNT_AND_SUM.exec(line.trim()) ?? [];
+    const above = lines[at - 1] ?? '';
+    if (count && MATERIAL.test(above) && !isNoItem(above))
+      return `${above}\t${count}\t${parseMoney(total) / Number(count)}\t${total}`;
     const [first = 0, second = 0, sum] = (ONLY_FIGURES.exec(line.trim()) ?? []).slice(1).map(parseMoney);
     const name = lines[at - 1] ?? '';
     const isRow = sum && first * second === sum && MATERIAL.test(name) && !isNoItem(name);

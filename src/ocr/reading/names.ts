@@ -161,13 +161,14 @@ const ADDRESS_BEHIND = /\t[^\t]*[가-힣][읍면동리로길] ?\d.*$/;
 
 /** "한울전기통신\t공사대금 청구서", "발주서\t테라스커피(주)" */
 const TITLE_BESIDE =
-  /\t[^\t\d]*(?:청구서|명세[서표]|견적서|계산서|영수증|발주서|주문서|납품서|전표|고지서)$|^(?:거래명세[서표]|청구서|견적서|발주서|주문서|납품서)\t/;
+  /\t(?:20\d\d\s?년\s?)?(?:\d{1,2}\s?월분?\s?)?[^\t\d]*(?:청구서|명세[서표]|견적서|계산서|영수증|발주서|주문서|납품서|전표|고지서)$|^(?:거래명세[서표]|청구서|견적서|발주서|주문서|납품서)\t/;
 
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
 function nameOnLine(line: string): string {
-  const told = line.replace(TITLE_BESIDE, '').replace(BEHIND_NAME, '').replace(ADDRESS_BEHIND, '');
+  const untitled = line.replace(TITLE_BESIDE, '');
+  const told = untitled.replace(BEHIND_NAME, '').replace(ADDRESS_BEHIND, '');
   // 홍길순 (850505-2******)
-  if (HOLDS_VALUE.test(line.replace(/\([^)]*\)/g, '').replaceAll(' ', ''))) return '';
+  if (HOLDS_VALUE.test(untitled.replace(/\([^)]*\)/g, '').replaceAll(' ', ''))) return '';
   if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
   const cells = told.split('\t').map((cell) => cell.replace(LABEL, '').trim());
   // Letters that stand apart are a misread title.

@@ -63,6 +63,11 @@ const CUSTOMER = new RegExp(
 );
 const NAMES_CUSTOMER = /^(?![\s\S]*(?:매입|입고))[\s\S]*(?:거래명세|견적서)/;
 
+/** On a form the seller's box is the first, and this is the copy for whoever has bought. */
+const BUYERS_COPY = /공급받는자\s?(?:보관)?용/;
+/** Whoever sends or gets a parcel has sold nothing: its carrier's name stands on top. */
+const OF_PARCEL = /^보내[는신]\s?분[\s\S]*^받[는으신]+\s?분/m;
+
 const MERCHANT = new RegExp(`가맹점명?[ \\t:：|]*(${NAME}{2,24})`, 'g');
 
 type Party = Omit<OcrPartyProfile, 'score'>;
@@ -261,6 +266,8 @@ export function readParties(
   // "거래처 누브라 사인": whoever writes it has sold to the firm.
   if (!supplier && !buyer && cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName))
     buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
+  if (!supplier && !buyer && numbers.length === 2 && isOwnNumber(numbers[1]!) && BUYERS_COPY.test(text))
+    buyer = { vendorName: context.firm.companyName, bizNumber: ownNumber, ceoName: '', address: '' };
   // The slip of the firm's own card terminal, or a letter that it has signed.
   const writers = [...cleaned(capturesOf(text, MERCHANT)), ...(isOrder ? [] : findSignedOff(text))];
   if (!supplier && !buyer && writers.some(isOwnName))
@@ -283,6 +290,7 @@ export function readParties(
   const contacts = findContacts(sides.unsided);
   const first = [
     ...[partyInNotice(text)].filter(Boolean),
+    ...(!doc.isTransfer && OF_PARCEL.test(text) ? head : []),
     ...labelled,
     ...written,
     ...findKnownSender(text, context),
