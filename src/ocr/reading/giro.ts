@@ -161,7 +161,9 @@ function isNotice(doc: OcrParsedDocument, text: string, isDue: boolean): boolean
   const isForFees = [first, ...next.slice(0, 2)].some((line) => FEE.test(line) && NOTICE_TITLE.test(line));
   if (doc.isSoldByFirm && !isForFees) return false;
   const title = [first, ...next.slice(0, 2)].join('\n');
-  const isSent = AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined);
+  const isSent =
+    (AUTHORITY.test(text) && (isDue || ruleIn(text) !== undefined)) ||
+    (TELECOM.test(first) && /청구서|요금/.test(title));
   // A firm that lets a copier sends a bill, and its VAT counts.
   const isFirms = !isDue && doc.bizNumber !== '' && /공급\s?가액/.test(text);
   return (

@@ -86,6 +86,13 @@ test.each<[string, string, string, string, number, number?]>([
     2,
   ],
   [
+    'a telephone bill without its payer’s number',
+    'SK브로드밴드\t2026년 12월 청구서\n누브라 사인 고객님\n납부하실 금액\t55,000원\n납기일\t2026년 12월 28일\n이용내역\t금액\n인터넷\t33,000\n인터넷전화\t17,000\n부가가치세\t5,000',
+    'giro',
+    'SK브로드밴드',
+    55000,
+  ],
+  [
     'a bill that its sender signs at the foot, with a seal in which little was seen',
     '청구서\tNo. 2612-118\n누브라 사인 귀중\n아래와 같이 청구합니다. 2026. 12. 4.\n품목\t규격\t수량\t단가\t금액\n수성 페인트\t18L\t5\t74,000\t370,000\n공급가액\t370,000\t세액\t37,000\t청구금액\t407,000\n주)바른도료 대표 고병수.)\n409-81-66213ㆍ062-571-3003\n국민 551201-04-118822',
     'purchase',
