@@ -66,6 +66,14 @@ test.each<[string, string, string, string?]>([
     '철거 1×3200000, 목공 1×1800000',
   ],
   [
+    'names that say only how much, and the price that was agreed on',
+    `구분|내용|견적가|네고가
+    자재|동파이프 외|500,000|450,000
+    인건비|2인 1일|600,000|560,000
+    합계||1,100,000|1,010,000`,
+    '동파이프 외 1×450000, 인건비 2인 1일 1×560000',
+  ],
+  [
     'a word on VAT behind a price',
     `외부간판 220만원(부가세별도)
     내부사인 45만원

@@ -169,6 +169,9 @@ function nameIn(
   const textsUnder = (isWanted: (role: Role) => boolean) =>
     row.slice(0, nameAt).map((cell, at) => (isWanted(headings[at]!.role) ? plainText(cell) : ''));
   const inFront = textsUnder((role) => role === 'number').findLast(isName);
+  // "인건비 | 2인 1일"
+  const kind = textsUnder((role) => role === 'name' || role === 'group').findLast(isName);
+  if (own && kind && !/\p{L}{2}/u.test(own)) return `${kind} ${own}`;
   if (own || inFront) return own || inFront!;
   if (isShared && above) return above;
   return textsUnder((role) => !['code', 'internal', 'day'].includes(role)).findLast(isName) ?? '';
