@@ -8,7 +8,7 @@ import { type Browser, type BrowserContext, type BrowserContextOptions, chromium
 import { findChromium, LETTERS_AS_ON_SCREEN, TOOLBAR_FEATURES } from '../desktop-standin/browser';
 import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
-import { pageIsReady } from './loading';
+import { goTo, pageIsReady } from './loading';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
 import { isTestRun, LESS_OVERHEAD, READING_AHEAD } from './switches';
@@ -202,7 +202,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   const close = async () => {
     if (!reused) return context.close();
     // It would run on until the next test takes its context, and sync and count beside that. A page may also be gone.
-    await page.goto('about:blank').catch(() => {});
+    await goTo(page, 'about:blank').catch(() => {});
     await browser._disconnectFromReusedContext('The test has ended');
     running.isReusedOpen = false;
   };

@@ -6,8 +6,10 @@ export async function pageIsReady(page: Page): Promise<void> {
   await page.waitForFunction(isReady, undefined, { polling: 20 });
 }
 
+/** The phone's page goes back in its history when a window closes, which cancels a navigation that has begun. */
+export const goTo = (page: Page, url: string) => page.goto(url).catch(() => page.goto(url));
+
 export async function reload(page: Page): Promise<void> {
-  // The phone's page goes back in its history when a window closes, which cancels a reload that has begun.
   await page.reload({ timeout: 10_000 }).catch(() => page.reload());
   await pageIsReady(page);
 }

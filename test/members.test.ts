@@ -17,7 +17,7 @@ import {
   userOn,
 } from './firm-devices';
 import { USERS } from './fixtures';
-import { reload } from './loading';
+import { goTo, reload } from './loading';
 import { rowsOn, run, says, toastsOn } from './page';
 
 beforeAll(startFirmCloud);
@@ -94,7 +94,7 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await member.waitForSelector('#login-modal:not(.hidden)');
   await logIn(member, USERS.staff.id, '');
   await says(member, '이 기기에서는 로그인할 수 없습니다');
-  await member.goto(`${member.url()}?ws=firm-1&role=staff&user=이직원`);
+  await goTo(member, `${member.url()}?ws=firm-1&role=staff&user=이직원`);
   await says(member, '직원 계정이 삭제되었습니다');
   await shows(member, '로그인 필요', 'VIEWER');
   expect(await seesMoney(member)).toBe(false);
@@ -274,12 +274,12 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
   await device.fill('#login-pin-input', '3333');
   await device.click('#btn-do-login');
   await shows(device, USERS.staff.name, 'STAFF');
-  await device.goto(device.url() + link);
+  await goTo(device, device.url() + link);
   await says(device, '회사 캘린더에 연결되었습니다');
   await shows(device, USERS.staff.name, 'STAFF');
 
   // Another name in the link is another person, and doesn't rename this one.
-  await device.goto(`${device.url()}?ws=firm-5&role=staff&user=새직원`);
+  await goTo(device, `${device.url()}?ws=firm-5&role=staff&user=새직원`);
   await says(device, '회사 캘린더에 연결되었습니다');
   await shows(device, '새직원', 'STAFF');
   expect((await rowsOn(device, 'users')).map(({ name }) => name)).toContain(USERS.staff.name);
@@ -307,7 +307,7 @@ test('an admin link makes an owner only with an administrator’s own PIN', asyn
   await shows(device, '로그인 필요', 'VIEWER');
   expect([await stored(device, 'zodaz_member_role'), await seesMoney(device)]).toEqual(['staff', false]);
 
-  await device.goto(`${device.url()}?ws=firm-2&role=admin`);
+  await goTo(device, `${device.url()}?ws=firm-2&role=admin`);
   await device.fill('#finance-pin-input', '1111');
   await device.keyboard.press('Enter');
   await shows(device, '김대표', 'ADMIN');
@@ -352,7 +352,7 @@ test('a firm’s staff link costs nobody the calendar that he has on his device,
   await pc.fill('#evt-title', '내 거래처 간판');
   await run(pc, 'saveEventFromModal');
   await pc.waitForSelector('#sync-badge.online');
-  await pc.goto(`${pc.url()}?ws=firm-10&role=staff&user=외주기사`);
+  await goTo(pc, `${pc.url()}?ws=firm-10&role=staff&user=외주기사`);
   await shows(pc, '외주기사', 'STAFF');
   expect(await seesMoney(pc)).toBe(false);
   expect(await run(pc, 'getQuoteSupplierConfig')).toMatchObject({ bankAccount: '국민 111' });

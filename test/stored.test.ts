@@ -13,7 +13,7 @@ import { hashPin } from '../src/people/pin';
 import { askHost } from './bridge';
 import { logIn, openDevice, startFirmCloud, stopFirmCloud } from './firm-devices';
 import { aClient, anEvent, USERS } from './fixtures';
-import { reload } from './loading';
+import { goTo, reload } from './loading';
 import { openPage, rowsOn, run, says } from './page';
 import { startProgram } from './program';
 
@@ -276,7 +276,7 @@ test('with a cloud the firm’s own is on every PC and phone, and what each PC k
     await logIn(other, owner.id, '1111');
     await says(other, '환영합니다');
     await hasAll(other, ['firm']);
-    await other.goto('about:blank');
+    await goTo(other, 'about:blank');
   }
 
   // The server's disk breaks.
@@ -284,7 +284,7 @@ test('with a cloud the firm’s own is on every PC and phone, and what each PC k
     (await rowsOn(device, 'events')).find(({ title }) => title === '벽화 작업')?.image_data;
   expect(await photoOn(page)).toMatch(/^http/);
   const backup = await exportBackup(page);
-  await page.goto('about:blank');
+  await goTo(page, 'about:blank');
   await stopFirmCloud();
   const fresh = await openPc();
   await importBackup(fresh, backup);

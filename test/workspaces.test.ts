@@ -3,7 +3,7 @@ import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
-import { reload } from './loading';
+import { goTo, reload } from './loading';
 import { openPhone, startProgram } from './program';
 import { says } from './toasts';
 
@@ -271,7 +271,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
     return (await maker.from('tq_workspaces').select('workspace_id')).data?.length;
   };
   const before = await workspaces();
-  await phone.goto(`${address}?ws=office&user=${encodeURIComponent('박기사')}&role=staff&pass=1111`);
+  await goTo(phone, `${address}?ws=office&user=${encodeURIComponent('박기사')}&role=staff&pass=1111`);
   await says(phone, '회사 캘린더에 연결되었습니다!');
   expect(phone.url()).toBe(address);
   expect(await phone.textContent('#m-user-short-name')).toBe('박기사');
@@ -319,7 +319,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
 
   const device = () =>
     phone.evaluate(() => [localStorage['zodaz_member_role'], localStorage['zodaz_finance_lock_mode']]);
-  await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
+  await goTo(phone, `${address}?ws=office&role=admin&pass=2222`);
   await says(phone, '이 기기를 대표용으로 바꿀 수 없습니다');
   expect(await device()).toEqual(['staff', 'locked']);
 
@@ -328,7 +328,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await office.page.fill('#usr-pin', '8642');
   await office.page.click('#btn-save-user');
   await office.page.waitForSelector('#user-modal', { state: 'hidden' });
-  await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
+  await goTo(phone, `${address}?ws=office&role=admin&pass=2222`);
   await phone.fill('#finance-pin-input', '8642');
   await phone.press('#finance-pin-input', 'Enter');
   await says(phone, '회사 캘린더에 연결되었습니다!');
@@ -336,7 +336,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   // The closed window's step back in the history would cancel the visit.
   await phone.waitForFunction(() => !history.state?.openLayers);
   expect(phone.url()).not.toContain('pass=');
-  await phone.goto(`${address}?ws=nowhere&role=staff`);
+  await goTo(phone, `${address}?ws=nowhere&role=staff`);
   await says(phone, '존재하지 않는 회사 전용코드입니다');
   await phone.waitForSelector('#sync-badge.online', { state: 'attached' });
   expect(await device()).toEqual(['boss', 'unlocked']);
