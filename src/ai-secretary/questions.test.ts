@@ -344,6 +344,11 @@ test('the VAT names what the tax office has otherwise', async () => {
   await handleUserCommand('이번달 부가세 얼마나 나와');
   const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
   expect(told).toContain('발행할 매출 1건: 세액 +10,000원');
+  // A quarter that was declared stays as it was.
+  applyRows([{ ...sale, start_date: '2026-02-02' }]);
+  clearConversation();
+  await handleUserCommand('1분기 부가세 얼마나 나와');
+  expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).not.toContain('수정세금계산서');
   applyRows([{ ...sale, tax_invoice_status: 'unissued', is_deleted: true }]);
 });
 

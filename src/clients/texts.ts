@@ -117,7 +117,11 @@ export function clientTaxText(client: string, sales: readonly CalendarEvent[], f
 }
 
 /** What the form leaves empty is taken from `known`. */
-export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Partial<Facts> = {}) =>
+export const taxRequestText = (
+  form: EventForm,
+  money: VatBreakdown & { note?: string },
+  known: Partial<Facts> = {},
+) =>
   [
     '🧾 [세금계산서 발행 요청 정보]',
     fact('작성일자', form.startDate || today()),
@@ -134,5 +138,5 @@ export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Part
     fact('품목(건명)', workTitle(form.title, form.quoteItems, form.client) || '간판·시공 내역'),
     fact('공급가액', formatWon(money.supply)),
     fact('부가세액(10%)', formatWon(money.vat)),
-    fact('합계금액', formatWon(money.total)),
+    fact('합계금액', formatWon(money.total) + (money.note ? ` (${money.note})` : '')),
   ].join('\n');

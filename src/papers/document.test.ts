@@ -11,6 +11,7 @@ import {
   textsOfType,
 } from '../books/quotes/document';
 import { DOCUMENT_THEMES } from '../books/quotes/themes';
+import type { CalendarEvent } from '../core/types';
 import { addDays, today } from '../core/values/dates';
 import { eventPrintRequest } from './event-outputs';
 
@@ -150,6 +151,37 @@ test('the live controls change the sheet and keep what was edited in it', async 
   await page.fill('#qs-company-name', '새빛광고');
   await page.getByText('업체정보·로고·도장 저장').click();
   await expect.poll(() => text('.company')).toBe('새빛광고');
+});
+
+test('the copied invoice data of a sale that was invoiced at another price hold the difference', async () => {
+  const offered = { items: [{ name: '간판', unitPrice: 880_000 }], files: [], memo: '' };
+  const sale = anEvent({
+    ...{ client_name: '하늘카페', amount: 1_320_000, payment_status: 'unpaid', tax_invoice_status: 'issued' },
+    quote_data: { ...offered, invoicedSum: 1_100_000 } as CalendarEvent['quote_data'],
+  });
+  const quote = anEvent({
+    ...{ client_name: '하늘카페', payment_status: 'quote_draft' },
+    quote_data: {
+      ...offered,
+      isSavedQuoteVault: true,
+      linkedEventId: sale.id,
+    } as CalendarEvent['quote_data'],
+  });
+  const page = await openPage({
+    events: [sale, quote],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  for (const [command, id] of [
+    ['openEventQuotePrintById', sale.id],
+    ['printSavedVaultQuote', quote.id],
+  ] as const) {
+    await run(page, command, id);
+    await viewer(page).getByText('세금계산서 전체정보 복사').click();
+    await page.click('#app-alert-ok');
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain(
+      '공급가액: 200,000원 / 세액: 20,000원 / 합계: 220,000원 (발행한 세금계산서와의 차액',
+    );
+  }
 });
 
 test('the statement of work that still goes on doesn’t confirm that it was delivered', async () => {

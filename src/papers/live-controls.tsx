@@ -11,7 +11,9 @@ import {
   textsOfType,
 } from '../books/quotes/document';
 import { THEME_OPTIONS } from '../books/quotes/themes';
+import type { stillToInvoice } from '../books/rules/issued-papers';
 import type { VatMode } from '../core/types';
+import { formatWon } from '../core/values/money';
 import {
   Button,
   Checkbox,
@@ -45,6 +47,8 @@ interface Props {
   onTypeChange: (type: DocType) => void;
   /** What the paper comes to with another VAT mode. */
   onVatChange: (total: number) => void;
+  /** What of the paper's total a tax invoice is still to be issued for, if that isn't all of it. */
+  toInvoice: (total: number) => ReturnType<typeof stillToInvoice>;
 }
 
 // The user may have deleted any of these elements while editing.
@@ -132,9 +136,17 @@ async function copyTextQuick(value: string, name: string, button: HTMLElement) {
   else await showAlert(`${name} 정보가 아직 입력되지 않았습니다.`);
 }
 
-async function copyAllTaxSummary({ page, doc }: Props) {
-  const { name, bizNo, contactPerson, email, bizType, location } = doc.recipient;
+function sumsForInvoice({ page, toInvoice }: Props): string {
   const shown = (id: string) => page.getElementById(id)?.textContent ?? '0';
+  const total = shown('bot-grand-val');
+  const rest = toInvoice(Number(total.replace(/[^\d-]/g, '')));
+  return rest
+    ? `• 공급가액: ${formatWon(rest.supply)} / 세액: ${formatWon(rest.vat)} / 합계: ${formatWon(rest.total)} (${rest.note})`
+    : `• 공급가액: ${shown('bot-supply-val')}원 / 세액: ${shown('bot-vat-val')}원 / 합계: ${total}`;
+}
+
+async function copyAllTaxSummary(props: Props) {
+  const { name, bizNo, contactPerson, email, bizType, location } = props.doc.recipient;
   const lines = [
     '[세금계산서 발행 정보]',
     `• 상호: ${name}`,
@@ -143,7 +155,7 @@ async function copyAllTaxSummary({ page, doc }: Props) {
     `• 이메일: ${email}`,
     `• 업태/종목: ${bizType}`,
     `• 주소: ${location}`,
-    `• 공급가액: ${shown('bot-supply-val')}원 / 세액: ${shown('bot-vat-val')}원 / 합계: ${shown('bot-grand-val')}`,
+    sumsForInvoice(props),
   ];
   if (await copyWithFeedback(lines.join('\n')))
     await showAlert('📋 세금계산서 발행용 전체 정보가 클립보드에 복사되었습니다!');

@@ -14,6 +14,8 @@ import { themesCss } from '../books/quotes/themes';
 import { lastDayOfWork } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { isOffer, isSavedQuoteVaultEvent } from '../books/rules/classify';
+import { stillToInvoice } from '../books/rules/issued-papers';
+import { getEventMoney } from '../books/rules/ledger/details';
 import { command } from '../core/command';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { findRow } from '../core/data/rows';
@@ -75,12 +77,33 @@ const presentPriceOf = (sources: readonly CalendarEvent[]) =>
     return event && !event.is_deleted ? priceEventDocument(event).grandTotal : 0;
   });
 
+/** The sale that a saved quote has become. */
+function saleOfQuote(quote: CalendarEvent): CalendarEvent | undefined {
+  if (!isSavedQuoteVaultEvent(quote)) return undefined;
+  const job = findRow('cal_events', String(getEventQuoteData(quote)['linkedEventId'] ?? ''));
+  return job && !job.is_deleted && !isOffer(job) && Number(job.amount) > 0 ? job : undefined;
+}
+
+/** An invoice is written over what was sold, whatever was offered before. */
+function toInvoice({ sources }: ShownPaper, total: number) {
+  const [first] = sources;
+  const sale = first && saleOfQuote(first);
+  if (!sale)
+    return stillToInvoice(
+      sources.flatMap(({ id }) => findRow('cal_events', id) ?? []),
+      total,
+    );
+  const money = getEventMoney(sale);
+  return (
+    stillToInvoice([sale], money.total) ??
+    (money.total === total ? undefined : { ...money, note: '달력·장부에 등록된 금액' })
+  );
+}
+
 /** A saved quote that is turned into a statement asks for what was offered. Its job may have got another price since. */
 function tellOfBookedPrice({ sources: [quote], price }: ShownPaper): void {
-  if (!quote || !isSavedQuoteVaultEvent(quote)) return;
-  const job = findRow('cal_events', String(getEventQuoteData(quote)['linkedEventId'] ?? ''));
-  const booked = job && !job.is_deleted && !isOffer(job) ? Number(job.amount) || 0 : 0;
-  if (booked > 0 && booked !== price)
+  const booked = Number(quote && saleOfQuote(quote)?.amount);
+  if (booked && booked !== price)
     showToast(
       `📅 달력·장부에 등록된 금액은 ${formatWon(booked)}입니다. 그 금액의 거래명세서는 달력의 일정에서 인쇄해 주세요.`,
       'warn',
@@ -131,6 +154,7 @@ export const renderPrintableQuoteWindow = command(
             doc={doc}
             onTypeChange={takeType}
             onVatChange={(total) => tellOfBookedVat(lastShown!, total)}
+            toInvoice={(total) => toInvoice(lastShown!, total)}
           />,
         ),
     });

@@ -5,6 +5,7 @@ import { anEvent } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
 import { withLedgerData } from '../books/rules/classify';
+import { salesToCorrect } from '../books/rules/issued-papers';
 import { bookDocument, saveWithSettlement, settleParty } from '../books/rules/settlement/booking';
 import { togglePayment } from '../books/rules/settlement/payment-badge';
 import type { LedgerData } from '../books/rules/types';
@@ -170,6 +171,7 @@ describe('the context', () => {
 });
 
 describe('item lines', () => {
+  const taxed = () => taxedSales(contextOf(), salesToCorrect());
   const sale = (start_date: string, amount: number, items: object[], vatMode?: string) =>
     anEvent({
       start_date,
@@ -206,9 +208,9 @@ describe('item lines', () => {
   test('a tax invoice leaves out what was sold without VAT, unless that is all', () => {
     const untaxed = sale('2026-03-04', 50_000, [{ name: 'b', unitPrice: 50_000 }], 'none');
     booksOf(untaxed, sale('2026-03-05', 11_000, [{ name: 'a', unitPrice: 11_000 }]));
-    expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'a' }], supply: 10_000, vat: 1000 });
+    expect(taxed()).toMatchObject({ lines: [{ name: 'a' }], supply: 10_000, vat: 1000 });
     booksOf(untaxed);
-    expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'b' }], total: 50_000 });
+    expect(taxed()).toMatchObject({ lines: [{ name: 'b' }], total: 50_000 });
   });
 
   test.each(['card', 'cash_receipt'])(
@@ -219,22 +221,22 @@ describe('item lines', () => {
         tax_invoice_status: proof,
       };
       booksOf(proven, sale('2026-03-05', 11_000, [{ name: 'a', unitPrice: 11_000 }]));
-      expect(taxedSales(contextOf())).toMatchObject({
+      expect(taxed()).toMatchObject({
         lines: [{ name: 'a' }],
         total: 11_000,
         withSlip: 55_000,
       });
       booksOf(proven);
-      expect(taxedSales(contextOf())).toMatchObject({ lines: [], total: 0 });
+      expect(taxed()).toMatchObject({ lines: [], total: 0 });
     },
   );
 
   test('what was invoiced already is in no second one; once all is, the sheet lists it', () => {
     const issued = { ...sale('2026-03-04', 55_000, [{ name: 'b' }]), tax_invoice_status: 'issued' };
     booksOf(issued, sale('2026-03-05', 11_000, [{ name: 'a' }]));
-    expect(taxedSales(contextOf())).toMatchObject({ total: 11_000, withInvoice: 55_000 });
+    expect(taxed()).toMatchObject({ total: 11_000, withInvoice: 55_000 });
     booksOf(issued);
-    expect(taxedSales(contextOf())).toMatchObject({ total: 55_000, withInvoice: 0 });
+    expect(taxed()).toMatchObject({ total: 55_000, withInvoice: 0 });
   });
 
   test('of a sale with another price than its invoice, only the difference is to be invoiced', async () => {
@@ -242,15 +244,15 @@ describe('item lines', () => {
     const other = sale('2026-03-05', 11_000, [{ name: 'a' }]);
     booksOf(issued);
     await changeRows('cal_events', issued.id, { amount: 1_320_000 });
-    expect(taxedSales(contextOf())).toMatchObject({ supply: 200_000, vat: 20_000, withInvoice: 1_100_000 });
+    expect(taxed()).toMatchObject({ supply: 200_000, vat: 20_000, withInvoice: 1_100_000 });
     await changeRows('cal_events', issued.id, { amount: 880_000 });
-    expect(taxedSales(contextOf())).toMatchObject({
+    expect(taxed()).toMatchObject({
       lines: [{ supply: -200_000, tax: -20_000 }],
       total: -220_000,
       withInvoice: 1_100_000,
     });
     applyRows([other]);
-    expect(taxedSales(contextOf())).toMatchObject({
+    expect(taxed()).toMatchObject({
       total: 11_000,
       toCorrect: [-220_000],
       withInvoice: 1_100_000,
@@ -258,12 +260,27 @@ describe('item lines', () => {
     // His invoice went to somebody else.
     booksOf({ ...issued, client_name: '미소치과' });
     await changeRows('cal_events', issued.id, { client_name: PARTY });
-    expect(taxedSales(contextOf())).toMatchObject({ total: 1_100_000, isCorrection: false, withInvoice: 0 });
+    expect(taxed()).toMatchObject({ total: 1_100_000, correctedOn: undefined, withInvoice: 0 });
+  });
+
+  test.each<[string, Partial<CalendarEvent>]>([
+    ['was deleted', { is_deleted: true }],
+    ['costs nothing any more', { amount: 0 }],
+    ['is another client’s now', { client_name: '미소치과' }],
+  ])('the invoice of a sale that %s is to be cancelled', async (_, change) => {
+    const issued = { ...sale('2026-03-04', 1_100_000, [{ name: 'b' }]), tax_invoice_status: 'issued' };
+    booksOf(issued);
+    await changeRows('cal_events', issued.id, change);
+    expect(taxed()).toMatchObject({
+      lines: [{ party: PARTY, supply: -1_000_000, tax: -100_000, note: '취소' }],
+      total: -1_100_000,
+      correctedOn: today(),
+    });
   });
 
   test("a month's tax invoice holds 10 % of its whole sum, as the upload file does", () => {
     booksOf(...['02', '03', '04'].map((day) => sale(`2026-03-${day}`, 25_000, [{ name: 'a' }])));
-    expect(taxedSales(contextOf())).toMatchObject({ supply: 68_182, vat: 6818, total: 75_000 });
+    expect(taxed()).toMatchObject({ supply: 68_182, vat: 6818, total: 75_000 });
   });
 
   test('nor is a discount that was added to a booked line', () => {
@@ -399,6 +416,7 @@ test.each([
     profile: {},
     recipient: {},
     partyTitle: PARTY,
+    toCorrect: salesToCorrect(),
   } as Report;
   expect(taxInvoiceOf(report).date).toBe(date);
 });

@@ -6,7 +6,6 @@ import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow } from '../../books/rules/claims/instalments';
-import { correctionOf, salesToCorrect } from '../../books/rules/issued-papers';
 import { closingsIn, sumOfClosings, tellClosings } from '../../books/rules/ledger/details';
 import {
   allClaims,
@@ -14,6 +13,7 @@ import {
   computePartySignedBalance,
   getPartyLedger,
 } from '../../books/rules/ledger/ledgers';
+import { correctionsToIssue } from '../../books/rules/tax-periods';
 import { earnedFrom } from '../../books/site-costs';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
@@ -39,6 +39,7 @@ import {
   paymentsOfParty,
   receivedBetween,
   salesByParty,
+  taxedBetween,
   unpaidByParty,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
@@ -368,21 +369,19 @@ function quartersOf(from: string, to: string): string[] {
 }
 
 function vatOfQuarter(start: string): string[] {
-  const { sales, purchase } = getFinanceSummary(start, lastDayOf(addMonths(monthOf(start), 2)));
+  const end = lastDayOf(addMonths(monthOf(start), 2));
   const quarter = `${Math.ceil(Number(start.slice(5, 7)) / 3)}분기`;
-  return Object.entries({ 매출: sales, 매입: purchase }).map(
-    ([side, { total, vat }]) =>
-      `• ${quarter} ${side}: 공급가 ${formatWon(total - vat)} · 세액 ${formatWon(vat)}`,
-  );
+  return Object.entries({ 매출: true, 매입: false }).map(([side, isSales]) => {
+    const { supply, vat } = taxedBetween(start, end, isSales);
+    return `• ${quarter} ${side}: 공급가 ${formatWon(supply)} · 세액 ${formatWon(vat)}`;
+  });
 }
 
-/** What the tax office has of these sales isn't what the books have. */
+/** What the VAT of these days holds of corrections that the tax office hasn't got yet. */
 function vatToCorrect(from: string, to: string): string | false {
-  const sales = salesToCorrect().filter(({ start_date }) => start_date >= from && start_date <= to);
-  const vat = sumOf(sales, (event) => correctionOf(event)?.vat ?? 0);
+  const { count, vat } = correctionsToIssue((day) => day >= from && day <= to);
   return (
-    sales.length > 0 &&
-    `• 수정세금계산서를 발행할 매출 ${sales.length}건: 세액 ${vat > 0 ? '+' : ''}${formatWon(vat)}`
+    count > 0 && `• 그중 수정세금계산서를 발행할 매출 ${count}건: 세액 ${vat > 0 ? '+' : ''}${formatWon(vat)}`
   );
 }
 
@@ -390,17 +389,16 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
-  const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   if (params.isVat) {
     const quarters = quartersOf(from, to);
+    const { vat: sold } = taxedBetween(from, to, true);
+    const { vat: bought } = taxedBetween(from, to, false);
     say('idle', [
       paragraph(['🧾 ', bold(`${label} 장부의 부가세`)]),
-      card(
-        `• 매출 세액: ${formatWon(sales.vat)}`,
-        `• 매입 세액: ${formatWon(purchase.vat)}`,
-        ['• 매출 − 매입 세액: ', bold(formatWon(sales.vat - purchase.vat))],
-        vatToCorrect(from, to),
-      ),
+      card(`• 매출 세액: ${formatWon(sold)}`, vatToCorrect(from, to), `• 매입 세액: ${formatWon(bought)}`, [
+        '• 매출 − 매입 세액: ',
+        bold(formatWon(sold - bought)),
+      ]),
       ...(quarters[0] ? [card(...quarters.flatMap(vatOfQuarter))] : []),
       paragraph(
         '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',
@@ -412,6 +410,7 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
     ]);
     return;
   }
+  const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const closings = closedBetween(from, to);

@@ -9,6 +9,7 @@ import { closingsIn, sumOfClosings } from '../../books/rules/ledger/details';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
+import { correctionsOn } from '../../books/rules/tax-periods';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
@@ -279,6 +280,14 @@ export const getFinanceSummary = (from: string, to: string) => ({
   /** Purchases that stand in the cost of a job, too. */
   twice: costsCountedTwice(between(from, to)),
 });
+
+/** What is taxed of these days. Of a sale that was invoiced, that is what its invoice and its corrections say. */
+export function taxedBetween(from: string, to: string, isSales: boolean) {
+  const { total, vat } = totalsBetween(from, to, isSales);
+  if (!isSales) return { supply: total - vat, vat };
+  const corrections = correctionsOn((day) => day >= from && day <= to);
+  return { supply: total - vat + corrections.supply, vat: vat + corrections.vat };
+}
 
 export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(between(from, to));
 

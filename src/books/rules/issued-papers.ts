@@ -4,11 +4,11 @@ import { recordInvoicedSum, type SaveOutcome } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { monthOf } from '../../core/values/dates';
+import { addMonths, monthOf, today } from '../../core/values/dates';
 import { formatWon, type VatBreakdown } from '../../core/values/money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
-import { sumOf, toWon } from './amounts';
+import { fromTotal, sumOf, toWon, vatModeOf } from './amounts';
 import { isLetOff } from './books';
 import { isBilledInStages } from './claims/stages';
 import {
@@ -18,14 +18,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import {
-  closedBy,
-  getEventMoney,
-  isPayable,
-  mergedClosings,
-  paidByHand,
-  tellClosings,
-} from './ledger/details';
+import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './ledger/details';
 import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
@@ -48,24 +41,68 @@ export function tellCorrection(event: CalendarEvent): string {
   return `${party} ${formatWon(sum)} → ${event.is_deleted ? '삭제' : [client, price].filter(Boolean).join(' ')}`;
 }
 
+/** A month's invoices and corrections may be issued until this day of the next one. */
+const LAST_DAY = 10;
+export const isInvoiceable = (month: string) => today() <= `${addMonths(month, 1)}-${LAST_DAY}`;
+
+/** On which day its correction counts when it is issued now: that of the change, unless it is too late for that. */
+export function correctionDay(event: CalendarEvent): string {
+  const { toCorrectSince } = getLedgerData(event);
+  return toCorrectSince && isInvoiceable(monthOf(toCorrectSince)) ? toCorrectSince : today();
+}
+
 /** Its new client gets an invoice of his own. */
 export const isInvoicedToOther = (event: CalendarEvent): boolean =>
   (invoiceToCorrect(event)?.party ?? nameOf(event)) !== nameOf(event);
+
+/** What it is sold for now. */
+export const priceOf = (event: CalendarEvent) => (event.is_deleted ? 0 : event.amount || 0);
+
+/** A part of what the sale was invoiced for. One that costs nothing now has no VAT in its own figures. */
+export function withItsVat(event: CalendarEvent, sum: number): VatBreakdown {
+  const { vatAmount } = getLedgerData(event);
+  const isFree = vatModeOf(getLedgerData(event)) === 'none' || (event.amount && vatAmount === 0);
+  return fromTotal(sum, isFree ? 'none' : 'inclusive');
+}
 
 /** What the correction says: by how much the invoice is too low, or below 0 too high. */
 export function correctionOf(event: CalendarEvent): VatBreakdown | undefined {
   const invoiced = invoiceToCorrect(event);
   if (!invoiced) return undefined;
-  const isCancelled = event.is_deleted || isInvoicedToOther(event);
-  return getEventMoney({ ...event, amount: (isCancelled ? 0 : event.amount || 0) - invoiced.sum });
+  return withItsVat(event, (isInvoicedToOther(event) ? 0 : priceOf(event)) - invoiced.sum);
 }
 
-/** Its correction was issued. Of a deleted sale nothing is invoiced any more. */
-export const asCorrected = (event: CalendarEvent): CalendarEvent =>
-  withLedgerData(event.is_deleted ? { ...event, tax_invoice_status: 'unissued' } : event, {
+/** Of a paper over these sales, what isn't invoiced yet; nothing if that is all of it, or if the paper repeats the invoice. */
+export function stillToInvoice(
+  sales: readonly CalendarEvent[],
+  total: number,
+): (VatBreakdown & { note: string }) | undefined {
+  const invoiced = sales.filter((sale) => isIssued(sale) && !isInvoicedToOther(sale));
+  const sum = sumOf(invoiced, (sale) => invoiceToCorrect(sale)?.sum ?? priceOf(sale));
+  if (!sum || sum === total) return undefined;
+  const note =
+    invoiced.length === sales.length
+      ? '발행한 세금계산서와의 차액, 수정세금계산서로 발행'
+      : `이미 발행한 세금계산서 ${formatWon(sum)}은 뺀 금액`;
+  return { ...withItsVat(invoiced[0]!, total - sum), note };
+}
+
+const withCorrection = (event: CalendarEvent, date: string, sum: number) => {
+  const { corrections } = getLedgerData(event);
+  return sum ? withLedgerData(event, { corrections: [...(corrections ?? []), { date, sum }] }) : event;
+};
+
+/** Its correction was issued. Of a sale that was deleted or costs nothing, nothing is invoiced any more. */
+export function asCorrected(event: CalendarEvent): CalendarEvent {
+  const invoiced = invoiceToCorrect(event);
+  if (!invoiced) return event;
+  const noted = withCorrection(event, correctionDay(event), priceOf(event) - invoiced.sum);
+  return withLedgerData(priceOf(event) ? noted : { ...noted, tax_invoice_status: 'unissued' }, {
     invoicedSum: undefined,
     invoicedTo: undefined,
+    toCorrectSince: undefined,
   });
+}
 
 export const salesToCorrect = eventsWhere((event) => invoiceToCorrect(event) !== undefined);
 
@@ -90,9 +127,18 @@ recordInvoicedSum.fill((event, before) => {
   const isOwn = isIssued(event) && ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
   const invoicedSum = isOwn ? sumToCorrect(event, before) : undefined;
   const invoicedTo = isOwn ? partyToCorrect(event, before) : undefined;
-  return invoicedSum === known.invoicedSum && invoicedTo === known.invoicedTo
-    ? event
-    : withLedgerData(event, { invoicedSum, invoicedTo });
+  const isChanged = before && (priceOf(before) !== priceOf(event) || nameOf(before) !== nameOf(event));
+  const toCorrectSince = invoicedSum || invoicedTo ? (isChanged ? today() : known.toCorrectSince) : undefined;
+  const noted =
+    invoicedSum === known.invoicedSum &&
+    invoicedTo === known.invoicedTo &&
+    toCorrectSince === known.toCorrectSince
+      ? event
+      : withLedgerData(event, { invoicedSum, invoicedTo, toCorrectSince });
+  // After a correction to nothing, a new price is a new invoice, which changes no earlier one either.
+  return before && known.corrections && !(isOwn && isIssued(before))
+    ? withCorrection(noted, today(), priceOf(event) - priceOf(before))
+    : noted;
 });
 
 /** A saved quote stays what was offered, so another price of its job is on the job's own paper alone. */

@@ -95,6 +95,10 @@ interface LedgerFields {
   invoicedSum?: number;
   /** To whom it was issued, if the sale is another party's since. */
   invoicedTo?: string;
+  /** Since which day the sale differs from its invoice. */
+  toCorrectSince?: string;
+  /** By how much issued corrections changed the invoice, each on the day on which it counts. */
+  corrections?: readonly DatedSum[];
 
   costReceipts?: readonly CostReceipt[];
   /**

@@ -39,7 +39,7 @@ import {
 import { studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
 import { mayUseStudio } from './rights';
-import { buildTaxInvoiceText, stillToInvoice } from './tax-text';
+import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 
 export const switchQsmTab = command('switchQsmTab', (tab?: ListTab): void =>
   listView.patch({ tab: tab || 'all' }),
@@ -91,7 +91,7 @@ export const copyEventTaxInvoiceFromQsm = command(
       recipientOf(event),
       ['거래일자', event.start_date || '-'],
       ['품목/건명', customerViewOf(event).title || '-'],
-      stillToInvoice(event, priceEventDocument(event)),
+      pricedForInvoice(event, priceEventDocument(event)),
     );
     await copyWithFeedback(text, {
       toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,

@@ -29,7 +29,7 @@ import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './
 import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
-import { buildTaxInvoiceText, stillToInvoice } from './tax-text';
+import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 import { isForOther } from './which-job';
 
 /** The job that the document is about, unless it is written for another client. */
@@ -157,7 +157,7 @@ export const copyFromQsmStudioTax = command(
         doc,
         ['작성일자', doc.date],
         ['품목명', summary],
-        stillToInvoice(jobOf(doc), doc.priced),
+        pricedForInvoice(jobOf(doc), doc.priced),
       ),
       {
         button,

@@ -1,17 +1,19 @@
 import type { QuoteVatBreakdown } from '../../books/documents/totals';
 import { RULE_LINE } from '../../books/quotes/share-text';
-import { correctionOf, isInvoicedToOther } from '../../books/rules/issued-papers';
+import { stillToInvoice } from '../../books/rules/issued-papers';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import type { Recipient } from './draft';
 
 /** A sale that has its invoice already needs only the difference to it. */
-export function stillToInvoice(job: CalendarEvent | undefined, priced: QuoteVatBreakdown): QuoteVatBreakdown {
-  const difference = job && !isInvoicedToOther(job) && correctionOf({ ...job, amount: priced.grandTotal });
-  if (!difference) return priced;
-  const { supply, vat, total: grandTotal } = difference;
-  const label = '발행한 세금계산서와의 차액, 수정세금계산서로 발행';
-  return { ...priced, supply, vat, grandTotal, label };
+export function pricedForInvoice(
+  job: CalendarEvent | undefined,
+  priced: QuoteVatBreakdown,
+): QuoteVatBreakdown {
+  const rest = job && stillToInvoice([job], priced.grandTotal);
+  return rest
+    ? { ...priced, supply: rest.supply, vat: rest.vat, grandTotal: rest.total, label: rest.note }
+    : priced;
 }
 
 type Line = [label: string, value: string];

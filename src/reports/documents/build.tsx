@@ -5,6 +5,7 @@ import { getPartyMasterConfig, realBizType } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { digitsOf } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
+import { salesToCorrect } from '../../books/rules/issued-papers';
 import { command } from '../../core/command';
 import { DEFAULT_USER_NAME } from '../../core/seed';
 import { getCurrentUser } from '../../core/state';
@@ -85,6 +86,7 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
     partyTitle: partyTitleOf(context),
     recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
     detailsOf,
+    toCorrect: salesToCorrect(),
   };
 }
 

@@ -2,16 +2,22 @@
 
 import { customerViewOf } from '../../books/customer-view';
 import { adjustmentName } from '../../books/documents/totals';
+import { isSameParty } from '../../books/party/vendors';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
 import { isBilledInStages } from '../../books/rules/claims/stages';
 import { isLedgerDocument } from '../../books/rules/classify';
-import { correctionOf, isInvoicedToOther } from '../../books/rules/issued-papers';
-import { isVoucherRow, titleWithoutTag } from '../../books/rules/ledger/details';
-import { lacksInvoice } from '../../books/rules/ledger/filters';
+import {
+  correctionDay,
+  correctionOf,
+  invoiceToCorrect,
+  isInvoicedToOther,
+} from '../../books/rules/issued-papers';
+import { getStatementDetails, isVoucherRow, titleWithoutTag } from '../../books/rules/ledger/details';
+import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
-import type { QuoteItem } from '../../core/types';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
 import { branchOf } from '../../korean/names/parties';
@@ -202,23 +208,38 @@ const invoicedWhole = (row: EnrichedStatement): Invoiced => ({
   total: row.totalAmount,
 });
 
-function differenceOf(row: EnrichedStatement): Invoiced | [] {
-  const difference = correctionOf(row.rawEvent);
-  if (!difference || isInvoicedToOther(row.rawEvent)) return [];
-  const { supply, vat: tax } = difference;
-  const { date, vendorName: party } = row;
+/** Also of a sale that was deleted or moved to another client, and so is no row of this ledger any more. */
+function correctionLine(event: CalendarEvent): Invoiced {
+  const row = getStatementDetails(event, true);
+  const difference = correctionOf(event)!;
+  const { party, sum } = invoiceToCorrect(event)!;
   const line = {
-    date,
+    date: row.date,
     party,
     name: summaryName(row),
     spec: '',
     qty: 1,
     unitPrice: 0,
-    supply,
-    tax,
-    note: '차액',
+    supply: difference.supply,
+    tax: difference.vat,
+    note: difference.total === -sum ? '취소' : '차액',
   };
   return { ...difference, lines: [line] };
+}
+
+/** Those of the invoices that the report is about. */
+function correctedIn(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
+  const { isSales, scope, resolvedParty, rawStartDate, rawEndDate, rows } = context;
+  if (!isSales) return [];
+  const listed = new Set(rows.map(({ id }) => id));
+  const period = { startDate: rawStartDate, endDate: rawEndDate, monthOnly: '' };
+  return toCorrect.filter((event) => {
+    if (scope === 'selected' || scope === 'book') return listed.has(event.id) && !isInvoicedToOther(event);
+    return (
+      isInWindow(event.start_date, period) &&
+      (!resolvedParty || isSameParty(invoiceToCorrect(event)!.party, resolvedParty))
+    );
+  });
 }
 
 /**
@@ -226,28 +247,33 @@ function differenceOf(row: EnrichedStatement): Invoiced | [] {
  * or a cash receipt proves, an invoice would have the VAT paid twice, and so would a second one for a part of the
  * period. Once all of it is invoiced, the sheet lists what is to be corrected, or else what the invoices say.
  */
-export function taxedSales({ rows }: ErpPrintContext) {
+export function taxedSales(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
-  const all = withoutVouchers(rows);
+  const all = withoutVouchers(context.rows).filter((row) => !row.isZeroMemo);
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;
-  const open = inOneInvoice.filter((row) => lacksInvoice(row) || isInvoicedToOther(row.rawEvent));
-  const differences = inOneInvoice.flatMap(differenceOf);
+  const [open, invoiced] = [true, false].map((isOpen) =>
+    inOneInvoice.filter((row) => (lacksInvoice(row) || isInvoicedToOther(row.rawEvent)) === isOpen),
+  ) as [EnrichedStatement[], EnrichedStatement[]];
+  const corrected = correctedIn(context, toCorrect);
+  const differences = corrected.map(correctionLine);
   const isCorrection = !open.length && differences.length > 0;
-  const listed = isCorrection ? differences : (open.length ? open : inOneInvoice).map(invoicedWhole);
-  const total = sumOf(listed, (each) => each.total);
-  const toCorrect = isCorrection ? [] : differences;
+  const listed = isCorrection ? differences : (open.length ? open : invoiced).map(invoicedWhole);
+  const isListed = !open.length && !isCorrection;
   return {
     lines: listed.flatMap(({ lines }) => lines),
     ...invoicedTogether(listed),
-    total,
-    isCorrection,
+    total: sumOf(listed, (each) => each.total),
+    /** The last day of those on which its corrections count. */
+    correctedOn: isCorrection ? corrected.map(correctionDay).sort().at(-1) : undefined,
     /** What is to be corrected besides. */
-    toCorrect: toCorrect.map((each) => each.total),
+    toCorrect: isCorrection ? [] : differences.map((each) => each.total),
     withSlip: sumOf(all.filter(hasSlip), (row) => row.totalAmount),
-    withInvoice:
-      sumOf(inOneInvoice, (row) => row.totalAmount) - total - sumOf(toCorrect, (each) => each.total),
+    withInvoice: isListed
+      ? 0
+      : sumOf(invoiced, ({ rawEvent, totalAmount }) => invoiceToCorrect(rawEvent)?.sum ?? totalAmount),
+    withoutVat: taxed.length ? sumOf(sold, (row) => (row.isNoVat ? row.totalAmount : 0)) : 0,
   };
 }
 

@@ -1,6 +1,7 @@
 /** What a sheet is a function of, and what each kind of sheet supplies. */
 import type { ComponentType } from 'preact';
 import type { SupplierConfig } from '../../books/profile';
+import type { CalendarEvent } from '../../core/types';
 import type { ErpPrintContext } from '../context';
 
 export type PartyDetails = Record<'bizNo' | 'contact' | 'phone' | 'address' | 'email' | 'bizType', string>;
@@ -17,6 +18,8 @@ export interface Report {
   /** All empty when the report covers several parties. */
   recipient: PartyDetails;
   detailsOf: (party: string) => PartyDetails;
+  /** Sales that have another price or client than their invoice, or were deleted. */
+  toCorrect: readonly CalendarEvent[];
 }
 
 export interface SheetProps {

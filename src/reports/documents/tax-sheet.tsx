@@ -32,18 +32,18 @@ function invoiceDate(lastSale: string | undefined, issueDate: string): string {
   return monthEnd && monthEnd < issueDate ? monthEnd : issueDate;
 }
 
-export function taxInvoiceOf({ context, profile, company, partyTitle, recipient }: Report) {
+export function taxInvoiceOf(report: Report) {
+  const { context, profile, company, partyTitle, recipient, toCorrect } = report;
   const { bizNo, ceoName, email, address } = profile;
   const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
   const party = withDashes({ ...recipient, name: nameOnPapers(partyTitle) });
-  const { lines, ...sums } = taxedSales(context);
+  const { lines, ...sums } = taxedSales(context, toCorrect);
   return {
     ...sums,
     supplier: context.isSales ? firm : party,
     buyer: context.isSales ? party : firm,
     lines,
-    // A correction belongs to the day on which the price was changed.
-    date: sums.isCorrection ? context.issueDate : invoiceDate(lines.at(-1)?.date, context.issueDate),
+    date: sums.correctedOn ?? invoiceDate(lines.at(-1)?.date, context.issueDate),
     itemTitle: withOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
   };
 }
@@ -77,16 +77,15 @@ const PartyCard = ({
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
   const { supplier, buyer, lines, date, itemTitle, supply, vat, total, ...rest } = taxInvoiceOf(sheet.report);
-  const { isCorrection, toCorrect, withSlip, withInvoice } = rest;
+  const { correctedOn, toCorrect, withSlip, withInvoice, withoutVat } = rest;
   const difference = sumOf(toCorrect, (sum) => sum);
-  const untaxed = context.totalSum - total - difference - withSlip - withInvoice;
   const isRounded = sumOf(lines, (line) => line.tax) !== vat;
   return (
     <Frame
       {...sheet}
       heading={{
         title: '세금계산서 명세표',
-        badge: isCorrection ? '수정발행' : context.isSales ? '매출합산' : '매입확인',
+        badge: correctedOn ? '수정발행' : context.isSales ? '매출합산' : '매입확인',
         subtitle: 'T A X   I N V O I C E   S U M M A R Y',
       }}
       summary={[
@@ -98,20 +97,20 @@ function TaxSheet(sheet: SheetProps) {
       closing={{
         noticeTitle: '전자세금계산서 발행 안내',
         notices: [
-          isCorrection
-            ? '세금계산서를 발행한 뒤 바뀐 금액의 차액입니다. 수정세금계산서로 발행해 주세요.'
+          correctedOn
+            ? '세금계산서를 발행한 뒤 바뀌거나 취소된 거래의 차액입니다. 수정세금계산서로 발행해 주세요.'
             : '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
           '사업자등록번호 및 수신 이메일 주소를 확인해 주시기 바랍니다.',
           ...(isRounded
             ? ['세액은 합계에서 계산하므로 품목별 세액을 더한 값과 몇 원 다를 수 있습니다.']
             : []),
-          ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
+          ...(withoutVat ? [`부가세가 없는 거래 ${formatWon(withoutVat)}은 넣지 않았습니다.`] : []),
           ...(withSlip
             ? [`카드전표·현금영수증으로 증빙된 거래 ${formatWon(withSlip)}은 넣지 않았습니다.`]
             : []),
           ...(toCorrect.length
             ? [
-                `발행한 뒤 금액이 바뀐 거래 ${toCorrect.length}건의 차액 ${formatWon(difference)}은 수정세금계산서로 따로 발행해 주세요.`,
+                `발행한 뒤 바뀌거나 취소된 거래 ${toCorrect.length}건의 차액 ${formatWon(difference)}은 수정세금계산서로 따로 발행해 주세요.`,
               ]
             : []),
           ...(withInvoice

@@ -90,9 +90,10 @@ function correctionLabel({ rawEvent }: EnrichedStatement): Label | undefined {
 
 export function taxLabel(row: EnrichedStatement, isSales: boolean): Label {
   const { invoice } = nounsOf(isSales);
+  const correction = correctionLabel(row);
+  if (correction) return correction;
   if (row.isNoVat) return { text: '🚫 면세', tone: 'muted' };
-  if (row.taxStatus === 'issued')
-    return correctionLabel(row) ?? { text: `🧾 계산서 ${invoice}`, tone: 'success' };
+  if (row.taxStatus === 'issued') return { text: `🧾 계산서 ${invoice}`, tone: 'success' };
   if (row.taxStatus === 'card') return { text: '💳 카드전표', tone: 'success' };
   if (row.taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
   return { text: `⏳ 계산서 미${invoice}`, tone: 'warn' };
@@ -113,8 +114,9 @@ export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
 export function cardTaxLabel(row: EnrichedStatement, isSales: boolean): Label {
   const { taxStatus } = row;
   const { invoice } = nounsOf(isSales);
-  if (taxStatus === 'issued')
-    return correctionLabel(row) ?? { text: `🧾 계산서${invoice}완료`, tone: 'success' };
+  const correction = correctionLabel(row);
+  if (correction) return correction;
+  if (taxStatus === 'issued') return { text: `🧾 계산서${invoice}완료`, tone: 'success' };
   if (taxStatus === 'card') return { text: '💳 카드결제완료', tone: 'success' };
   if (taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
   if (taxStatus === 'none') return { text: '🚫 세금미적용', tone: 'muted' };

@@ -59,6 +59,12 @@ const parts = (id: string, text: string) => (
   </span>
 );
 
+const taxText = ({ sums, taxed }: Listing) => {
+  const told = ({ supply, vat }: Pick<typeof sums, 'supply' | 'vat'>) =>
+    `공급가 ${formatWon(supply)} / 세액 ${formatWon(vat)}`;
+  return told(sums) + (taxed ? ` · 🧾 수정세금계산서 반영 시 ${told(taxed)}` : '');
+};
+
 export function Figures({ listing }: { listing: Listing }) {
   const { isSales, party, book, rows, sums, balance } = listing;
   const nouns = nounsOf(isSales);
@@ -86,7 +92,7 @@ export function Figures({ listing }: { listing: Listing }) {
           isSales ? '💰 총 매출 합계 (공급가+부가세)' : '📦 총 매입 합계 (공급가+부가세)',
         )}
         value={formatWon(sums.total)}
-        note={parts('psm-kpi-supply-vat', `공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`)}
+        note={parts('psm-kpi-supply-vat', taxText(listing))}
       />
       <Kpi
         id="psm-kpi-unpaid"

@@ -143,7 +143,7 @@ test('a sale with another price than its invoice stays named until that is corre
   await changePrice('600000');
   await run(page, 'openPsmHometaxExcelModal');
   expect(await page.textContent('#htx-corrections')).toContain(
-    '하늘카페 500,000원 → 600,000원 (수정할 공급가액 +90,909원 · 세액 +9,091원)',
+    '하늘카페 500,000원 → 600,000원 (작성일자 2026-03-10 · 수정할 공급가액 +90,909원 · 세액 +9,091원)',
   );
   // Nor does the workbook invoice its whole price once more.
   await page.uncheck('#htx-only-unissued');
@@ -183,6 +183,31 @@ test('sales that a card has paid are named before they are invoiced', async () =
   );
   await page.click('text=☑️ 전체선택');
   expect(await page.textContent('#htx-vendor-summary')).toContain('⚠️카드로 받은 1건 포함');
+});
+
+test('the sum of a month is that of its list, which names what it leaves out', async () => {
+  const sale = (id: string, amount: number, tax_invoice_status: string) => ({
+    ...aDocument('sales', amount, { id, date: '2026-03-02' }),
+    tax_invoice_status,
+  });
+  const page = await openExport(
+    booksOf(
+      sale('open', 110_000, 'unissued'),
+      sale('card', 220_000, 'card'),
+      sale('cash', 330_000, 'cash_receipt'),
+      sale('issued', 440_000, 'issued'),
+    ),
+  );
+  const month = () => page.textContent('#htx-month-select option:checked');
+  expect(await month()).toContain('(1건 · 110,000원)');
+  expect(await page.textContent('#htx-vendor-list')).toContain('1건 · 110,000원');
+  expect(await page.textContent('#htx-left-out')).toContain(
+    '카드·현금영수증 2건 550,000원 · 이미 발행한 계산서 1건 440,000원',
+  );
+  await page.uncheck('#htx-only-unissued');
+  expect(await month()).toContain('(4건 · 1,100,000원)');
+  expect(await page.textContent('#htx-vendor-list')).toContain('4건 · 1,100,000원');
+  expect(await page.isHidden('#htx-left-out')).toBe(true);
 });
 
 test('ticked statements are copied; a refused clipboard marks nothing and keeps the modal', async () => {

@@ -2,12 +2,14 @@ import { useMemo } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import {
+  correctionDay,
   correctionOf,
   isInvoicedToOther,
   salesToCorrect,
   tellCorrection,
 } from '../../books/rules/issued-papers';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { markInvoiceCorrected } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
@@ -35,7 +37,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { listMonths } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
 import { PORTAL_ROW_LIMIT } from '../workbook/upload-workbook';
 import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
@@ -46,8 +47,10 @@ import {
   type ExportScope,
   exportChoice,
   type HtxVendorEntry,
+  monthsListed,
   monthsToInvoice,
   narrowExport,
+  salesLeftOut,
   searchVendors,
   tickedSales,
   toggleVendorAt,
@@ -55,12 +58,16 @@ import {
 } from './selection';
 
 function Period({ choice, tickedRows }: { choice: ExportChoice; tickedRows: number }) {
-  const statements = allSales();
-  const months = useMemo(() => listMonths(statements), [statements]);
+  const sales = allSales();
+  const { onlyUnpaid, onlyUnissued } = choice;
+  const months = useMemo(
+    () => monthsListed({ onlyUnpaid, onlyUnissued }),
+    [sales, onlyUnpaid, onlyUnissued, today()],
+  );
   const label = (ym: string, detail: string) => `${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${detail})`;
   const monthOptions = months.map(({ ym, count, total }) => ({
     value: ym,
-    label: label(ym, `${count}건 · ${formatWon(total)}`),
+    label: label(ym, count ? `${count}건 · ${formatWon(total)}` : '발행할 내역 없음'),
   }));
   if (!months.some(({ ym }) => ym === choice.month))
     monthOptions.unshift({ value: choice.month, label: label(choice.month, '내역 없음') });
@@ -131,7 +138,8 @@ function Difference({ event }: { event: CalendarEvent }) {
   const { supply, vat } = correctionOf(event)!;
   return (
     <>
-      (수정할 공급가액 <b>{withSign(supply)}</b> · 세액 <b>{withSign(vat)}</b>
+      (작성일자 {correctionDay(event)} · 수정할 공급가액 <b>{withSign(supply)}</b> · 세액{' '}
+      <b>{withSign(vat)}</b>
       {!event.is_deleted &&
         isInvoicedToOther(event) &&
         `, 새 거래처에는 ${formatWon(event.amount || 0)} 새로 발행`}
@@ -161,6 +169,18 @@ function Corrections() {
         {sales.length > MOST_CORRECTIONS && <li>외 {sales.length - MOST_CORRECTIONS}건</li>}
       </ul>
     </Notice>
+  );
+}
+
+/** The ledger's sum of these days holds them too. */
+function LeftOut({ choice }: { choice: ExportChoice }) {
+  const groups = salesLeftOut(choice);
+  if (!groups.length) return null;
+  const told = groups.map(({ reason, count, total }) => `${reason} ${count}건 ${formatWon(total)}`);
+  return (
+    <p id="htx-left-out" class="hint">
+      목록과 합계에서 뺀 매출: {told.join(' · ')}
+    </p>
   );
 }
 
@@ -329,6 +349,7 @@ function HometaxExport() {
           }
         />
       </Section>
+      <LeftOut choice={choice} />
       <Corrections />
       <Summary listed={catalog.length} chosen={chosen} invoices={invoices} />
       <InvoiceSwitches choice={choice} />

@@ -3,8 +3,10 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
 import { isUnfinished } from '../../books/rules/claims/instalments';
-import { invoiceToCorrect } from '../../books/rules/issued-papers';
+import { invoiceToCorrect, isInvoiceable } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
+import { provesPayment } from '../../books/rules/settlement/payment';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { observable } from '../../core/observable';
@@ -14,7 +16,7 @@ import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
-import { isBillable, isInvoiced, listMonths, managerMonthIn, paidByCard } from '../months';
+import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
 import { type InvoiceOptions, invoiceGroupOf, ownerOf } from './invoices';
 
@@ -94,16 +96,40 @@ function statementsInScope({ scope, month }: ExportChoice): Ledger {
   return allSales().filter(({ date }) => date.startsWith(month));
 }
 
-export function baseStatements(): Ledger {
-  const choice = exportChoice.get();
-  return statementsInScope(choice).filter(
-    (row) =>
-      isBillable(row) &&
-      (!choice.onlyUnpaid || !row.isPaid) &&
-      (!choice.onlyUnissued || !isInvoiced(row)) &&
-      // An upload makes new invoices only: the whole price would be taxed once more.
-      !invoiceToCorrect(row.rawEvent),
+type Choice = Pick<ExportChoice, 'onlyUnpaid' | 'onlyUnissued'>;
+
+/** Why a sale isn't listed. */
+function reasonAgainst(row: EnrichedStatement, { onlyUnpaid, onlyUnissued }: Choice): string | undefined {
+  // An upload makes new invoices only: the whole price would be taxed once more.
+  if (invoiceToCorrect(row.rawEvent)) return '수정세금계산서 대상';
+  if (onlyUnissued && isInvoiced(row))
+    return provesPayment(row.taxStatus) ? '카드·현금영수증' : '이미 발행한 계산서';
+  return onlyUnpaid && row.isPaid ? '입금완료' : undefined;
+}
+
+export const baseStatements = (choice = exportChoice.get()): Ledger =>
+  statementsInScope(choice).filter((row) => isBillable(row) && !reasonAgainst(row, choice));
+
+/** The months of all sales, each with what the list takes of it. */
+export function monthsListed(choice: Choice): readonly MonthSum[] {
+  const listed = new Map(
+    listMonths(allSales().filter((row) => !reasonAgainst(row, choice))).map((month) => [month.ym, month]),
   );
+  return listMonths(allSales()).map(({ ym }) => listed.get(ym) ?? { ym, count: 0, total: 0 });
+}
+
+/** What the list leaves out of the sales in its scope, by reason. */
+export function salesLeftOut(choice: ExportChoice): { reason: string; count: number; total: number }[] {
+  const groups = new Map<string, { reason: string; count: number; total: number }>();
+  for (const row of statementsInScope(choice)) {
+    const reason = isBillable(row) && reasonAgainst(row, choice);
+    if (!reason) continue;
+    const group = groups.get(reason) ?? { reason, count: 0, total: 0 };
+    group.count++;
+    group.total += row.totalAmount;
+    groups.set(reason, group);
+  }
+  return [...groups.values()];
 }
 
 function buildCatalog(): readonly HtxVendorEntry[] {
@@ -175,11 +201,9 @@ export function narrowExport(fields: Partial<ExportChoice>): void {
   refreshVendorChecklist();
 }
 
-/** A month's invoices may be made out until the 10th of the next one. */
-const LAST_DAY = 10;
 function monthDue(): string | undefined {
   const former = addMonths(thisMonth(), -1);
-  const isOpen = Number(today().slice(8)) <= LAST_DAY && monthsToInvoice().some(({ ym }) => ym === former);
+  const isOpen = isInvoiceable(former) && monthsToInvoice().some(({ ym }) => ym === former);
   return isOpen ? former : undefined;
 }
 
