@@ -1,5 +1,8 @@
 /** A table as spreadsheets copy it, and as its rows can be read: one line for each, its money in won. */
 
+import { plainText } from '../../core/values/text';
+import { foreignSumIn, withoutCurrency } from '../../korean/money/currency';
+import { withFormsInRows } from '../tables/forms';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { withMoneyInWon } from '../tables/won';
@@ -45,23 +48,30 @@ function aligned(cells: string[], head: readonly Heading[]): string[] {
 interface CopiedTable {
   /** What rows are read from. */
   text: string;
-  /** The unit that it names without saying of which column. */
+  /** The unit that it names without saying of which column, or the currency of its prices. */
   openUnit: string;
   /** A message, say, whose columns only its words tell. */
   isWithoutHead: boolean;
 }
 
 export function readCopiedTable(copied: string): CopiedTable {
-  const typed = withCells(withGatheredRows(onOneLine(copied)))
-    .split(/\r?\n/)
-    .map(cellsOf);
+  const currency = copied.includes('\t') ? '' : foreignSumIn(copied);
+  const inWords = onOneLine(copied);
+  const gathered = withGatheredRows(currency ? withoutCurrency(inWords) : inWords);
+  const rowsOf = (text: string) => text.split(/\r?\n/).map(cellsOf);
+  const inForms = rowsOf(gathered);
+  const inRows = withFormsInRows(inForms);
+  const isOfForms = inRows !== inForms;
+  const typed = isOfForms ? inRows.map((row) => row.map(plainText)) : rowsOf(withCells(gathered));
   const heads = findHeads(typed);
   const lines = typed.map((line, at) => {
     const head = heads.findLast(({ end }) => end <= at);
     return head ? aligned(line, head.headings) : line;
   });
-  const { rows, openUnit } = withMoneyInWon(lines);
+  const inWon = withMoneyInWon(lines);
+  const openUnit = currency || inWon.currency || inWon.openUnit;
   const typedLines = copied.split('\n');
-  const isWithoutHead = !copied.includes('\t') && !typedLines.some(isHead) && !withLabelsAbove(typedLines);
-  return { text: rows.map((row) => row.join('\t')).join('\n'), openUnit, isWithoutHead };
+  const isWithoutHead =
+    !isOfForms && !copied.includes('\t') && !typedLines.some(isHead) && !withLabelsAbove(typedLines);
+  return { text: inWon.rows.map((row) => row.join('\t')).join('\n'), openUnit, isWithoutHead };
 }

@@ -486,6 +486,24 @@ test.each([
     ['유리문 시트 · 1식 · 2×80000', '창문 선팅 · 1식 · 5×70000'],
   ],
   [
+    'or name one on each line',
+    `- 품목: 유리문 시트 (반투명)
+    - 수량: 2
+    - 금액: 160,000원
+
+    - 품목: 문패
+    - 수량: 1
+    - 금액: 30,000원
+    합계: 190,000원`,
+    ['유리문 시트 (반투명) · 1식 · 2×80000', '문패 · 1식 · 1×30000'],
+  ],
+  [
+    'a cost in dollars says nothing beside prices in won',
+    `품명|수량|수입단가($)|판매단가|금액
+    네온튜브|40|12.5|35,000|1,400,000`,
+    ['네온튜브 · 1식 · 40×35000'],
+  ],
+  [
     'sums need no separators where they multiply out',
     `현수막 2장 x 45000 = 90000
     배너 3개 x 30000 = 90000
@@ -539,6 +557,10 @@ test.each([
   ],
   ['품명|벤더명|수량|단가|금액\n간판|세진|2|450,000|900,000', '넣지 않았습니다: 벤더명'],
   ['품명|수량|개당|청구분\n간판|2|450,000|900,000', undefined],
+  ['Item|Qty|Unit Price|Amount\nNeon tube|40|US$ 12.50|US$ 500.00', '금액 단위가 US$인데'],
+  ['통화: USD\nItem|Qty|Unit Price|Amount\nNeon tube|40|12.50|500.00', '금액 단위가 USD인데'],
+  ['아크릴 봉 200개 15,000엔\n운임 3,000엔', '금액 단위가 엔인데'],
+  ['품명|규격|수량|단가|금액\n유로폼|600x1200|40|12,000|480,000', undefined],
   ['Item|Qty|Unit Cost|Total Cost\nSign|2|450,000|900,000', undefined],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
   const { doubt } = pastedInQuote(tabbed(table), 'exclusive');

@@ -233,7 +233,7 @@ export function pastedInQuote(
   const sums = isSupplyPrinted ? [grandTotal, sumOfRows(read)] : [grandTotal];
   const doubts = [
     openUnit
-      ? `⚠️ 표에 금액 단위가 ${openUnit}으로 적혀 있지만 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
+      ? `⚠️ 표의 금액 단위가 ${openUnit}인데 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
       : contradictionIn(text, read, sums, areGross),
     rivals[0] &&
       `⚠️ 표에 가격이 여러 가지 있어 [${rivals[0]}] 열로 넣었습니다. 단가를 확인해 주세요. (다른 열: ${rivals.slice(1).join(', ')})`,

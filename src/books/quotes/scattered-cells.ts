@@ -15,7 +15,8 @@ const KINDS: Partial<Record<Role, Kind>> = {
 
 /** What stands behind the amounts is their VAT and the sum with it. */
 const kindsOf = (cells: readonly string[]): (Kind | undefined)[] => {
-  const kinds = cells.map((cell) => KINDS[readHeading(cell).role]);
+  // "금액: 360,000" names its own figure.
+  const kinds = cells.map((cell) => (/[:：]\s*\S/.test(cell) ? undefined : KINDS[readHeading(cell).role]));
   const first = kinds.indexOf('amount');
   return kinds.map((kind, at) => (kind === 'amount' && at > first ? 'sum' : kind));
 };

@@ -4,7 +4,7 @@
  */
 import { sumOf } from '../rules/amounts';
 import { isClose, LEAST_PRICE } from './cells';
-import { COST_RANK, type Heading, PLAIN_RANK, PRICE_ROLES, UNNAMED_RANK } from './headings';
+import { COST_RANK, type Heading, NOW_RANK, PLAIN_RANK, PRICE_ROLES, UNNAMED_RANK } from './headings';
 
 export interface Column extends Heading {
   at: number;
@@ -211,7 +211,7 @@ function withUnknown(columns: readonly Column[]): Column[] {
     if (hasMoney && isAmount(column) && column.values.every((value) => !value || value < LEAST_PRICE))
       return { ...column, role: 'count', rank: UNNAMED_RANK };
     if (column.role !== 'unknown' || !hasFigures(column)) return column;
-    const rank = Math.min(column.rank, UNNAMED_RANK);
+    const rank = column.rank === NOW_RANK ? NOW_RANK : Math.min(column.rank, UNNAMED_RANK);
     return { ...column, role: isLarge(column) ? 'fee' : 'count', rank };
   });
 }
@@ -260,14 +260,17 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   const isAsked = (price: Column) => isOf('price', 'money')(price) && price.rank >= PLAIN_RANK;
   const isPaid = found.length > 0 && !isOffered && money.some(isAsked);
   const amounts = isPaid ? [] : explained.length ? explained : found;
-  const [amount, ...alike] = likeliest(amounts, printed);
+  const [whole, ...alike] = likeliest(amounts, printed);
   // "금회기성" is asked for now, whatever the contract's prices come to, and so may 40 % of them be.
   const rates = withFigures('rate');
-  const isAskedNow = (sum: Column, whole: Column) =>
-    sum.rank > whole.rank ||
-    rates.some((rate) => agree(sum, (row) => whole.values[row]! * shareOf(rate.values[row]!)));
-  const others = found.filter((sum) => amount && !isSame(sum, amount) && isAskedNow(sum, amount));
-  const rivals = [...alike, ...others];
+  const isShare = (sum: Column, of: Column) =>
+    rates.some((rate) => agree(sum, (row) => of.values[row]! * shareOf(rate.values[row]!)));
+  const others = found.filter(
+    (sum) => whole && !isSame(sum, whole) && (sum.rank > whole.rank || isShare(sum, whole)),
+  );
+  const claimed = others.find((sum) => sum.rank === NOW_RANK || isShare(sum, whole!));
+  const amount = claimed ?? whole;
+  const rivals = [...alike, ...others, ...(claimed ? [whole!] : [])].filter((sum) => sum !== claimed);
   const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));

@@ -90,6 +90,7 @@ export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 export const ANY_NAME = ROLES.findIndex(([role, words]) => role === 'name' && words.test('○명'));
 
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
+export const NOW_RANK = 4;
 const RANKS: readonly [number, RegExp][] = [
   [0, /매입|원가|실행|집행|예산|지급|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청/],
   // Material and labour are parts of a price, and in English a price is a cost as well.
@@ -97,7 +98,7 @@ const RANKS: readonly [number, RegExp][] = [
     1,
     /cost|^(?:재료|자재|노무|인건|시공|경)비|정가|예정|소비자|표준|시중|권장|기준|물가|전년|작년|종전|^list|기존|당초|이전|변경전/,
   ],
-  [4, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정|정산|네고|합의/],
+  [NOW_RANK, /금[년회월]|당[월회]|이번|변경|최종|확정|결정|조정|정산|네고|합의/],
   [3, /판매|매출|견적|청구|적용|도급|할인|공급|출고|납품|제안|계약|소매/],
 ];
 /** "원가 150만, 네고 가능" is for the firm alone, whatever its column is called. */

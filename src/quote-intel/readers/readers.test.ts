@@ -197,8 +197,9 @@ test.each([
   ],
   ['a list of expenses', '4월 지출내역\n날짜,내역,금액,비고\n2026-04-02,점심식대,"48,000",'],
   ['a list of clients', '거래처명,대표자,전화번호,사업자번호\n하늘카페,김하늘,0212345678,123-45-67890'],
-])('%s teaches no prices and goes to no model', (_, text) => {
-  expect(() => quoteInSheets(readSheets(XLSX, text), '자료.csv', true)).toThrow('견적서가 아니라');
+  ['a price list in dollars', '품명,수량,단가(USD),금액(USD)\n네온튜브,40,12.5,500', '원화가 아니어서'],
+])('%s teaches no prices and goes to no model', (_, text, reason = '견적서가 아니라') => {
+  expect(() => quoteInSheets(readSheets(XLSX, text), '자료.csv', true)).toThrow(reason);
 });
 
 const inColumns = (left: readonly string[], right: readonly string[]) => [

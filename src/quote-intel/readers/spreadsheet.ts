@@ -1,5 +1,6 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 
+import { withFormsInRows } from '../../books/tables/forms';
 import { type Role, readHeading } from '../../books/tables/headings';
 import { findHeads } from '../../books/tables/heads';
 import { type Good, type ReadTable, readTables, withoutCovers } from '../../books/tables/read-tables';
@@ -109,7 +110,7 @@ interface SheetItems extends ReadItems {
 }
 
 function tablesIn(sheet: Sheet) {
-  const { rows: inWon, openUnit } = withMoneyInWon(sheet);
+  const { rows: inWon, openUnit } = withMoneyInWon(withFormsInRows(sheet));
   const rows = inWon as Sheet;
   // Whole won may have been typed under a head that names thousands.
   const tables = readTables(rows).map((table) => (openUnit ? { ...table, isProven: false } : table));
@@ -202,6 +203,9 @@ const isNoQuote = (sheet: Sheet) =>
     .some((row) => isHeadOfAccount(row) || isHeadOfExpenses(row) || isHeadOfClients(row));
 
 const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장, 지출 또는 통장 내역으로 보여 단가를 배우지 않았습니다.';
+const NO_WON = '금액이 원화가 아니어서 단가를 배우지 않았습니다.';
+const refusalOf = (sheet: Sheet) =>
+  isNoQuote(sheet) ? NO_QUOTE : withMoneyInWon(sheet).currency ? NO_WON : undefined;
 
 export interface SpreadsheetQuote {
   quote?: LearnedQuote;
@@ -283,8 +287,8 @@ function documentsIn(sheets: readonly Document[]): Document[] {
 }
 
 /**
- * A workbook may hold a quote for each customer. Throws a text for the user when there are only accounts and lists of
- * clients, which no model should read either.
+ * A workbook may hold a quote for each customer. Throws a text for the user when there are only accounts, lists of
+ * clients and prices in dollars, which no model should read either.
  */
 export function* quotesInSheets(
   { sheets: found, names = [] }: Pick<Workbook, 'sheets'> & Partial<Workbook>,
@@ -292,12 +296,15 @@ export function* quotesInSheets(
   isCsv: boolean,
 ): Steps<SpreadsheetQuote[]> {
   const documents: Document[] = [];
+  const refusals: string[] = [];
   for (const [at, sheet] of found.entries()) {
-    if (!isNoQuote(sheet)) documents.push(documentOf(sheet, names[at] ?? '', fileName));
+    const refusal = refusalOf(sheet);
+    if (refusal) refusals.push(refusal);
+    else documents.push(documentOf(sheet, names[at] ?? '', fileName));
     yield;
   }
   const sheets = documents.flatMap((document) => document.sheets);
-  if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
+  if (refusals[0] && !sheets.flat().some(lineOf)) throw new Error(refusals[0]);
   const quotes: SpreadsheetQuote[] = [];
   for (const { kind, sheets: some, whose } of documentsIn(documents)) {
     const read = yield* quoteInSheets(some, fileName, isCsv, whose);

@@ -32,9 +32,12 @@ function isWorkbook(file: ArrayBuffer): boolean {
   return isPackage(file) || (first === 0xd0 && second === 0xcf) || first === 0x09;
 }
 
+/** [$$-409]#,##0.00, [$USD] #,##0 and "$"#,##0, but neither [$₩-412] nor [$-412], which names a language. */
+const CURRENCY = /\[\$(?!KRW)([^\]\-₩￦원]+)|(?<!\[)([$€£¥])/;
+
 /**
- * Takes a workbook's bytes or the text of a CSV file. Numbers stay exact and dates become texts, whatever the
- * cells' formats show.
+ * Takes a workbook's bytes or the text of a CSV file. Numbers stay exact. Dates, shares and foreign money become
+ * texts, which say what they are.
  */
 export function readWorkbook(library: typeof Library, file: ArrayBuffer | string): Workbook {
   const { SSF, read } = library;
@@ -50,7 +53,11 @@ export function readWorkbook(library: typeof Library, file: ArrayBuffer | string
         });
   const calendar = { date1904: Boolean(book.Workbook?.WBProps?.date1904) };
   const cellValue = ({ t, v, z }: Library.CellObject): Cell => {
-    if (t === 'n' && typeof z === 'string' && SSF.is_date(z)) return SSF.format('yyyy-mm-dd', v, calendar);
+    const format = t === 'n' && typeof z === 'string' ? z : '';
+    if (format && SSF.is_date(format)) return SSF.format('yyyy-mm-dd', v, calendar);
+    if (format.endsWith('%')) return `${Number(((v as number) * 100).toFixed(4))}%`;
+    const [, named, sign] = CURRENCY.exec(format) ?? [];
+    if (named || sign) return `${(named ?? sign)!.trim()} ${v}`;
     if (t === 'n') return v as number;
     return t === 's' ? String(v ?? '').slice(0, LONGEST_TEXT) : '';
   };
