@@ -81,6 +81,8 @@ export interface LedgerEntry {
   client?: Partial<ClientProfile> | false;
   /** Client records to store in the same change, in place of the one that a new party gets. */
   clientRecords?: readonly ClientRecord[];
+  /** Other events to store in the same change. */
+  events?: readonly CalendarEvent[];
   /** Stands before the document's title in the title of the audit entry. */
   auditTag?: string;
 }
@@ -168,7 +170,7 @@ export function documentOf(entry: LedgerEntry, edited: CalendarEvent): CalendarE
   return buildDocument(formOf(entry, party, getLedgerData(edited).voucherNo), edited);
 }
 
-type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
+type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'events' | 'auditTag'>;
 
 /** Books a completed voucher form, as a new document or as a new version of `edited`. */
 export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: CalendarEvent): BookedEntry {
@@ -185,7 +187,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const { rows, appliedTotal } = bookDocument(document);
   const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(
-    { cal_events: rows, cal_clients: extras.clientRecords ?? newRecords },
+    { cal_events: [...rows, ...(extras.events ?? [])], cal_clients: extras.clientRecords ?? newRecords },
     { audit: [extras.auditTag, document.title].filter(Boolean).join(' ') },
   );
   // One that is booked as paid may be what a voucher has paid already.

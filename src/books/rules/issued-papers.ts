@@ -6,6 +6,7 @@ import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { addMonths, monthOf, today } from '../../core/values/dates';
 import { formatWon, type VatBreakdown } from '../../core/values/money';
+import { offerToKeepMoney } from '../kept-money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { fromTotal, sumOf, toWon, vatModeOf } from './amounts';
@@ -18,7 +19,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './ledger/details';
+import { closedBy, isPayable, mergedClosings, tellClosings } from './ledger/details';
 import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
@@ -223,17 +224,12 @@ function notesOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean
 export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<SaveOutcome>) => Promise<void> {
   const rows = hasFinancePermission() ? ids.flatMap((id) => findLedgerRow(id) ?? []) : [];
   const sales = rows.filter((row) => isPayable(row) && isSalesStatementEvent(row.rawEvent));
-  const received = sumOf(sales, paidByHand);
   const hasInvoice = sales.some(({ rawEvent }) => isIssued(rawEvent));
   const kept = [true, false].flatMap((isSales) => notesOnPaymentsKept(rows, isSales));
   return async (saving) => {
     if ((await saving) === 'failed') return;
     for (const note of kept) showToast(note, 'info');
-    if (received > 0)
-      showToast(
-        `💰 삭제한 매출에 적혀 있던 받은 돈 ${formatWon(received)}도 장부에서 빠졌습니다. 실제로 받은 돈이면 휴지통에서 복구하거나 수금 전표로 남겨 주세요.`,
-        'warn',
-      );
+    offerToKeepMoney(sales);
     if (hasInvoice)
       showToast(
         '🧾 삭제한 매출은 세금계산서를 이미 발행했습니다. 취소된 거래이면 수정세금계산서를 발행해 주세요.',

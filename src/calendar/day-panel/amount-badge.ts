@@ -11,6 +11,7 @@ import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
+import { unbookedSumOf } from './unbooked';
 
 export interface AmountBadge {
   text: string;
@@ -32,9 +33,10 @@ function giroBadgeOf(event: CalendarEvent): AmountBadge {
   };
 }
 
-/** An employee's job may name a price, which is booked when somebody with the finance right saves it. */
+/** An employee's job may name a price or a cost, which is booked when somebody with the finance right saves it. */
 function unbookedBadgeOf(event: CalendarEvent): AmountBadge | undefined {
-  const amount = event.amount ? 0 : applyAutoSalesLedgerAndStrictUnpaid(event).amount;
+  const price = event.amount ? 0 : applyAutoSalesLedgerAndStrictUnpaid(event).amount;
+  const amount = price || unbookedSumOf(event);
   if (!amount) return undefined;
   return { text: `💰 ${formatKRWShort(amount)} · 장부에 없음`, kind: 'billed', canToggle: false };
 }

@@ -107,11 +107,21 @@ const DoneOffers = ({ folded }: Pick<GroupProps, 'folded'>) => (
   />
 );
 
-/** On a phone, above the jobs of the day. */
-export const PhoneDoneOffers = () =>
-  getDoneOffers().length ? (
+/** What employees have noted in titles, for the owner to book. */
+const Unbooked = () => (
+  <Group
+    heading={`금액이 장부에 없는 일정 ${getUnbookedEvents().length}건`}
+    events={getUnbookedEvents()}
+    folded={0}
+  />
+);
+
+/** On a phone, above the jobs of the day: the money that waits for an answer. */
+export const PhoneMoneyOffers = () =>
+  getDoneOffers().length || getUnbookedEvents().length ? (
     <section id="m-done-offers">
       <DoneOffers folded={1} />
+      <Unbooked />
     </section>
   ) : null;
 
@@ -119,8 +129,8 @@ export function OverdueBanner() {
   useFrame();
   useObservable(steps);
   const [overdue, settled, step] = [getOverdueIncompleteEvents(), getSettledOpenEvents(), lastStep()];
-  const unbooked = getUnbookedEvents();
-  if (![overdue, settled, unbooked, getDoneOffers()].some((events) => events.length) && !step) return null;
+  if (![overdue, settled, getUnbookedEvents(), getDoneOffers()].some((events) => events.length) && !step)
+    return null;
   return (
     <section id="overdue-banner">
       <Group
@@ -144,7 +154,7 @@ export function OverdueBanner() {
         </Button>
       </Group>
       <DoneOffers folded={foldedRows()} />
-      <Group heading={`금액이 장부에 없는 일정 ${unbooked.length}건`} events={unbooked} folded={0} />
+      <Unbooked />
       {step && (
         <Button size="sm" onClick={() => undoCarryOver()}>
           ↩️ {step.name} {step.rows.length}건 되돌리기

@@ -4,6 +4,7 @@ import { applyRows } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { amountBadgeOf } from './amount-badge';
 import { getUnbookedEvents } from './unbooked';
 
 afterAll(() => void vi.useRealTimers());
@@ -27,6 +28,15 @@ test.each([
   ['하늘카페 간판 계약취소 30만원 환불', {}, false],
 ])('"%s" with %o tells of money that is in no book: %s', (title, fields, listed) => {
   expect(isListed(title, fields)).toBe(listed);
+});
+
+test.each([
+  ['하늘카페 배너 5만원', '💰 5만원 · 장부에 없음'],
+  ['철물점 실리콘 3만2천원 제카드로 삼', '💰 3.2만원 · 장부에 없음'],
+  ['하늘카페 간판 견적 300만원', undefined],
+])('"%s" of an employee is marked: %s', (title, text) => {
+  openFirm([aClient()], '2026-12-14T09:00:00+09:00');
+  expect(amountBadgeOf(anEvent({ title }))?.text).toBe(text);
 });
 
 test('an employee is shown no money', () => {

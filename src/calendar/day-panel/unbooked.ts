@@ -18,21 +18,22 @@ const hasMoney = ({ amount, expense_amount: cost, paid_amount: received }: Calen
 const isRecent = ({ start_date: day }: CalendarEvent) =>
   day <= today() && day >= addDays(today(), -LOOK_BACK_DAYS);
 
-function tellsOfMoney(event: CalendarEvent): boolean {
-  if (!isMoneyUnsaid(event) || !hasSum(event.title)) return false;
+/** What its title tells, while nobody has said what that is; 0 when it tells of no money that has moved or is owed. */
+export function unbookedSumOf(event: CalendarEvent): number {
+  if (hasMoney(event) || hasOwnMoneyForm(event) || !isMoneyUnsaid(event) || !hasSum(event.title)) return 0;
   const { price, options = [] } = readMoney(event.title, event.client_name ?? '');
-  return Boolean(price) || (options[0] !== undefined && options[0].kind !== 'offered');
+  if (price) return price.rawSupplySum;
+  const [likeliest] = options;
+  return likeliest && likeliest.kind !== 'offered' ? likeliest.sum : 0;
 }
 
 export const getUnbookedEvents = eventsWhere(
   (event) =>
-    !hasMoney(event) &&
     isRecent(event) &&
     hasFinancePermission() &&
     !isRecurring(event) &&
-    !hasOwnMoneyForm(event) &&
     isWork(event) &&
     canViewEvent(event) &&
-    tellsOfMoney(event),
+    unbookedSumOf(event) > 0,
   { key: () => today() + viewerKey() },
 );

@@ -50,6 +50,20 @@ test('who works by phone is asked there whether a quote is billed whose work an 
   await question.waitFor({ state: 'detached' });
 });
 
+test('who works by phone finds there what employees have received and spent', async () => {
+  const page = await openPage({
+    phone: true,
+    events: ['302호 수전 교체 12만원 받음', '실리콘 3만2천원 카드로 삼'].map((title) => anEvent({ title })),
+  });
+  await page.tap('.day-cell.today');
+  const group = page.locator('#m-done-offers');
+  await group.getByText('금액이 장부에 없는 일정 2건').tap();
+  await group.getByText('실리콘').tap();
+  await page.locator('#event-modal').getByRole('button', { name: '3.2만원 지출' }).tap();
+  await page.tap('#btn-save-event');
+  await group.getByText('금액이 장부에 없는 일정 1건').waitFor();
+});
+
 test('who finishes a job that was only quoted reads that it is billed, and that it was billed before', async () => {
   const job = { client_name: '하늘카페', amount: 1_650_000 };
   const items = [{ name: '간판', qty: 1, unitPrice: 1_650_000, total: 1_650_000 }];

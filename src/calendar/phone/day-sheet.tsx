@@ -18,7 +18,7 @@ import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions'
 import { Contacts } from '../contacts';
 import { wholeDayOf } from '../date-index';
 import { amountBadgeOf } from '../day-panel/amount-badge';
-import { PhoneDoneOffers } from '../day-panel/overdue-banner';
+import { PhoneMoneyOffers } from '../day-panel/overdue-banner';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
@@ -204,7 +204,7 @@ function Sheet() {
           ✕
         </Button>
       </p>
-      <PhoneDoneOffers />
+      <PhoneMoneyOffers />
       <div id="m-sheet-checklist">
         <ul>
           {events.map((event) => (
