@@ -60,6 +60,12 @@ export const getDefaultQuoteSupplierConfig = command(
   }),
 );
 
+/** What stands below the firm's name on its papers, line by line. */
+export const letterheadOf = ({ address, telFax, email, website, bizNo, ceoName }: SupplierConfig) =>
+  [[address], [telFax], [email && `E-mail. ${email}`, website && `Web. ${website}`], [bizNo, ceoName]].map(
+    (line) => line.filter(Boolean),
+  );
+
 const IDENTIFYING_FIELDS = [
   'companyName',
   'bizNo',

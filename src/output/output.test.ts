@@ -59,10 +59,12 @@ function stripesOf(page: Page, pdf: Buffer) {
   }, pictures);
 }
 
-test('on a phone a long table becomes pages that repeat the head and cut no row', async () => {
+test('on a phone a long table becomes pages that repeat the head and cut no row, nor rows that belong together', async () => {
   const page = await openPage({ phone: true });
   expect(await hasConverter(page)).toBe(false);
-  const table = `<table><thead><tr><th></th></tr></thead><tbody>${'<tr><td></td></tr>'.repeat(5)}</tbody></table>`;
+  const row = '<tr><td></td></tr>';
+  const tableOf = (rows: string) => `<table><thead><tr><th></th></tr></thead>${rows}</table>`;
+  const table = tableOf(`<tbody>${row.repeat(5)}</tbody>`);
   const css = `.a4-sheet{width:794px} table{width:100%;border-spacing:0} th{height:50px;padding:0;background:#0000ff}
     td{height:300px;padding:0;background:#ff0000} tr:nth-child(even) td{background:#00ff00}`;
   expect(
@@ -89,6 +91,16 @@ test('on a phone a long table becomes pages that repeat the head and cut no row'
     await downloadOf(page, () => page.getByRole('button', { name: '📥 파일 저장' }).tap()),
   );
   expect([png.width, png.height, ...png.data.subarray(400, 403)]).toEqual([1588, 3100, 0, 0, 255]);
+  const whole = tableOf(
+    `<tbody>${row.repeat(2)}</tbody><tbody style="break-inside:avoid">${row.repeat(2)}</tbody>`,
+  );
+  const statement = await downloadOf(page, () => run(page, 'exportErpHtmlToPdf', documentOf(whole, css)));
+  const halfOfIt = [
+    ['b', 50],
+    ['r', 300],
+    ['g', 300],
+  ];
+  expect(await stripesOf(page, statement)).toEqual([halfOfIt, halfOfIt]);
   expect(await page.locator('#a4-export-sandbox-iframe, .html2pdf__overlay').count()).toBe(0);
 });
 

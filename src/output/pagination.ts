@@ -47,12 +47,14 @@ function linesOf(text: Node): Band[] {
   }));
 }
 
-function rowBlock(row: HTMLTableRowElement): Block {
-  const head = row.closest('table')?.tHead;
-  if (!head || head.contains(row)) return bandOf(row);
+/** Of a row, or of a group of rows that stay together. */
+function rowBlock(part: HTMLTableRowElement | HTMLTableSectionElement): Block {
+  const head = part.closest('table')?.tHead;
+  if (!head || head.contains(part)) return bandOf(part);
+  const first = 'rows' in part ? part.rows[0] : part;
   // A head never stands alone at the foot of a page.
-  if (row.rowIndex === head.rows.length) return { top: bandOf(head).top, bottom: bandOf(row).bottom };
-  return { ...bandOf(row), head: bandOf(head) };
+  if (first?.rowIndex === head.rows.length) return { top: bandOf(head).top, bottom: bandOf(part).bottom };
+  return { ...bandOf(part), head: bandOf(head) };
 }
 
 export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
@@ -70,7 +72,11 @@ export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
       layout.forcedBreaks.push(band.bottom);
     const staysWhole = style.breakInside.startsWith('avoid') || element.matches('tr');
     if (element.matches('img, svg')) layout.blocks.push(band);
-    else if (!staysWhole || heightOf(band) > pageHeight) element.childNodes.forEach(visit);
+    else if (staysWhole && element.matches('tbody')) {
+      // Its rows stay whole also where it finds no page that is long enough.
+      layout.blocks.push(rowBlock(element as HTMLTableSectionElement));
+      element.childNodes.forEach(visit);
+    } else if (!staysWhole || heightOf(band) > pageHeight) element.childNodes.forEach(visit);
     else if (style.breakBefore === 'avoid' && layout.blocks.length)
       layout.blocks.at(-1)!.bottom = band.bottom;
     else layout.blocks.push(element.matches('tr') ? rowBlock(element as HTMLTableRowElement) : band);

@@ -260,10 +260,9 @@ test('seven rows fill one page in every theme, and totals and seal take the last
   for (const theme of Object.keys(DOCUMENT_THEMES)) {
     expect(await print(7, theme), theme).toHaveLength(1);
   }
-  // With 19 rows only the greeting would be left over, with 22 the page would end inside the notices.
-  for (const rows of [19, 22]) {
-    const [, secondPage] = await print(rows, 'orange');
-    expect(secondPage!.text.replaceAll(' ', '')).toMatch(
+  // The page would end inside the notices, before the greeting, or before the totals: the second and the third alike.
+  for (const rows of [19, 22, 52, 54, 64, 103]) {
+    expect((await print(rows, 'orange')).at(-1)!.text.replaceAll(' ', ''), `${rows} rows`).toMatch(
       new RegExp(`^No.*간판${rows}.*합계.*기타안내사항.*확인/도장.*기원합니다`, 's'),
     );
   }

@@ -3,6 +3,7 @@
 import type { ComponentChildren } from 'preact';
 import type { DocumentLine } from '../books/documents/totals';
 import { nameOnPapers } from '../books/party/namesakes';
+import { letterheadOf } from '../books/profile';
 import {
   type QuoteDocument,
   rowsShownForType,
@@ -13,10 +14,13 @@ import {
 import { splitSpec } from '../books/quotes/spec-unit';
 import { formatAmount } from '../core/values/money';
 import { measureOf, UNIT } from '../korean/units';
+import { EndingRow, RowsWithEnding } from '../ui';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */
 const ROOMY_ROWS = 7;
+/** A longer one stands below the table, where it may begin a page or run over several. */
+const LONGEST_MEMO_IN_TABLE = 6;
 const editable = { contenteditable: true } as const;
 
 interface Props {
@@ -24,13 +28,7 @@ interface Props {
 }
 
 function Supplier({ doc: { profile } }: Props) {
-  const { companyName, email, website } = profile;
-  const lines = [
-    [profile.address],
-    [profile.telFax],
-    [email && `E-mail. ${email}`, website && `Web. ${website}`],
-    [profile.bizNo, profile.ceoName],
-  ].map((line) => line.filter(Boolean));
+  const { companyName } = profile;
   return (
     <div class="supplier">
       {profile.logoDataUrl && <img class="logo" src={profile.logoDataUrl} alt="로고" />}
@@ -38,7 +36,7 @@ function Supplier({ doc: { profile } }: Props) {
         {companyName.replace(/\+$/, '')}
         {companyName.endsWith('+') && <span class="plus">+</span>}
       </div>
-      {lines.map((line) => (
+      {letterheadOf(profile).map((line) => (
         <div>
           {line.map((text) => (
             <span class="fact" {...editable}>
@@ -160,9 +158,20 @@ function cellsOf(line: DocumentLine) {
   };
 }
 
-function Items({ doc: { priced, memo } }: Props) {
+function Items({ doc, children }: Props & { children: ComponentChildren }) {
+  const { priced, memo } = doc;
   const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);
   const isDense = rows.length > ROOMY_ROWS || (!!memo && priced.lines.length > 3);
+  const row = (cells: Partial<ReturnType<typeof cellsOf>>, index?: number) => (
+    <tr class="line">
+      <td class="no">{index}</td>
+      {COLUMNS.map(([column]) => (
+        <td class={column} {...editable}>
+          {cells[column]}
+        </td>
+      ))}
+    </tr>
+  );
   return (
     <table class={isDense ? 'items dense' : 'items'}>
       <thead>
@@ -173,18 +182,10 @@ function Items({ doc: { priced, memo } }: Props) {
           ))}
         </tr>
       </thead>
-      <tbody>
-        {Array.from({ length: Math.max(MIN_ROWS, rows.length) }, (_, index) => (
-          <tr>
-            <td class="no">{rows[index] && index + 1}</td>
-            {COLUMNS.map(([column]) => (
-              <td class={column} {...editable}>
-                {rows[index]?.[column]}
-              </td>
-            ))}
-          </tr>
-        ))}
-      </tbody>
+      <RowsWithEnding rows={rows.map((cells, index) => row(cells, index + 1))}>
+        {Array.from({ length: MIN_ROWS - rows.length }, () => row({}))}
+        {children}
+      </RowsWithEnding>
     </table>
   );
 }
@@ -240,6 +241,12 @@ function Signatures({ doc }: Props) {
   );
 }
 
+const LETTERS_IN_LINE = 55;
+const linesOf = (text: string) =>
+  text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / LETTERS_IN_LINE)), 0);
+
+const ALL_COLUMNS = COLUMNS.length + 1;
+
 export function QuoteSheet({ doc }: Props) {
   const texts = textsOfType(doc, doc.type);
   const greeting = (
@@ -247,44 +254,56 @@ export function QuoteSheet({ doc }: Props) {
       {texts['sheet-footer-greeting']}
     </div>
   );
+  const memo = doc.memo && (
+    <div class="memo" {...editable}>
+      <b id="memo-heading">{texts['memo-heading']}</b>
+      <br />
+      {doc.memo}
+    </div>
+  );
+  const closing = (
+    <>
+      <div class="closing">
+        <Notices doc={doc} />
+        <Signatures doc={doc} />
+      </div>
+      {doc.images.length === 0 && greeting}
+    </>
+  );
+  const isMemoLong = linesOf(doc.memo) > LONGEST_MEMO_IN_TABLE;
   return (
     <div id="quote-sheet-root" class={`quote-sheet theme-${doc.theme}`} spellcheck={false}>
-      <div>
-        <div class="head">
-          <div class="title">
-            <h1 id="sheet-main-title" {...editable}>
-              {texts['sheet-main-title']}
-            </h1>
-            <div id="sheet-sub-en">{texts['sheet-sub-en']}</div>
-            <div class="title-bar" />
-          </div>
-          <Supplier doc={doc} />
+      <div class="head">
+        <div class="title">
+          <h1 id="sheet-main-title" {...editable}>
+            {texts['sheet-main-title']}
+          </h1>
+          <div id="sheet-sub-en">{texts['sheet-sub-en']}</div>
+          <div class="title-bar" />
         </div>
-        <div class="overview">
-          <Meta doc={doc} />
-          <div class="summary">
-            <Figures doc={doc} rows={SUMMARY_ROWS} />
-          </div>
-        </div>
-        <Items doc={doc} />
+        <Supplier doc={doc} />
       </div>
-      <div class="ending">
-        <div class="totals">
-          <Figures doc={doc} rows={TOTAL_ROWS} />
+      <div class="overview">
+        <Meta doc={doc} />
+        <div class="summary">
+          <Figures doc={doc} rows={SUMMARY_ROWS} />
         </div>
-        {doc.memo && (
-          <div class="memo" {...editable}>
-            <b id="memo-heading">{texts['memo-heading']}</b>
-            <br />
-            {doc.memo}
-          </div>
-        )}
-        <div class="closing">
-          <Notices doc={doc} />
-          <Signatures doc={doc} />
-        </div>
-        {doc.images.length === 0 && greeting}
       </div>
+      <Items doc={doc}>
+        <EndingRow span={ALL_COLUMNS}>
+          <div class="totals">
+            <Figures doc={doc} rows={TOTAL_ROWS} />
+          </div>
+          {!isMemoLong && memo}
+        </EndingRow>
+        <EndingRow span={ALL_COLUMNS}>{!isMemoLong && closing}</EndingRow>
+      </Items>
+      {isMemoLong && (
+        <div class="ending">
+          {memo}
+          {closing}
+        </div>
+      )}
       {doc.images.map((source, index) => (
         <div class="attached">
           {index === 0 && <b id="images-heading">{texts['images-heading']}</b>}

@@ -35,7 +35,7 @@ const preview = (page: Page, kind: string) => page.click(`[data-kind=${kind}] .p
 const rowsIn = async (page: Page) => {
   await viewer(page).locator('.viewer-topbar').waitFor();
   return viewer(page)
-    .locator('.items-table :is(tbody, tfoot) tr')
+    .locator('.items-table > tbody > tr:not(.ending-row)')
     .evaluateAll((rows) => rows.map((row) => [...row.children].map((cell) => cell.textContent).join('|')));
 };
 

@@ -13,10 +13,10 @@ const COLUMNS: ColumnHead[] = [
   ['No.', 34],
   ['거래처명'],
   ['사업자번호 / 연락처', 100],
-  ['전기이월', 76],
-  ['당기발생액', 80],
-  ['당기결제액', 80],
-  ['현 잔액', 88],
+  ['전기이월', 76, 'num'],
+  ['당기발생액', 80, 'num'],
+  ['당기결제액', 80, 'num'],
+  ['현 잔액', 88, 'num'],
   ['최근거래일', 72],
   ['경과일', 54],
 ];
@@ -60,9 +60,9 @@ const Books = ({ books, isSales }: { books: BookTotal[]; isSales: boolean }) => 
       columns={[
         ['결제장부명'],
         ['전표수', 70],
-        ['전표 발생합계', 120],
-        [isSales ? '당기 입금(수금)액' : '당기 출금(지급)액', 120],
-        ['미정산 잔액', 120],
+        ['전표 발생합계', 120, 'num'],
+        [isSales ? '당기 입금(수금)액' : '당기 출금(지급)액', 120, 'num'],
+        ['미정산 잔액', 120, 'num'],
       ]}
     >
       {books.map(({ name, count, billed, settled, unpaid }) => (
@@ -135,15 +135,21 @@ function BalanceSheet(sheet: SheetProps) {
         greeting: '내부 경영관리용 재무 리포트',
       }}
     >
-      <ItemsTable class="many-columns" columns={COLUMNS} foot={foot}>
-        {parties.map((party, index) => partyRow(party, detailsOf(party.name), index, isSales))}
-        {!parties.length && (
-          <WideRow class="empty-row" span={COLUMNS.length}>
-            집계할 거래처 잔액 내역이 없습니다.
-          </WideRow>
-        )}
-      </ItemsTable>
-      {books.length > 0 && <Books books={books} isSales={isSales} />}
+      {(footer) => (
+        <ItemsTable
+          class="many-columns"
+          columns={COLUMNS}
+          foot={foot}
+          ending={[books.length > 0 && <Books books={books} isSales={isSales} />, footer]}
+        >
+          {parties.map((party, index) => partyRow(party, detailsOf(party.name), index, isSales))}
+          {!parties.length && (
+            <WideRow class="empty-row" span={COLUMNS.length}>
+              집계할 거래처 잔액 내역이 없습니다.
+            </WideRow>
+          )}
+        </ItemsTable>
+      )}
     </Frame>
   );
 }

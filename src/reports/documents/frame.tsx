@@ -1,11 +1,12 @@
 /** What all kinds of report share: header, summary card, tables, totals and footer. */
 
-import type { ComponentChildren } from 'preact';
+import { type ComponentChildren, toChildArray, type VNode } from 'preact';
 import { nameOnPapers } from '../../books/party/namesakes';
+import { letterheadOf } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
-import { cx } from '../../ui';
+import { cx, EndingRow, RowsWithEnding } from '../../ui';
 import type { ErpPrintContext } from '../context';
 import { periodOf, type Report, type SheetProps } from './report';
 import { won } from './texts';
@@ -28,8 +29,6 @@ interface Heading {
 
 function Header({ report, title, badge, subtitle }: Heading & { report: Report }) {
   const { profile, company, context } = report;
-  const { address, telFax, email, website, bizNo, ceoName } = profile;
-  const lines = [address, telFax, email && `E-mail. ${email}`, website && `Web. ${website}`, bizNo, ceoName];
   return (
     <div class="header-row">
       <div class="title-block">
@@ -55,9 +54,13 @@ function Header({ report, title, badge, subtitle }: Heading & { report: Report }
           {company.endsWith('+') && <span class="comp-plus">+</span>}
         </div>
         {context.includeStamp &&
-          present(lines).map((line) => (
-            <div key={line} {...EDITABLE}>
-              {line}
+          letterheadOf(profile).map((line) => (
+            <div>
+              {line.map((fact) => (
+                <span class="fact" {...EDITABLE}>
+                  {fact}
+                </span>
+              ))}
             </div>
           ))}
       </div>
@@ -184,7 +187,8 @@ interface FrameProps extends SheetProps {
   meta?: MetaLine[];
   summary: Optional<Figure>[];
   closing: Closing;
-  children: ComponentChildren;
+  /** The last table takes the footer along as its ending. */
+  children: (footer: VNode) => ComponentChildren;
 }
 
 export function Frame({
@@ -202,43 +206,42 @@ export function Frame({
   ];
   return (
     <div id="erp-sheet-root" class={cx('erp-lux-sheet', sheet.class, `theme-${report.theme}`)}>
-      <div>
-        <Header report={report} {...heading} />
-        <MetaAndSummary meta={[...identity, ...meta]} summary={present(summary)} />
-        {sheet.children}
-      </div>
-      <Footer report={report} {...closing} />
+      <Header report={report} {...heading} />
+      <MetaAndSummary meta={[...identity, ...meta]} summary={present(summary)} />
+      {sheet.children(<Footer report={report} {...closing} />)}
     </div>
   );
 }
 
 /** A column without a width takes the rest. */
-export type ColumnHead = readonly [text: string, width?: number];
+export type ColumnHead = readonly [text: string, width?: number, look?: 'num'];
 
 interface TableProps {
   class?: string;
   columns: readonly ColumnHead[];
   foot?: ComponentChildren;
+  /** What stays on one page with the last rows. */
+  ending?: readonly ComponentChildren[];
   children: ComponentChildren;
 }
 
-export const ItemsTable = ({ columns, foot, children, ...table }: TableProps) => (
-  <table class={cx('items-table', table.class)}>
+export const ItemsTable = ({ columns, foot, ending, children, ...table }: TableProps) => (
+  <table class={cx('items-table', ending && 'last-table', table.class)}>
     <thead>
       <tr>
-        {columns.map(([text, width]) => (
-          <th key={text} style={width ? { width } : undefined}>
+        {columns.map(([text, width, look]) => (
+          <th key={text} class={look} style={width ? { width } : undefined}>
             {text}
           </th>
         ))}
       </tr>
     </thead>
-    <tbody>{children}</tbody>
-    {foot && (
-      <tfoot>
-        <tr>{foot}</tr>
-      </tfoot>
-    )}
+    <RowsWithEnding rows={toChildArray(children).filter(Boolean)}>
+      {foot && <tr class="sum-of-rows">{foot}</tr>}
+      {ending?.map((part) => (
+        <EndingRow span={columns.length}>{part}</EndingRow>
+      ))}
+    </RowsWithEnding>
   </table>
 );
 

@@ -11,11 +11,11 @@ const COLUMNS: ColumnHead[] = [
   ['규격', 62],
   ['건수', 42],
   ['총수량', 48],
-  ['평균단가', 68],
-  ['공급가액계', 80],
-  ['세액계', 66],
-  ['합계금액', 82],
-  ['비중', 48],
+  ['평균단가', 68, 'num'],
+  ['공급가액계', 80, 'num'],
+  ['세액계', 66, 'num'],
+  ['합계금액', 82, 'num'],
+  ['비중', 48, 'num'],
 ];
 
 function ItemSheet(sheet: SheetProps) {
@@ -47,32 +47,40 @@ function ItemSheet(sheet: SheetProps) {
         greeting: '품목별 거래집계 리포트',
       }}
     >
-      <ItemsTable class="many-columns" columns={COLUMNS}>
-        {groups.map(({ name, spec, count, qty, supply, tax, total }, index) => (
-          <tr key={index}>
-            <td class="index">{index + 1}</td>
-            {textCell(name, 'strong')}
-            {textCell(spec, 'center note')}
-            {textCell(`${count}건`, 'center')}
-            {textCell(fmtErpPrintQty(qty), 'center')}
-            {numberCell(qty > 0 ? Math.round(supply / qty) : '-')}
-            {numberCell(supply)}
-            {numberCell(tax)}
-            {numberCell(total, 'strong')}
-            {numberCell(`${((total / grandTotal) * 100).toFixed(1)}%`, 'strong accent')}
-          </tr>
-        ))}
-        {!groups.length && (
-          <WideRow class="empty-row" span={COLUMNS.length}>
-            집계할 품목 내역이 없습니다.
-          </WideRow>
-        )}
-      </ItemsTable>
-      <Totals
-        supply={['총 공 급 가 액', supplySum]}
-        vat={['총 부 가 세 액', vatSum]}
-        grand={['총 거 래 합 계 금 액', totalSum]}
-      />
+      {(footer) => (
+        <ItemsTable
+          class="many-columns"
+          columns={COLUMNS}
+          ending={[
+            <Totals
+              supply={['총 공 급 가 액', supplySum]}
+              vat={['총 부 가 세 액', vatSum]}
+              grand={['총 거 래 합 계 금 액', totalSum]}
+            />,
+            footer,
+          ]}
+        >
+          {groups.map(({ name, spec, count, qty, supply, tax, total }, index) => (
+            <tr key={index}>
+              <td class="index">{index + 1}</td>
+              {textCell(name, 'strong')}
+              {textCell(spec, 'center note')}
+              {textCell(`${count}건`, 'center')}
+              {textCell(fmtErpPrintQty(qty), 'center')}
+              {numberCell(qty > 0 ? Math.round(supply / qty) : '-')}
+              {numberCell(supply)}
+              {numberCell(tax)}
+              {numberCell(total, 'strong')}
+              {numberCell(`${((total / grandTotal) * 100).toFixed(1)}%`, 'strong accent')}
+            </tr>
+          ))}
+          {!groups.length && (
+            <WideRow class="empty-row" span={COLUMNS.length}>
+              집계할 품목 내역이 없습니다.
+            </WideRow>
+          )}
+        </ItemsTable>
+      )}
     </Frame>
   );
 }

@@ -1,5 +1,6 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
+import type { ComponentChildren } from 'preact';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import {
   closedBy,
@@ -36,23 +37,23 @@ const DETAIL_COLUMNS: ColumnHead[] = [
   ['구분', 36],
   ['품목명 및 적요'],
   ['수량', 32],
-  ['단가', 66],
-  ['공급가액', 68],
-  ['세액', 58],
-  ['거래합계', 70],
-  ['결제액', 64],
-  ['누적잔액', 74],
+  ['단가', 66, 'num'],
+  ['공급가액', 68, 'num'],
+  ['세액', 58, 'num'],
+  ['거래합계', 70, 'num'],
+  ['결제액', 64, 'num'],
+  ['누적잔액', 74, 'num'],
 ];
 
 const SIMPLE_COLUMNS: ColumnHead[] = [
   ['거래일자', 78],
   ['구분', 48],
   ['품목명 및 적요'],
-  ['공급가액', 80],
-  ['세액', 66],
-  ['거래합계', 84],
-  ['결제액', 80],
-  ['누적잔액', 88],
+  ['공급가액', 80, 'num'],
+  ['세액', 66, 'num'],
+  ['거래합계', 84, 'num'],
+  ['결제액', 80, 'num'],
+  ['누적잔액', 88, 'num'],
 ];
 
 const tagCell = (text: string, type: string) => (
@@ -108,14 +109,12 @@ function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
       </tr>
     );
   });
-  return (
-    <>
-      <WideRow class="notice-row" span={isDetailed ? 10 : 8}>
-        {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 ${unpaid}잔액 ₩${formatAmount(carry.unpaid)} 의 상세 ${unpaid}내역 (${rows.length}건) 입니다.`}
-      </WideRow>
-      {rows}
-    </>
-  );
+  return [
+    <WideRow class="notice-row" span={isDetailed ? 10 : 8}>
+      {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 ${unpaid}잔액 ₩${formatAmount(carry.unpaid)} 의 상세 ${unpaid}내역 (${rows.length}건) 입니다.`}
+    </WideRow>,
+    rows,
+  ];
 }
 
 const memoOf = (row: ReportRow, { includeMemo }: ErpPrintContext) => (includeMemo ? memoForParty(row) : '');
@@ -186,7 +185,13 @@ function itemRows(row: ReportRow, context: ErpPrintContext) {
   return [rows, memo && noteRow(`메모: ${memo}`)];
 }
 
-function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDetailed: boolean }) {
+interface TableProps {
+  context: ErpPrintContext;
+  isDetailed: boolean;
+  ending?: readonly ComponentChildren[] | undefined;
+}
+
+function LedgerTable({ context, isDetailed, ending }: TableProps) {
   const { rows, since, carry, carryUnpaidRows, finalBalance, credit, periodBalance } = context;
   const balance = since.length ? periodBalance : finalBalance - credit;
   const isEmpty = !rows.length && !since.length;
@@ -202,7 +207,12 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
     </>
   );
   return (
-    <ItemsTable class={isDetailed ? 'ledger-detail-table' : undefined} columns={columns} foot={foot}>
+    <ItemsTable
+      class={isDetailed ? 'ledger-detail-table' : undefined}
+      columns={columns}
+      foot={foot}
+      ending={ending}
+    >
       {carry.rawUnpaid !== 0 && carryRow(context, isDetailed)}
       {isEmpty && carryUnpaidRows.length > 0 && carriedRows(context, isDetailed)}
       {rows.map((row) =>
@@ -218,13 +228,12 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
 }
 
 /** Below the period's sums, and in none of them. */
-function PaymentsSince({ context }: { context: ErpPrintContext }) {
+function PaymentsSince({ context, ending }: Omit<TableProps, 'isDetailed'>) {
   const { since, isSales } = context;
-  if (!since.length) return null;
   return (
     <>
       <SectionHeading>{`기간 이후 ${isSales ? '입금' : '지급'} (위 합계에 넣지 않음)`}</SectionHeading>
-      <ItemsTable columns={SIMPLE_COLUMNS}>
+      <ItemsTable columns={SIMPLE_COLUMNS} ending={ending}>
         {since.map((row) => statementRow(row, context, false))}
       </ItemsTable>
     </>
@@ -280,14 +289,25 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
         greeting: '귀사의 무궁한 발전을 기원합니다.',
       }}
     >
-      <LedgerTable context={context} isDetailed={isDetailed} />
-      <PaymentsSince context={context} />
-      <Reconciliation
-        report={sheet.report}
-        carry="전기이월 잔액"
-        paid={isSales ? '당기 수금·입금액' : '당기 지급·출금액'}
-        balance={balanceLabel}
-      />
+      {(footer) => {
+        const ending = [
+          <Reconciliation
+            report={sheet.report}
+            carry="전기이월 잔액"
+            paid={isSales ? '당기 수금·입금액' : '당기 지급·출금액'}
+            balance={balanceLabel}
+          />,
+          footer,
+        ];
+        if (!context.since.length)
+          return <LedgerTable context={context} isDetailed={isDetailed} ending={ending} />;
+        return (
+          <>
+            <LedgerTable context={context} isDetailed={isDetailed} />
+            <PaymentsSince context={context} ending={ending} />
+          </>
+        );
+      }}
     </Frame>
   );
 }

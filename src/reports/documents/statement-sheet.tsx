@@ -1,4 +1,5 @@
 /** A period's items as one transaction statement, or as a request for payment. */
+import type { VNode } from 'preact';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { type ErpPrintContext, requestedSum } from '../context';
@@ -26,9 +27,9 @@ const COLUMNS: ColumnHead[] = [
   ['거래일자', 82],
   ['품목명 및 규격'],
   ['수량', 52],
-  ['단가', 86],
-  ['공급가액', 92],
-  ['세액', 74],
+  ['단가', 86, 'num'],
+  ['공급가액', 92, 'num'],
+  ['세액', 74, 'num'],
   ['비고', 92],
 ];
 
@@ -80,34 +81,14 @@ function OnlyRow({ context }: { context: ErpPrintContext }) {
 interface BodyProps extends ReturnType<typeof billedLines> {
   report: Report;
   grand: readonly [label: string, amount: number];
+  footer: VNode;
 }
 
-function Body({ report, lines, isCarried, grand }: BodyProps) {
+function Body({ report, lines, isCarried, grand, footer }: BodyProps) {
   const { context } = report;
   const [supply = 0, vat = 0] = sumsAbove(context, lines, grand[1]);
-  return (
+  const sums = (
     <>
-      <ItemsTable columns={COLUMNS}>
-        {isCarried && (
-          <WideRow class="notice-row" span={COLUMNS.length}>
-            {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 현재 ${unpaidNoun(context)}잔액 ₩${formatAmount(context.finalBalance)} 의 상세 ${unpaidNoun(context)}내역 (${context.carryUnpaidRows.length}건)`}
-          </WideRow>
-        )}
-        {lines.map((line, index) => (
-          <tr key={index}>
-            <td class="index">{index + 1}</td>
-            <td class="date">{line.date}</td>
-            {textCell([partyPrefix(context, line.party) + line.name, specification(line.spec)])}
-            {amountCells(line)}
-          </tr>
-        ))}
-        {!lines.length && <OnlyRow context={context} />}
-        {Array.from({ length: FEWEST_ROWS - (lines.length || 1) }, (_, index) => (
-          <tr key={index} class="blank-row">
-            {blankCells(COLUMNS.length)}
-          </tr>
-        ))}
-      </ItemsTable>
       <Totals supply={['공 급 가 액 (VAT 별도)', supply]} vat={['부 가 세 (세액)', vat]} grand={grand} />
       <Reconciliation
         report={report}
@@ -118,6 +99,29 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
         }
       />
     </>
+  );
+  return (
+    <ItemsTable columns={COLUMNS} ending={[sums, footer]}>
+      {isCarried && (
+        <WideRow class="notice-row" span={COLUMNS.length}>
+          {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 현재 ${unpaidNoun(context)}잔액 ₩${formatAmount(context.finalBalance)} 의 상세 ${unpaidNoun(context)}내역 (${context.carryUnpaidRows.length}건)`}
+        </WideRow>
+      )}
+      {lines.map((line, index) => (
+        <tr key={index}>
+          <td class="index">{index + 1}</td>
+          <td class="date">{line.date}</td>
+          {textCell([partyPrefix(context, line.party) + line.name, specification(line.spec)])}
+          {amountCells(line)}
+        </tr>
+      ))}
+      {!lines.length && <OnlyRow context={context} />}
+      {Array.from({ length: FEWEST_ROWS - (lines.length || 1) }, (_, index) => (
+        <tr key={index} class="blank-row">
+          {blankCells(COLUMNS.length)}
+        </tr>
+      ))}
+    </ItemsTable>
   );
 }
 
@@ -177,7 +181,14 @@ function ConsolidatedStatement(sheet: SheetProps) {
       ]}
       closing={closingOf(sheet.report, billed.lines.length)}
     >
-      <Body report={sheet.report} {...billed} grand={['당 기 합 계 금 액 (VAT 포함)', totalSum]} />
+      {(footer) => (
+        <Body
+          report={sheet.report}
+          {...billed}
+          grand={['당 기 합 계 금 액 (VAT 포함)', totalSum]}
+          footer={footer}
+        />
+      )}
     </Frame>
   );
 }
@@ -212,15 +223,18 @@ function PaymentRequest(sheet: SheetProps) {
       }}
     >
       {/* Under supply and VAT stands their sum; the reconciliation below leads from it to what is requested. */}
-      <Body
-        report={sheet.report}
-        {...billed}
-        grand={
-          billed.isCarried
-            ? [turn.later ? '잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
-            : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
-        }
-      />
+      {(footer) => (
+        <Body
+          report={sheet.report}
+          footer={footer}
+          {...billed}
+          grand={
+            billed.isCarried
+              ? [turn.later ? '잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
+              : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
+          }
+        />
+      )}
     </Frame>
   );
 }

@@ -15,9 +15,9 @@ const COLUMNS: ColumnHead[] = [
   ['품목명'],
   ['규격', 68],
   ['수량', 50],
-  ['단가', 82],
-  ['공급가액', 90],
-  ['세액', 74],
+  ['단가', 82, 'num'],
+  ['공급가액', 90, 'num'],
+  ['세액', 74, 'num'],
   ['비고', 86],
 ];
 
@@ -123,34 +123,45 @@ function TaxSheet(sheet: SheetProps) {
         greeting: '전자세금계산서 합산 발행 명세표',
       }}
     >
-      <div class="party-dual-grid">
-        <PartyCard title="[공급자 사업자 정보]" emailLabel="이메일:" side={supplier} />
-        <PartyCard title="[공급받는자 사업자 정보]" emailLabel="세금계산서 이메일:" side={buyer} />
-      </div>
-      <div class="summary-banner" {...EDITABLE}>
-        {`📌 홈택스 전자세금계산서 1줄 요약 품목명: ${itemTitle} \u00a0(대상기간: ${periodOf(context)})`}
-      </div>
-      <ItemsTable class="many-columns" columns={COLUMNS}>
-        {lines.map((line, index) => (
-          <tr key={index}>
-            <td class="index">{index + 1}</td>
-            <td class="date">{line.date.slice(5)}</td>
-            {textCell(partyPrefix(context, line.party) + line.name, 'medium')}
-            {textCell(line.spec, 'center note')}
-            {amountCells(line)}
-          </tr>
-        ))}
-        {!lines.length && (
-          <WideRow class="empty-row" span={COLUMNS.length}>
-            세금계산서 발행 대상 품목이 없습니다.
-          </WideRow>
-        )}
-      </ItemsTable>
-      <Totals
-        supply={['공 급 가 액 합 계', supply]}
-        vat={['세 액 (부가세) 합 계', vat]}
-        grand={['총 합 계 금 액', total]}
-      />
+      {(footer) => (
+        <>
+          <div class="party-dual-grid">
+            <PartyCard title="[공급자 사업자 정보]" emailLabel="이메일:" side={supplier} />
+            <PartyCard title="[공급받는자 사업자 정보]" emailLabel="세금계산서 이메일:" side={buyer} />
+          </div>
+          <div class="summary-banner" {...EDITABLE}>
+            {`📌 홈택스 전자세금계산서 1줄 요약 품목명: ${itemTitle} `}
+            <span class="period">{`(대상기간: ${periodOf(context)})`}</span>
+          </div>
+          <ItemsTable
+            class="many-columns"
+            columns={COLUMNS}
+            ending={[
+              <Totals
+                supply={['공 급 가 액 합 계', supply]}
+                vat={['세 액 (부가세) 합 계', vat]}
+                grand={['총 합 계 금 액', total]}
+              />,
+              footer,
+            ]}
+          >
+            {lines.map((line, index) => (
+              <tr key={index}>
+                <td class="index">{index + 1}</td>
+                <td class="date">{line.date.slice(5)}</td>
+                {textCell(partyPrefix(context, line.party) + line.name, 'medium')}
+                {textCell(line.spec, 'center note')}
+                {amountCells(line)}
+              </tr>
+            ))}
+            {!lines.length && (
+              <WideRow class="empty-row" span={COLUMNS.length}>
+                세금계산서 발행 대상 품목이 없습니다.
+              </WideRow>
+            )}
+          </ItemsTable>
+        </>
+      )}
     </Frame>
   );
 }

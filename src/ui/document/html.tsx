@@ -28,3 +28,35 @@ export function documentHtml(
 export const A4Sheet = (props: Omit<HTMLAttributes<HTMLDivElement>, 'class'> & { class?: string }) => (
   <div {...props} class={cx('a4-sheet', props.class)} />
 );
+
+const KEPT_ROWS = 3;
+
+/**
+ * The rows of a printed table and, as its children, the rows below them that need company on their page, such as totals.
+ * Browsers heed `break-before: avoid` only on the page on which a table begins, but always keep a row group whole.
+ */
+export function RowsWithEnding({
+  rows,
+  children,
+}: {
+  rows: readonly ComponentChildren[];
+  children: ComponentChildren;
+}) {
+  const rest = rows.length - Math.min(KEPT_ROWS, Math.ceil(rows.length / 2));
+  return (
+    <>
+      {rest > 0 && <tbody class="first-rows">{rows.slice(0, rest)}</tbody>}
+      <tbody class="kept-whole">
+        {rows.slice(rest)}
+        {children}
+      </tbody>
+    </>
+  );
+}
+
+/** What follows a table, as its last row. On a sheet that is taller than its content the last of them lies at the foot. */
+export const EndingRow = ({ span, children }: { span: number; children: ComponentChildren }) => (
+  <tr class="ending-row">
+    <td colSpan={span}>{children}</td>
+  </tr>
+);
