@@ -86,41 +86,43 @@ interface BarProps {
 }
 
 const Bar = ({ stats, filter, showsMoney }: BarProps) => (
-  <div id="month-stats-bar" onWheel={scrollSideways}>
-    <Pill title="전체 보기" onClick={() => filterByWorkItem('')}>
-      📅 이번달 <b>{stats.total}건</b>
-    </Pill>
-    {stats.workItems.map(({ id, icon, name, color, count }) => (
-      <Pill
-        key={id}
-        class={cx('work-item', name === filter && 'active')}
-        color={color}
-        title={`클릭하여 '${name}' 일정만 필터링 보기`}
-        onClick={() => filterByWorkItem(name)}
-      >
-        {icon} {name} <b>{count}</b>
+  <div id="month-stats-bar">
+    <div class="month-pills" onWheel={scrollSideways}>
+      <Pill title="전체 보기" onClick={() => filterByWorkItem('')}>
+        📅 이번달 <b>{stats.total}건</b>
       </Pill>
-    ))}
-    {showsMoney ? (
-      <MoneyPills {...stats} />
-    ) : (
+      {stats.workItems.map(({ id, icon, name, color, count }) => (
+        <Pill
+          key={id}
+          class={cx('work-item', name === filter && 'active')}
+          color={color}
+          title={`클릭하여 '${name}' 일정만 필터링 보기`}
+          onClick={() => filterByWorkItem(name)}
+        >
+          {icon} {name} <b>{count}</b>
+        </Pill>
+      ))}
+      {showsMoney ? (
+        <MoneyPills {...stats} />
+      ) : (
+        <Pill
+          class="told-by-cards"
+          title="현재 직원 공유 모드로 견적·거래명세서·매출이 숨겨져 있습니다. 클릭하여 대표/관리자 PIN으로 잠금 해제"
+          onClick={() => financePrompt('매출·견적·거래명세서 열람 잠금 해제')}
+        >
+          🔒 매출·견적 숨김중 (🔑권한해제)
+        </Pill>
+      )}
       <Pill
         class="told-by-cards"
-        title="현재 직원 공유 모드로 견적·거래명세서·매출이 숨겨져 있습니다. 클릭하여 대표/관리자 PIN으로 잠금 해제"
-        onClick={() => financePrompt('매출·견적·거래명세서 열람 잠금 해제')}
+        title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
+        onClick={() => callCommand('openDesignerPelmoHubModal')}
       >
-        🔒 매출·견적 숨김중 (🔑권한해제)
+        🎨 디자인소스·필수사이트
       </Pill>
-    )}
-    <Pill
-      class="told-by-cards"
-      title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-      onClick={() => callCommand('openDesignerPelmoHubModal')}
-    >
-      🎨 디자인소스·필수사이트
-    </Pill>
+    </div>
     <Pill class="quiet" title="업무항목 직접 추가·수정·삭제" onClick={openWorkItemsModal}>
-      ⚙️ 항목편집
+      ⚙️ <span class="pill-word">항목편집</span>
     </Pill>
     <div class="month-progress told-by-cards">
       <Icon emoji="✅" /> 완료 {stats.done}/{stats.jobs}건 ({stats.percent}%)
