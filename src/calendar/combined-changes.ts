@@ -2,6 +2,7 @@ import { renumberDoubles } from '../books/documents/numbers';
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
+import { invoiceToCorrect } from '../books/rules/issued-papers';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { repeatsOf } from '../books/rules/repeats';
 import {
@@ -202,6 +203,7 @@ export function tellOfCombinedChanges(): void {
   const enteredApart = new Map<string, boolean>();
   const formerClients = new Map<string, string>();
   const paidTooMuch = new Map<string, Kinds['surplus']>();
+  const invoicedBefore = new Set<string>();
   const justEntered = new Map<string, { at: number; isNew: boolean }>();
   const payersNamed = new Set<string>();
   const compareJustEntered = () => {
@@ -235,6 +237,8 @@ export function tellOfCombinedChanges(): void {
     const former = versions.before.client_name?.trim();
     if (former && former !== event.client_name?.trim()) formerClients.set(id, former);
     if (ledgerSideOf(event) !== 'sales') return;
+    if (invoiceToCorrect(event) && ![versions.own, versions.theirs].some(invoiceToCorrect))
+      invoicedBefore.add(id);
     const tooMuch = surplusOfBoth(versions);
     if (tooMuch) paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received: tooMuch });
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
@@ -256,6 +260,7 @@ export function tellOfCombinedChanges(): void {
     enteredApart.clear();
     formerClients.clear();
     paidTooMuch.clear();
+    invoicedBefore.clear();
     payersNamed.clear();
   };
   // Only then the others' entries are here, too.
@@ -265,6 +270,7 @@ export function tellOfCombinedChanges(): void {
       void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });
     warnOfPaymentsLeft(formerClients);
     for (const surplus of paidTooMuch.values()) warnOfMoney({ kind: 'surplus', ...surplus });
+    for (const id of invoicedBefore) warnOfMoney({ kind: 'invoiced', id });
     for (const party of payersNamed) paidByBoth.delete(party);
     warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));
     forget();

@@ -5,6 +5,7 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf } from '../books/rules/classify';
+import { invoiceToCorrect, tellCorrection } from '../books/rules/issued-papers';
 import { isVoucherRow } from '../books/rules/ledger/details';
 import {
   computePartySignedBalance,
@@ -45,6 +46,8 @@ export interface Kinds {
   enteredTwice: { entries: { id: string; otherId: string; isBill: boolean }[] };
   paymentsLeft: { id: string; former: string };
   surplus: { id: string; amountBefore: number; received: number };
+  /** One has issued the invoice while the other changed what it is about. */
+  invoiced: { id: string };
 }
 type Kind = keyof Kinds;
 type MoneyWarning = { [K in Kind]: { kind: K } & Kinds[K] }[Kind];
@@ -120,6 +123,12 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
     const job = visible(id);
     const note = job && noteOnSurplus({ amount: amountBefore }, job, received);
     return note ? `⚠️ '${readable(job).title}' 금액과 수금을 두 기기에서 각각 고쳤습니다.${note}` : '';
+  },
+  invoiced({ id }) {
+    const sale = visible(id);
+    return sale && invoiceToCorrect(sale)
+      ? `🧾 세금계산서를 발행하는 사이 다른 기기에서 매출을 고쳤습니다. ${tellCorrection(sale)}: 수정세금계산서를 발행해 주세요.`
+      : '';
   },
 };
 

@@ -8,6 +8,7 @@ import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
 import { getLedgerData, isOffer, withLedgerData } from './classify';
+import { invoiceToCorrect, tellCorrection } from './issued-papers';
 import { computePartySignedBalance, findLedgerRow } from './ledger/ledgers';
 import {
   bookDocument,
@@ -63,6 +64,25 @@ test.each([true, false])(
     });
   },
 );
+
+test.each([
+  [{ amount: 850_000 }, '장미미용실 900,000원 → 850,000원'],
+  [{ client_name: '하늘카페' }, '장미미용실 900,000원 → 하늘카페'],
+  [{ is_deleted: true }, '장미미용실 900,000원 → 삭제'],
+  [{ title: '보일러 교체' }, undefined],
+])('an invoice that one device issues while another one enters %o is to be corrected: %s', (change, told) => {
+  const base = anEvent({ client_name: '장미미용실', amount: 900_000, payment_status: 'unpaid' });
+  const invoiced = { ...base, tax_invoice_status: 'issued' };
+  const changed = { ...base, ...change };
+  for (const [own, theirs] of [
+    [invoiced, changed],
+    [changed, invoiced],
+  ] as const)
+    for (const isLater of [true, false]) {
+      const merged = combineVersions('cal_events', { ...own, _base: base }, theirs, isLater);
+      expect(invoiceToCorrect(merged) && tellCorrection(merged)).toBe(told);
+    }
+});
 
 test('an advance that one device puts back as it was, while another one spends it, keeps its money', () => {
   const [, original] = booksOf(

@@ -3,6 +3,7 @@
  * vouchers paid it, and which statements its own money paid. A merge keeps each side's change of each of them.
  */
 import { getEventQuoteData } from '../../../core/data/quote-data';
+import { recordInvoicedSum } from '../../../core/data/rows';
 import { putMoneyTogether, takeMoneyApart } from '../../../core/sync/merge/combine';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
@@ -320,5 +321,15 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   return withFacts(named, facts, buys) as unknown as Fields;
 }
 
+/** One device may have issued the invoice over a price or to a client that the other one has changed. */
+function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
+  const [invoiced, ...others] = versions
+    .slice(0, 2)
+    .map(asEvent)
+    .filter(({ tax_invoice_status }) => tax_invoice_status === 'issued');
+  if (!invoiced || others.length) return merged;
+  return (recordInvoicedSum(asEvent(merged), invoiced) as unknown as Fields | undefined) ?? merged;
+}
+
 takeMoneyApart.fill(takeApart);
-putMoneyTogether.fill(putTogether);
+putMoneyTogether.fill((merged, versions) => withInvoiceKept(putTogether(merged, versions), versions));
