@@ -171,10 +171,15 @@ function placeSum(
   );
   const figures = words.filter(({ isFigure }) => isFigure).length;
   if (sums.length < figures) return undefined;
+  // What the goods are called may stand under a heading that no list knows.
+  const nameAt = headings.some(({ role }) => role === 'name')
+    ? -1
+    : headings.findIndex(({ role }, at) => role === 'unknown' && at < net);
   const isFilled = ({ role }: Heading, at: number) =>
-    ['number', 'day', 'name', 'note'].includes(role) || sums.slice(0, figures).includes(at);
+    ['number', 'day', 'name', 'note'].includes(role) || at === nameAt || sums.slice(0, figures).includes(at);
   const filled = headings.flatMap((heading, at) => (isFilled(heading, at) ? at : []));
-  return placeIn(filled, words, headings.map(columnOf));
+  const columns = headings.map((heading, at) => (sums.includes(at) ? figure : columnOf(heading)));
+  return placeIn(filled, words, columns);
 }
 
 /** Forms spread short words: "품 명", "단 가(원)". */
@@ -301,7 +306,7 @@ export function underHead(lines: readonly string[]): string[] | undefined {
       const words = wordsOf(cells?.[column] ?? '');
       return words.some((word) => !word.isFigure && !word.isSomebody);
     });
-  const texts = headings.map((heading, at) => (isUnsure(heading, at) ? '' : heading.text));
+  const texts = headings.map((heading, at) => (isUnsure(heading, at) ? '?' : heading.text));
   // The sums below tell which column is the amount.
   const withSums = found.rows.map((cells, at) => {
     const isSum = !cells && at > head && /\d/.test(lines[at]!) && isSumRow(labelOf(lines[at]!));

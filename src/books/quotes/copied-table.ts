@@ -1,6 +1,7 @@
 /** A table as spreadsheets copy it, and as its rows can be read: one line for each, its money in won. */
 
 import { plainText } from '../../core/values/text';
+import { readChatMessage } from '../../korean/chat-message';
 import { foreignSumIn, withoutCurrency } from '../../korean/money/currency';
 import { withFormsInRows } from '../tables/forms';
 import type { Heading } from '../tables/headings';
@@ -54,7 +55,12 @@ interface CopiedTable {
   isWithoutHead: boolean;
 }
 
-export function readCopiedTable(copied: string): CopiedTable {
+/** Without who has written each message of a chat, and when. */
+const withoutSenders = (copied: string) =>
+  copied.replace(/^\S.*$/gm, (line) => readChatMessage(line.trim())?.text ?? line);
+
+export function readCopiedTable(chosen: string): CopiedTable {
+  const copied = chosen.includes('\t') ? chosen : withoutSenders(chosen);
   const currency = copied.includes('\t') ? '' : foreignSumIn(copied);
   const inWords = onOneLine(copied);
   const gathered = withGatheredRows(currency ? withoutCurrency(inWords) : inWords);

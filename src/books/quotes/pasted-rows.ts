@@ -419,7 +419,10 @@ function findRows(
       ? [{ line: charge.at, tableAt: head.at, texts: [charge.name], qty: 1, unitPrice: charge.amount }]
       : [];
   const rowsOf = (goods: readonly Good[], table: ReadTable) =>
-    goods.map((good) => ({ ...rowOfGood(good, table, isWithoutHead), tableAt: table.head.at }));
+    goods.map((good) => ({
+      ...rowOfGood(good, table, isWithoutHead),
+      ...{ tableAt: table.head.at, isUnsure: good.isUncounted },
+    }));
   if (tables.length)
     return {
       rows: tables.flatMap((table) => [...rowsOf(table.goods, table), ...chargeOf(table, true)]),

@@ -83,7 +83,7 @@ function readLine(typed: string): Line {
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line
     .split(/\s+/)
-    .filter((word) => word && !/^(?:[x×*@=:/|]|[.·…]{2,})$/.test(word) && !ENDING.test(word));
+    .filter((word) => word && !/^(?:[x×*@=:/|→⇒]|[-=]+>|[.·…]{2,})$/.test(word) && !ENDING.test(word));
   return { words, figures: words.flatMap(figureIn), remark };
 }
 

@@ -216,9 +216,44 @@ function withUnknown(columns: readonly Column[]): Column[] {
   });
 }
 
+/** "매입단가 | 수량 | 금액": what the firm pays comes to an amount that isn't called so, and no other price does. */
+function paidIn(columns: readonly Column[], ways: readonly Way[]): Column[] {
+  const plain = ways.filter(({ less, vat }) => !less && vat === 1);
+  const isOf = (price: Column, amount: Column) => {
+    const way = price === amount || isSame(price, amount) ? undefined : explain(amount, price, plain);
+    return way?.fits.some((fit, row) => fit && productOf([...way.counts, ...way.sizes], row) !== 1) ?? false;
+  };
+  const prices = columns.filter((column) => column.role !== 'amount' && PRICE_ROLES.includes(column.role));
+  const [costs, asked] = [prices.filter(isCost), prices.filter((price) => !isCost(price))];
+  return columns.filter(
+    (sum) =>
+      sum.role === 'amount' &&
+      !isCost(sum) &&
+      costs.some((cost) => isOf(cost, sum)) &&
+      !asked.some((price) => isOf(price, sum)),
+  );
+}
+
 /** `printed` are sums that stand outside of the table. */
 function solveColumns(given: readonly Column[], printed: readonly number[]): Reading {
-  const columns = withUnknown(given);
+  const known = withUnknown(given);
+  const paid = paidIn(known, waysOf(known)).map((column) => ({ ...column, rank: COST_RANK }));
+  const columns = known.map((column) => paid.find(({ at }) => at === column.at) ?? column);
+  const reading = solveAsked(columns, given, printed);
+  const { amount, price } = reading;
+  // What is billed this month is a part of the price.
+  const isClaim =
+    !price &&
+    amount?.rank === NOW_RANK &&
+    columns.some((each) => each.role === 'balance' && hasFigures(each));
+  return { ...reading, isProven: reading.isProven && !isClaim && !paid.some((column) => column === amount) };
+}
+
+function solveAsked(
+  columns: readonly Column[],
+  given: readonly Column[],
+  printed: readonly number[],
+): Reading {
   const withFigures = (...roles: Heading['role'][]) => columns.filter(isOf(...roles)).filter(hasFigures);
   const money = withFigures(...PRICE_ROLES);
   const vats = withFigures('vat');
@@ -234,8 +269,12 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
     !isSame(price, amount) &&
     wayTo(amount, price) !== undefined;
   const isGross = (column: Column, all: readonly Column[]) => all.some((net) => isGrossOf(column, net, vats));
+  const rates = withFigures('rate');
+  const isShare = (sum: Column, of: Column) =>
+    rates.some((rate) => agree(sum, (row) => of.values[row]! * shareOf(rate.values[row]!)));
   const isAmount = (column: Column) =>
     column.role === 'amount' ||
+    (column.rank === NOW_RANK && money.some((whole) => isShare(column, whole))) ||
     (column.role !== 'price' &&
       (isNet(column) ||
         isSummed(column) ||
@@ -262,13 +301,12 @@ function solveColumns(given: readonly Column[], printed: readonly number[]): Rea
   const amounts = isPaid ? [] : explained.length ? explained : found;
   const [whole, ...alike] = likeliest(amounts, printed);
   // "금회기성" is asked for now, whatever the contract's prices come to, and so may 40 % of them be.
-  const rates = withFigures('rate');
-  const isShare = (sum: Column, of: Column) =>
-    rates.some((rate) => agree(sum, (row) => of.values[row]! * shareOf(rate.values[row]!)));
   const others = found.filter(
     (sum) => whole && !isSame(sum, whole) && (sum.rank > whole.rank || isShare(sum, whole)),
   );
-  const claimed = others.find((sum) => sum.rank === NOW_RANK || isShare(sum, whole!));
+  const claimed = others.find(
+    (sum) => sum.rank === NOW_RANK || (sum.role === 'amount' && isShare(sum, whole!)),
+  );
   const amount = claimed ?? whole;
   const rivals = [...alike, ...others, ...(claimed ? [whole!] : [])].filter((sum) => sum !== claimed);
   const plain: Way = { counts, sizes: [], metre: 1, vat: 1 };
@@ -362,9 +400,28 @@ export interface Solved {
   reading: Reading;
   /** As the reading takes them. */
   columns: readonly Column[];
-  /** A column of delivery charges, which are no part of what the goods cost, and whether the table's sums hold them. */
+  /** A column of delivery or other charges, which are no part of what the goods cost, and whether the table's sums hold them. */
   charge?: Column;
   isCharged?: boolean;
+}
+
+/** "단가 | 수량 | 금액 | 설치비": what isn't in the amount, and no part of the price, is paid besides. */
+function withFeeBeside(solved: Solved): Solved {
+  const { columns, reading } = solved;
+  const { price, amount, fits } = reading;
+  if (!price || !amount || !areNearlyAll(fits)) return solved;
+  const fees = columns.filter(
+    (column) =>
+      column.role === 'fee' &&
+      column.rank === PLAIN_RANK &&
+      column !== price &&
+      column !== amount &&
+      hasFigures(column),
+  );
+  const [fee, another] = withoutParts([price, amount, ...fees], columns).filter((column) =>
+    fees.includes(column),
+  );
+  return fee && !another ? { ...solved, charge: fee, isCharged: false } : solved;
 }
 
 export function solveTable(given: readonly Column[], printed: readonly number[]): Solved {
@@ -372,7 +429,7 @@ export function solveTable(given: readonly Column[], printed: readonly number[])
   const charge = given.find((column) => column.role === 'charge' && hasFigures(column));
   const asPart = () =>
     solve(given.map((column) => (column.role === 'charge' ? { ...column, role: 'fee' } : column)));
-  if (!charge) return asPart();
+  if (!charge) return withFeeBeside(asPart());
   const chargeIn = (row: number) => charge.values[row] || 0;
   const others = given.filter((column) => column !== charge);
   const money = others.filter(isOf(...PRICE_ROLES));

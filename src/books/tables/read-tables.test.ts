@@ -158,6 +158,18 @@ test.each([
     '먹매김 85×2800, 벽돌 40×30800, 간접노무비 1×53900, 공과잡비 1×44100',
   ],
   [
+    'names that span the columns and rows of their parts, and two sums of all so far',
+    `비목||금액|비고
+    재료비|직접재료비|18,000,000|
+    노무비|직접노무비|12,000,000|
+    |간접노무비|1,440,000|12%
+    경비|산재보험료|560,000|
+    순공사원가||32,000,000|
+    이윤||3,000,000|
+    총원가||35,000,000|`,
+    '직접재료비 1×18000000, 직접노무비 1×12000000, 간접노무비 1×1440000, 경비 산재보험료 1×560000, 이윤 1×3000000',
+  ],
+  [
     'a size for a quantity, and numbers beside the names',
     `번호 품명|수량|단가|금액
     1 양면테이프|20mm|3,300|39,600
@@ -278,6 +290,13 @@ test.each([
   expect(read(text).every(({ isProven }) => isProven)).toBe(true);
   const goods = goodsIn(text).map(({ name, qty, unitPrice }) => `${name} ${qty}×${Math.round(unitPrice)}`);
   expect(goods.join(', ')).toBe(expected);
+});
+
+test('what is billed this month is asked for, and teaches no price', () => {
+  const [table] = read(
+    '공종|계약금액|전회기성|금회기성|잔액\n금속공사|24,000,000|9,600,000|7,200,000|7,200,000',
+  );
+  expect(table).toMatchObject({ isProven: false, goods: [{ amount: 7_200_000 }] });
 });
 
 test.each([

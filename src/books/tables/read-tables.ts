@@ -32,6 +32,7 @@ import {
   VAGUE_NAME,
 } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
+import { withMergedNames } from './merged-names';
 import { headingsWithout, isSomebody } from './without-head';
 
 export interface Good {
@@ -49,6 +50,8 @@ export interface Good {
   contradicting?: number | undefined;
   /** It has an amount alone. */
   isBare: boolean;
+  /** Only its amount was read: "4 / 50,000" under "수량/단가" may be anything. */
+  isUncounted: boolean;
   /** The price of one is printed. */
   isPriced: boolean;
   /** "수량 | 가격" doesn't say whether that is for one or for all. */
@@ -238,6 +241,7 @@ function linesOf(rows: readonly Row[], { end, headings }: Head, last: number, na
       const whole = unread.at(-1)?.name ?? '';
       lines.push({ at, row, name: `${isPart(whole) ? '' : whole} ${withoutDash(name)}`.trim() });
     } else if (name) (isGood ? lines : unread).push({ at, row, name });
+    else if (first && hasFigure(row, ...PRICE_ROLES)) unread.push({ at, row, name: first });
   }
   return { lines, unread, sums };
 }
@@ -270,12 +274,20 @@ function unusedIn(
   { price, amount }: Reading,
 ): string[] {
   const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text) && !findVat(text).length;
+  // "선택 ●" in some of the rows may say which of them are ordered.
+  const isMark = (cell: Cell | undefined) => /^[^\p{L}\d\s]$|^[ovx]$/iu.test(plainText(cell));
+  const areMarked = (at: number) =>
+    lines.some(({ row }) => isMark(row[at])) &&
+    lines.some(({ row }) => plainText(row[at]) !== plainText(lines[0]!.row[at])) &&
+    lines.every(({ row }) => !row[at] || isMark(row[at]));
   return headings.flatMap(({ role, text }, at) => {
+    if (role === 'unknown' && areMarked(at))
+      return text || plainText(lines.find(({ row }) => row[at])?.row[at]);
     const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
     if (at === nameAt) return [];
     // "전면간판 (개)" may say how many of each a shop has ordered.
     if (!price && !amount && role === 'unknown' && lines.some(({ row }) => row[at])) return text;
-    if (role === 'unknown') return words.length && text ? text : words;
+    if (role === 'unknown') return words.length && /\p{L}/u.test(text) ? text : words;
     const internal = lines
       .filter(({ row }) => isInternal(at, row, headings))
       .map(({ row }) => plainText(row[at]));
@@ -284,11 +296,21 @@ function unusedIn(
 }
 
 /** Neither how the price is to be paid nor what the overheads are reckoned from. */
-function isSold({ name, amount, isBare }: Good, at: number, all: readonly Good[]): boolean {
-  if (!isBare || !at) return true;
-  const above = sumOf(all.slice(0, at), (good) => good.amount);
-  return !isInstalment(name) && !isSumSoFar(name, amount, above, at);
+function soldIn(goods: readonly Good[]): Good[] {
+  const sold: Good[] = [];
+  for (const good of goods) {
+    const { name, amount, isBare } = good;
+    const above = sumOf(sold, (other) => other.amount);
+    const isSum = isInstalment(name) || isSumSoFar(name, amount, above, sold.length);
+    if (!isBare || !sold.length || !isSum) sold.push(good);
+  }
+  return sold;
 }
+
+const isUnreadFigure =
+  (cells: Row, row: number) =>
+  ({ role, at, values }: Column) =>
+    (role === 'count' || role === 'price') && Number.isNaN(values[row]) && /\d/.test(plainText(cells[at]));
 
 /** "1 현수막", "2 배너": number and name share a cell. */
 function withoutNumbers(lines: readonly Line[]): readonly Line[] {
@@ -364,16 +386,18 @@ function readTable(
   last: number,
   printed: readonly number[],
 ): ReadTable {
-  const { rows, head: given } = withFormulas(typed, typedHead, last);
+  const { rows: inFactors, head: given } = withFormulas(typed, typedHead, last);
+  const found = inFactors.slice(given.end, last);
+  const all = withAllColumns(given.headings, found);
+  const nameAt = nameColumnOf(all, found);
+  const rows = withMergedNames(inFactors, given.end, last, all, nameAt);
   const below = rows.slice(given.end, last);
-  const all = withAllColumns(given.headings, below);
-  const nameAt = nameColumnOf(all, below);
   const headings = all.map((heading, at) =>
     at > nameAt ? besideName(heading, below.map((row) => plainText(row[at])).filter(Boolean)) : heading,
   );
   const head = { ...given, headings };
-  const { lines: found, unread, sums } = linesOf(rows, head, last, nameAt);
-  const lines = withoutNumbers(found);
+  const { lines: numbered, unread, sums } = linesOf(rows, head, last, nameAt);
+  const lines = withoutNumbers(numbered);
   const columnsIn = headings.map((heading, at): Column => {
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
     return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
@@ -389,12 +413,13 @@ function readTable(
       isPriced: Boolean(price?.values[row]),
       isVague: isVague && !readCell(plainText(line.row[price!.at])).isOfEach,
       isLikelyTotal: price?.role !== 'money' || !/(?<!견적)가$/.test(price.text),
+      isUncounted: !price?.values[row] && columns.some(isUnreadFigure(line.row, row)),
       isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
     }),
   );
   const isSchedule = rows.slice(head.end, last).filter((row) => isPartOfPrice({ row })).length > 1;
   const isInSchedule = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
-  const sold = goods.filter((good, at) => isSold(good, at, goods) && !isInSchedule(good, at));
+  const sold = soldIn(goods.filter((good, at) => !isInSchedule(good, at)));
   const isChoice = areOffers(sold, lines, headings);
   const unexplained = unexplainedBy(reading, columnsIn).flatMap(
     ({ at, text }) => (at > nameAt && !isInstalment(text) && text) || [],

@@ -100,6 +100,22 @@ test.each([false, true])(
   },
 );
 
+test('the formats of a workbook say what is a share and what no won', () => {
+  const sheet = XLSX.utils.aoa_to_sheet([
+    HEADER,
+    ['일반관리비', '', 0.06, '', 300_000],
+    ['철골', '', 1, 5000, 5000],
+  ]);
+  sheet.C2!.z = '0%';
+  const book = XLSX.utils.book_new();
+  XLSX.utils.book_append_sheet(book, sheet);
+  const read = () =>
+    quoteInSheets(readSheets(XLSX, XLSX.write(book, { type: 'array' })), '하늘카페.xlsx', false);
+  expect(read().quote!.items).toMatchObject([{ qty: 1, unit_price: 300_000 }, { unit_price: 5000 }]);
+  sheet.D3!.z = '[$$-409]#,##0.00';
+  expect(read).toThrow('원화가 아니어서');
+});
+
 test('a CSV file is read as text; without a date and a client its name tells them', () => {
   const read = (text: string, name: string) => quoteInSheets(readSheets(XLSX, text), name, true).quote;
   expect(read(CSV, 'a.csv')).toMatchObject({

@@ -87,8 +87,9 @@ function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
   const goods = [...table.goods, ...table.offers].filter(
     ({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name),
   );
-  const isSure = ({ qty, unitPrice, contradicting, isVague }: Good) =>
+  const isSure = ({ qty, unitPrice, contradicting, isVague, isUncounted }: Good) =>
     !(isVague && qty !== 1) &&
+    !isUncounted &&
     isUnitPrice(unitPrice) &&
     table.isProven &&
     !table.isCover &&
