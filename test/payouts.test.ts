@@ -145,6 +145,27 @@ test.each(CASES)('"%s" is %j in the purchase ledger, wherever it is said', async
     });
 });
 
+test.each([
+  ['국세청 부가세 예정고지 85만원 3/25까지', 0],
+  ['부가세 예정고지 85만원 3월 25일까지 납부', 0],
+  ['자동차세 납기 3/31 85만원', 0],
+  ['과태료 85만원 3/25까지 납부 완료', 85],
+  ['과태료 85만원 납부', 85],
+])('of "%s", %i are paid today: what is due later is owed until then', async (words, paid) => {
+  const isSpent = ({ kind }: { kind: string }) => kind === 'spent';
+  const ways: typeof WAYS = {
+    async 'job form'(title) {
+      openJob('', TODAY);
+      eventDraft.set({ title });
+      takeMoney(openMoney(eventDraft.get()).find(isSpent));
+      await saveEventFromModal();
+    },
+    'phone’s line': (line) => saveMobileQuickEvent(line, undefined, openMoneyIn(line).find(isSpent)),
+  };
+  for (const [name, way] of Object.entries(ways))
+    expect((await bookedBy(way, words)).entries, name).toEqual([[NOBODY, 85, paid]]);
+});
+
 /** `PAYOUTS_SEED=7 PAYOUTS=1000` tries as many others. */
 const [SEED, COUNT] = [Number(process.env['PAYOUTS_SEED'] ?? 1), Number(process.env['PAYOUTS'] ?? 60)];
 

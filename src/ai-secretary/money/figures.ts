@@ -6,10 +6,16 @@ import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
 import { costsCountedTwice, costsOfJobs, type Scope } from '../../books/rules/job-costs';
 import { closingsIn, sumOfClosings } from '../../books/rules/ledger/details';
-import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
+import {
+  buildAllEnrichedPsmStatements,
+  claimOn,
+  getPartyLedger,
+  getPartyLedgers,
+  type Ledger,
+} from '../../books/rules/ledger/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
-import { correctionsOn } from '../../books/rules/tax-periods';
+import { taxedOf } from '../../books/rules/tax-periods';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
@@ -281,12 +287,10 @@ export const getFinanceSummary = (from: string, to: string) => ({
   twice: costsCountedTwice(between(from, to)),
 });
 
-/** What is taxed of these days. Of a sale that was invoiced, that is what its invoice and its corrections say. */
 export function taxedBetween(from: string, to: string, isSales: boolean) {
-  const { total, vat } = totalsBetween(from, to, isSales);
-  if (!isSales) return { supply: total - vat, vat };
-  const corrections = correctionsOn((day) => day >= from && day <= to);
-  return { supply: total - vat + corrections.supply, vat: vat + corrections.vat };
+  const isInPeriod = (day: string) => day >= from && day <= to;
+  const rows = buildAllEnrichedPsmStatements(isSales).filter(({ date }) => isInPeriod(date));
+  return taxedOf(rows, isSales, isInPeriod);
 }
 
 export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(between(from, to));

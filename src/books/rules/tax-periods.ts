@@ -8,9 +8,11 @@ import type { VatBreakdown } from '../../core/values/money';
 import { sumOf } from './amounts';
 import { getLedgerData } from './classify';
 import { correctionDay, invoiceToCorrect, priceOf, salesToCorrect, withItsVat } from './issued-papers';
-import type { DatedSum } from './types';
+import { isVoucherRow } from './ledger/details';
+import type { DatedSum, StatementDetails } from './types';
 
 type Test = (day: string) => boolean;
+type Taxed = Pick<VatBreakdown, 'supply' | 'vat'>;
 
 const differenceOf = (event: CalendarEvent) =>
   priceOf(event) - (invoiceToCorrect(event)?.sum ?? priceOf(event));
@@ -30,7 +32,7 @@ const correctedSales = eventsWhere((event) =>
 );
 
 /** By how much the taxed sales of these days differ from the prices that they have now. */
-export function correctionsOn(isInPeriod: Test): VatBreakdown {
+function correctionsOn(isInPeriod: Test): Taxed {
   const differences = correctedSales().flatMap((event) => {
     const sums = taxedSums(event).filter(({ date }) => isInPeriod(date));
     const present = isInPeriod(event.start_date) ? priceOf(event) : 0;
@@ -39,7 +41,19 @@ export function correctionsOn(isInPeriod: Test): VatBreakdown {
   return {
     supply: sumOf(differences, (each) => each.supply),
     vat: sumOf(differences, (each) => each.vat),
-    total: sumOf(differences, (each) => each.total),
+  };
+}
+
+/**
+ * What is taxed of a period's sales or purchases, which are `rows`: what was returned is taken off. An opening balance was
+ * taxed in an earlier book.
+ */
+export function taxedOf(rows: readonly StatementDetails[], isSales: boolean, isInPeriod: Test): Taxed {
+  const traded = rows.filter((row) => !isVoucherRow(row) && row.voucherType !== 'opening_balance');
+  const corrections = isSales ? correctionsOn(isInPeriod) : { supply: 0, vat: 0 };
+  return {
+    supply: sumOf(traded, (row) => row.supplyAmount) + corrections.supply,
+    vat: sumOf(traded, (row) => row.vatAmount) + corrections.vat,
   };
 }
 

@@ -20,6 +20,7 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupplyShop,
+  isWorkWord,
   mayNameMaker,
   PERSON,
   tradesmanIn,
@@ -50,6 +51,16 @@ const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
+const IS_DEADLINE = /까지/;
+const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
+/** "부가세 예정고지 85만원 1/25까지", "자동차세 납기 1/31", but not "합판 33만원 25일까지 납품" */
+export const saysDueLater = (title: string) =>
+  findDays(title, { today: today() }).some(({ start, end, to }) => {
+    const isDeadline =
+      IS_DEADLINE.test(title.slice(start, end)) || NAMES_DEADLINE.test(title.slice(0, start));
+    return isDeadline && to > today() && !isWorkWord(wordsIn(title.slice(end))[0] ?? '');
+  });
+
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
 
@@ -65,10 +76,15 @@ export const saysOwedByUs = (title: string) => {
   const isOpen = payments.some(
     ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
   );
-  const isToCome = () => paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
+  const isDue = () => !payments.some(({ mood }) => mood === 'done') && saysDueLater(title);
+  const isToCome = () =>
+    isDue() || paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
   // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.
   const isOnAccount = () => isBuying(title) && !BY_MEANS.test(title) && namedPayee(title) !== '';
-  return isOpen || (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title) || isOnAccount());
+  return (
+    isOpen ||
+    (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title) || isDue() || isOnAccount())
+  );
 };
 
 /** Goods have come, or a day leaves open whether it was paid: "합판 5만원 받음", "10일 송금". */
@@ -81,6 +97,9 @@ export const saysPaidByUs = (title: string) =>
   !saysOwedByUs(title) &&
   !LEAVES_UNPAID.test(withoutLength(title)) &&
   paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
+
+/** What is noted on a day to come is paid then, whatever of the title has named that day. */
+export const isPayableLater = (day: string, title: string) => day > today() && !saysPaidByUs(title);
 
 // ---- what it is for
 

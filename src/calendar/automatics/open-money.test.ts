@@ -179,7 +179,7 @@ test.each([
 
 test('what a job takes is a purchase, whether the shop is owed it, named or neither; what work takes is its own cost', () => {
   const title = '새한건재 방수액 30만원 외상 하늘카페 현장';
-  const form = { title, client: '하늘카페', amount: 0 };
+  const form = { title, client: '하늘카페', amount: 0, startDate: '2026-03-10' };
   const owed = { kind: 'spent', sum: 300_000, party: '새한건재' } as const;
   expect(fieldsOf(owed, form)).toEqual({
     client: '새한건재',

@@ -10,7 +10,7 @@ import {
   moneyOptions,
   readMoney,
 } from '../../books/titles/money';
-import { payoutIn, saysOwedByUs } from '../../books/titles/payout';
+import { isPayableLater, payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
@@ -77,7 +77,7 @@ export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean => l
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
   { kind, sum, party, received, cost }: MoneyOption,
-  { title, client, amount }: Pick<EventForm, 'title' | 'client' | 'amount'>,
+  { title, client, amount, startDate }: Pick<EventForm, 'title' | 'client' | 'amount' | 'startDate'>,
 ): Partial<EventForm> | undefined {
   const named = { ...(party && { client: party }), ...(cost && { expenseAmount: cost }) };
   if (kind === 'billed') return { amount: sum, ...(received && { paidAmount: received }), ...named };
@@ -91,7 +91,8 @@ export function fieldsOf(
   if (amount || isCostOfWork) return { expenseAmount: sum };
   const payee = party === client && isForClient ? '' : party;
   // Where nobody is named, it can't be owed to anybody.
-  const paid = received ?? (!isOwed && (!payee || payoutIn(title)) ? sum : 0);
+  const isPaid = !isOwed && !isPayableLater(startDate, title) && (!payee || payoutIn(title));
+  const paid = received ?? (isPaid ? sum : 0);
   const site = isForClient && client !== payee && knownClientIn(title) !== client ? client : '';
   return {
     expenseAmount: sum,

@@ -14,7 +14,7 @@ import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../b
 import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { CALLED } from '../../books/titles/new-client';
 import { isByCard, saysInvoiceReceived } from '../../books/titles/payment-method';
-import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/payout';
+import { isPayableLater, saysNothingOfPayment, saysOwedByUs, saysPaidByUs } from '../../books/titles/payout';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/data/quote-data';
@@ -119,10 +119,11 @@ const isPaidToShop = ({ title, client, paymentStatus, paymentMethod }: EventForm
  * named to whom it is owed. When the sum is corrected, it stays paid.
  */
 function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
-  const { title, client, expenseAmount, paidAmount, paymentStatus } = form;
+  const { title, client, startDate, expenseAmount, paidAmount, paymentStatus } = form;
   const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
   if (!expenseAmount || !(isOwnCost || isPaidToShop(form))) return false;
   if (form.id && isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
+  if (saysOwedByUs(title) || isPayableLater(startDate, title)) return false;
   // Of several sums it is open which was paid.
   if (!isOwnCost && findAmounts(title).some(({ value }) => value !== expenseAmount)) return false;
   // What was saved as a job or its cost, and is a purchase only now, was paid as its title says, too.

@@ -3,7 +3,7 @@ import { sumOf } from '../../books/rules/amounts';
 import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
 import { filterStatements, isInWindow, type PsmDateWindow } from '../../books/rules/ledger/filters';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
-import { correctionsOn } from '../../books/rules/tax-periods';
+import { taxedOf } from '../../books/rules/tax-periods';
 import { today } from '../../core/values/dates';
 import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
@@ -26,7 +26,7 @@ export interface Listing {
   carryOver?: CarryOverSummary;
   /** The selection's balance, or all parties' while nothing is open or planned for it. Negative is credit. */
   balance: number;
-  /** What of the period's sales is taxed in it, where corrected invoices make that another sum. */
+  /** What is taxed of the whole period, where returns and corrected invoices make that another sum. */
   taxed?: Pick<RowSums, 'supply' | 'vat'>;
   /** What is open of the rows that a search found, such as those of one site. */
   found?: { balance: number; planned: number };
@@ -51,11 +51,6 @@ function openOf(rows: Ledger) {
   return { balance: sumIf(false), planned: sumIf(true) };
 }
 
-function taxedIn({ supply, vat }: RowSums, window: PsmDateWindow) {
-  const corrections = correctionsOn((day) => isInWindow(day, window));
-  return corrections.total ? { supply: supply + corrections.supply, vat: vat + corrections.vat } : undefined;
-}
-
 export function getListing(): Listing {
   const { psmSelectedVendor, psmSelectedBook: book, search, payFilter, taxFilter } = ledgerView.get();
   const isSales = isSalesSideShown();
@@ -65,11 +60,12 @@ export function getListing(): Listing {
   const party = psmSelectedVendor ? ensureVendorEntry(psmSelectedVendor, isSales, filter) : undefined;
   const rows = getFilteredPsmStatements();
   const sums = sumRows(rows);
+  const taxed = taxedOf(rows, isSales, (day) => isInWindow(day, window));
   const isNarrowed = party || book || search.trim() || payFilter !== 'all' || taxFilter !== 'all';
   return {
     ...{ isSales, overview, window, party, book, rows },
     sums,
-    taxed: isSales && !isNarrowed ? taxedIn(sums, window) : undefined,
+    taxed: isNarrowed || taxed.vat === sums.vat ? undefined : taxed,
     unissuedCount: countUnissued(rows),
     months: groupByMonth(rows),
     carryOver: window.startDate ? computePsmCarryOver(window.startDate, isSales) : undefined,

@@ -5,7 +5,7 @@ import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween, whoseName } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
-import { payoutIn } from '../../../books/titles/payout';
+import { payoutIn, saysDueLater } from '../../../books/titles/payout';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
@@ -204,7 +204,9 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   // 목수 2명 일당 25만원씩: no one name would be right. 하늘카페 일당 20만원 says on whose job it was spent.
   const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
   const needsName = isWages(text) && !vendorName && !isForMany;
-  const isOfNobody = (isForMany || isOurCost(reading)) && entry.paymentStatus === 'paid' && !needsName;
+  // A tax or a fine is owed to an office, whose name nobody writes.
+  const isOwedToNamed = entry.paymentStatus !== 'paid' && !saysDueLater(text);
+  const isOfNobody = (isForMany || isOurCost(reading)) && !isOwedToNamed && !needsName;
   if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(
