@@ -9,6 +9,7 @@ import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { thisMonth, today } from '../core/values/dates';
 import { isPhoneLayout } from '../shell/look/layout';
+import { started } from '../shell/start-up';
 import { getEventsForDate } from './date-index';
 import { type DayView, dayViewsOf, type GridView } from './day-view';
 import { monthRoom } from './month-room';
@@ -96,6 +97,6 @@ export function drawFirstPicture() {
 }
 
 export function endFirstPicture() {
-  refuseInput(false);
   firstPicture.set(undefined);
+  void started.then(() => refuseInput(false));
 }

@@ -63,12 +63,13 @@ const EventPill = ({ pill }: { pill: PillView }) => (
         </span>
       )}
       {pill.starred && <span class="pill-tag">⭐</span>}
-      <DdayBadge label={pill.dday} urgent={pill.urgent} />
-      {[...(pill.marks ?? '')].map((emoji) => (
-        <span key={emoji} class="pill-tag">
-          <EmojiIcon emoji={emoji} />
-        </span>
-      ))}
+      {pill.dday && <DdayBadge label={pill.dday} urgent={pill.urgent} />}
+      {pill.marks &&
+        [...pill.marks].map((emoji) => (
+          <span key={emoji} class="pill-tag">
+            <EmojiIcon emoji={emoji} />
+          </span>
+        ))}
       <span class="pill-title">
         {pill.time && <time>{pill.time} </time>}
         <PillTitle title={pill.title} client={pill.client} />

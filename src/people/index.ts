@@ -14,6 +14,7 @@ import type { WorkspaceUser } from '../core/types';
 import { financePrompt } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
+import { holdInputUntil } from '../shell/start-up';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
 import {
@@ -61,12 +62,12 @@ function askForNewPin(user: WorkspaceUser): void {
   showToast(`🔑 ${user.name}님의 PIN 번호가 바뀌었습니다. 새 PIN 번호로 로그인해 주세요.`, 'warn');
 }
 
-/** Nobody types before the page could keep it: its start waits for this step. */
-async function followStoredDesks(): Promise<void> {
+/** Nobody types before the page could keep it. */
+function followStoredDesks(): void {
   void bringStoredDeskBack();
   // Work with money in it waits until its owner may see money here.
   userChanged.on(() => void bringStoredDeskBack());
-  await desksAreWritable();
+  holdInputUntil(desksAreWritable());
 }
 
 /** Only after the first connection: until then an invitation may still bring the user. */
@@ -111,7 +112,8 @@ export const people: Feature = {
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);
   },
-  prepare: [showLockOverlay, restoreLogin],
+  // The desks' database opens while the rows are read.
+  prepare: [showLockOverlay, restoreLogin, () => void desksAreWritable()],
   start: [guardBillStudio, followOtherWindows, followStoredDesks, outliveHiding],
   afterConnect: [offerLogin],
 };

@@ -8,11 +8,15 @@ import { showToast } from '../core/toast';
 import { textSetting } from './device-settings';
 import type { StartStep } from './feature';
 
-/** Runs one step after the other. One that fails is reported, and the rest of the page still starts. */
+/**
+ * Runs one step after the other. One that fails is reported, and the rest of the page still starts.
+ * Only a step that takes time is awaited: each pause would redraw the frame with what has changed so far.
+ */
 export async function startUp(steps: readonly StartStep[]): Promise<void> {
   for (const step of steps) {
     try {
-      await step();
+      const outcome = step();
+      if (outcome instanceof Promise) await outcome;
     } catch (error) {
       console.error(`[start] ${step.name}`, error);
       showToast(`시작 중 문제가 생겼습니다: ${messageOf(error)}`, 'error');
@@ -46,8 +50,13 @@ export const started = new Promise<void>((resolve) => {
   endStart = resolve;
 });
 
+const awaited: Promise<void>[] = [];
+/** What must be done before input is taken. The start goes on meanwhile, and the page draws. */
+export const holdInputUntil = (done: Promise<void>) => void awaited.push(done);
+
 /** `aria-busy` tells screen readers and automation that the rows weren't loaded yet. */
-export function reportReady() {
+export async function reportReady() {
+  await Promise.all(awaited);
   document.getElementById('app-root')!.removeAttribute('aria-busy');
   endStart();
 }

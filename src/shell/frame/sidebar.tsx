@@ -8,7 +8,7 @@ import { clamp } from '../../core/values/numbers';
 import { cx, Icon } from '../../ui';
 import { Region } from '../contributions';
 import { Label } from '../label';
-import { currentTheme, zoomFactor } from '../look/themes';
+import { currentTheme, hasSidebar, zoomFactor } from '../look/themes';
 import {
   isEntryLocked,
   MENU_ENTRIES,
@@ -222,8 +222,7 @@ const banner = <Region name="sidebar-banner" />;
 
 export function Sidebar() {
   useFrame();
-  const { studio } = currentTheme();
-  if (studio !== 'sidebar' && studio !== 'minimal') return null;
+  if (!hasSidebar()) return null;
   const width = sidebarWidth();
   return (
     <>
@@ -233,7 +232,7 @@ export function Sidebar() {
             31
           </span>
           <strong>누브라 AI 비서</strong>
-          <small>{studio === 'minimal' ? '모던 다이어리 화이트' : '비즈니스 사이드바'}</small>
+          <small>{currentTheme().studio === 'minimal' ? '모던 다이어리 화이트' : '비즈니스 사이드바'}</small>
         </div>
         <Menu />
         <div id="studio-sb-ad-slot">{banner}</div>

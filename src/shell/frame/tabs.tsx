@@ -2,6 +2,7 @@ import { useMemo } from 'preact/hooks';
 import { cx, ErrorBoundary } from '../../ui';
 import type { Tab } from '../feature';
 import { Label } from '../label';
+import { hasSidebar } from '../look/themes';
 import { isEntryLocked, MENU_ENTRIES, type MenuEntry } from '../menu';
 import {
   activeTabKey,
@@ -69,6 +70,7 @@ function StripButton({ entry: { key, label, short } }: { entry: MenuEntry }) {
 /** The menu of the looks that have no sidebar. */
 export function TabStrip() {
   useFrame();
+  if (hasSidebar()) return null;
   return (
     <nav class="main-tabs" aria-label="메뉴">
       {[...MENU_ENTRIES.values()]

@@ -72,6 +72,9 @@ const themeOf = (key: string): Theme =>
 
 export const currentTheme = () => themeOf(state.theme);
 
+/** The menu stands at the side, and not above the screen. */
+export const hasSidebar = () => ['sidebar', 'minimal'].includes(currentTheme().studio ?? '');
+
 const applyThemeAndStudioLayout = command('applyThemeAndStudioLayout', (key: string) => {
   const theme = themeOf(key);
   state.theme = theme.key;
