@@ -59,8 +59,20 @@ interface CopiedTable {
 const withoutSenders = (copied: string) =>
   copied.replace(/^\S.*$/gm, (line) => readChatMessage(line.trim())?.text ?? line);
 
+/** Where cells stand apart by several spaces, as many in the rows as in their head. */
+function withSpacedCells(text: string): string {
+  // Forms spread short words: "품  명".
+  const solid = (line: string) => line.trim().replace(/(?<!\S)([가-힣])\s+([가-힣])(?=\s|$)/g, '$1$2');
+  const rows = text.split('\n').map((line) => solid(line).split(/\s{2,}/));
+  const [head] = findHeads(rows);
+  const goods = rows.slice(head?.end).filter((row) => row.some((cell) => /\d/.test(cell)));
+  const { length } = head?.headings ?? [];
+  const areCells = length > 2 && goods.filter((row) => row.length === length).length * 2 >= goods.length;
+  return areCells ? rows.map((row) => row.join('\t')).join('\n') : text;
+}
+
 export function readCopiedTable(chosen: string): CopiedTable {
-  const copied = chosen.includes('\t') ? chosen : withoutSenders(chosen);
+  const copied = chosen.includes('\t') ? chosen : withSpacedCells(withoutSenders(chosen));
   const currency = copied.includes('\t') ? '' : foreignSumIn(copied);
   const inWords = onOneLine(copied);
   const gathered = withGatheredRows(currency ? withoutCurrency(inWords) : inWords);

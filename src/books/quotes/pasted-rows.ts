@@ -4,6 +4,8 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { readText } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
 import { measureOf } from '../../korean/units';
 import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
@@ -139,6 +141,20 @@ const isPrinted = (totals: readonly PrintedTotal[], sum: number) =>
     sum,
   );
 
+/** Each table has its total, and nothing that of all: they may be offers to choose from. */
+function areApart(
+  totals: readonly PrintedTotal[],
+  rows: readonly PastedRow[],
+  sums: readonly number[],
+): boolean {
+  const tablesOf = (lines: readonly { line: number }[]) =>
+    new Set(lines.map(({ line }) => rows.findLast((row) => row.line <= line)?.tableAt)).size;
+  const isOfAll = totals.some(({ figures }) =>
+    figures.some((figure) => sums.some((sum) => isNear(figure, sum))),
+  );
+  return !isOfAll && tablesOf(rows) > 1 && tablesOf(totals) === tablesOf(rows);
+}
+
 /** What the table's own figures contradict: its total, or where it prints none, a row's amount. */
 function contradictionIn(
   text: string,
@@ -150,7 +166,10 @@ function contradictionIn(
   const last = totals.at(-1);
   // Prices that had to be parted from their VAT may come to a few won less.
   const isOff = areGross && !last?.figures.includes(sums[0]!);
-  if (last && !isOff && sums.some((sum) => isPrinted(totals, sum))) return '';
+  if (last && !isOff && sums.some((sum) => isPrinted(totals, sum)))
+    return areApart(totals, rows, sums)
+      ? '⚠️ 표마다 합계가 따로 있습니다. 여러 안 가운데 하나를 고르는 견적이면 나머지 품목은 지워 주세요.'
+      : '';
   const printed = last && Math.max(...last.figures);
   const namesOf = (is: (row: PastedRow) => boolean | undefined) =>
     rows.flatMap((row) => (is(row) ? row.texts[0]! : [])).join(', ');
@@ -489,7 +508,10 @@ function readTable(copied: string): Reading {
       continue;
     }
     const unnamed = rowsAt(line).length ? undefined : unnamedPrice(text, sum);
-    const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line);
+    // "= 33만원 (부가세 별도)"
+    const isSum = ({ texts: [name = ''], unitPrice }: PastedRow) =>
+      isNear(unitPrice, sum) && !/\p{L}/u.test(wordsLeft(name, readText(name)));
+    const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line).filter((row) => !isSum(row));
     for (const row of rowsAt(line)) take(row);
     leftOut.push(...left);
     if (!rowsAt(line).length && !left.length && isNote(cellsOf(text))) notes.push(inOneLine(text));

@@ -380,6 +380,7 @@ export function unexplainedBy(reading: Reading, given: readonly Column[]): Colum
   const unknown = given.filter(
     (column) => column.role === 'unknown' && column.rank >= PLAIN_RANK && hasFigures(column),
   );
+  const isUnknown = (column: Column) => unknown.some(({ at }) => at === column.at);
   const used = new Set([price, amount, less, ...counts, ...sizes].map((column) => column?.at));
   const isTold = fits.some((fit, row) => fit && productOf([...counts, ...sizes], row) !== 1);
   const isNamed = given.some(({ at, role }) => at === amount?.at && role !== 'unknown');
@@ -387,6 +388,11 @@ export function unexplainedBy(reading: Reading, given: readonly Column[]): Colum
     return unknown.filter(({ at }) => !used.has(at) || at === (amount ?? price)?.at);
   const isMore = (column: Column) => sumIn(column) > sumIn(amount) && !isGrossOf(column, amount, given);
   const isCount = ({ values }: Column) => values.every((value) => value > 1 && value < LEAST_PRICE);
+  // Of 320 and 11,000 either may be the price.
+  const isLargeCount = counts.some(
+    (count) => isUnknown(count) && count.values.some((value) => value >= LEAST_PRICE),
+  );
+  if (isTold && price && isUnknown(price) && isLargeCount) return unknown.filter(({ at }) => used.has(at));
   if (isTold) return unknown.filter(isMore);
   const isWhole = withoutParts([amount, ...unknown], given);
   const isPrice = (column: Column) => !price && isMoney(column) && isWhole.includes(column);
@@ -405,23 +411,25 @@ export interface Solved {
   isCharged?: boolean;
 }
 
-/** "단가 | 수량 | 금액 | 설치비": what isn't in the amount, and no part of the price, is paid besides. */
+/** "단가 | 수량 | 금액 | 설치비": what isn't in the amount, and no part of another sum, is paid besides. */
 function withFeeBeside(solved: Solved): Solved {
-  const { columns, reading } = solved;
-  const { price, amount, fits } = reading;
-  if (!price || !amount || !areNearlyAll(fits)) return solved;
-  const fees = columns.filter(
-    (column) =>
-      column.role === 'fee' &&
-      column.rank === PLAIN_RANK &&
-      column !== price &&
-      column !== amount &&
-      hasFigures(column),
+  const { price, amount, rivals } = solved.reading;
+  const columns = withUnknown(solved.columns);
+  const money = columns.filter(isOf(...PRICE_ROLES)).filter(hasFigures);
+  const isFee = (column: Column) =>
+    column.role === 'fee' &&
+    column.rank === PLAIN_RANK &&
+    column.at !== price?.at &&
+    column.at !== amount?.at;
+  const [fee, another] = withoutParts(money, columns).filter(isFee);
+  if (!amount || rivals.length || !fee || another) return solved;
+  const vat = columns.find(isOf('vat'));
+  const holdsBoth = (column: Column, ...parts: readonly Column[]) =>
+    agree(column, (row) => sumOf(parts, ({ values }) => values[row] || 0));
+  const isCharged = money.some(
+    (column) => holdsBoth(column, amount, fee) || (vat && holdsBoth(column, amount, vat, fee)),
   );
-  const [fee, another] = withoutParts([price, amount, ...fees], columns).filter((column) =>
-    fees.includes(column),
-  );
-  return fee && !another ? { ...solved, charge: fee, isCharged: false } : solved;
+  return { ...solved, charge: fee, isCharged };
 }
 
 export function solveTable(given: readonly Column[], printed: readonly number[]): Solved {

@@ -1,5 +1,6 @@
 /** What the headings of a table propose that its columns hold. Its sums decide between them: see `arithmetic.ts`. */
 import { findVat } from '../../korean/money/vat';
+import { COUNTER } from '../../korean/units';
 
 export type Role =
   | 'number'
@@ -121,6 +122,11 @@ export interface Heading {
   per: number;
 }
 
+/** "2차 단가" is a later one. */
+const PER = new RegExp(String.raw`(\d[\d,]*)${COUNTER}(?:당|단가)`, 'i');
+/** What all people, days or hours cost is no price for one. */
+export const countsWork = (text: string) => /인원|명수|공수|일수|기간|시간|개월|[횟회]수/.test(text);
+
 /** "Material U/Price" is no sentence yet. */
 const longestOf = (word: string) => (/[가-힣]/.test(word) ? 14 : 24);
 
@@ -134,7 +140,7 @@ export function readHeading(text: string): Heading {
     order,
     rank: RANKS.find(([, words]) => words.test(compact))?.[0] ?? PLAIN_RANK,
     holdsVat: /포함|incl/i.test(text) && findVat(text).some(({ mode }) => mode === 'inclusive'),
-    per: Number(/(\d[\d,]*)\D{1,2}(?:당|단가)/.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
+    per: Number(PER.exec(compact)?.[1]?.replaceAll(',', '')) || 1,
   };
 }
 

@@ -24,6 +24,7 @@ import { withFormulas } from './formulas';
 import {
   ANY_NAME,
   COST_RANK,
+  countsWork,
   type Heading,
   PRICE_ROLES,
   type Role,
@@ -54,6 +55,8 @@ export interface Good {
   isUncounted: boolean;
   /** The price of one is printed. */
   isPriced: boolean;
+  /** Its price is what one of several people or days comes to. */
+  isShared: boolean;
   /** "수량 | 가격" doesn't say whether that is for one or for all. */
   isVague: boolean;
   /** "견적가" is rather for all, "공급가" for one. */
@@ -392,9 +395,13 @@ function readTable(
   const nameAt = nameColumnOf(all, found);
   const rows = withMergedNames(inFactors, given.end, last, all, nameAt);
   const below = rows.slice(given.end, last);
-  const headings = all.map((heading, at) =>
-    at > nameAt ? besideName(heading, below.map((row) => plainText(row[at])).filter(Boolean)) : heading,
-  );
+  const headings = all.map((heading, at) => {
+    const cells = below.map((row) => plainText(row[at])).filter(Boolean);
+    // "가맹점" may be where it was bought.
+    const namesFirms = heading.role === 'group' && cells.filter(isSomebody).length * 2 >= cells.length;
+    if (at !== nameAt && namesFirms && cells.length) return { ...heading, role: 'unknown' as const };
+    return at > nameAt ? besideName(heading, cells) : heading;
+  });
   const head = { ...given, headings };
   const { lines: numbered, unread, sums } = linesOf(rows, head, last, nameAt);
   const lines = withoutNumbers(numbered);
@@ -411,6 +418,9 @@ function readTable(
       ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
       contradicting: reading.fits[row] === false ? price?.values[row] : undefined,
       isPriced: Boolean(price?.values[row]),
+      isShared:
+        !price?.values[row] &&
+        reading.counts.some(({ text, values }) => countsWork(text) && values[row]! > 1),
       isVague: isVague && !readCell(plainText(line.row[price!.at])).isOfEach,
       isLikelyTotal: price?.role !== 'money' || !/(?<!견적)가$/.test(price.text),
       isUncounted: !price?.values[row] && columns.some(isUnreadFigure(line.row, row)),

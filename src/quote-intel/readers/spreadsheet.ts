@@ -87,9 +87,10 @@ function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
   const goods = [...table.goods, ...table.offers].filter(
     ({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name),
   );
-  const isSure = ({ qty, unitPrice, contradicting, isVague, isUncounted }: Good) =>
+  const isSure = ({ qty, unitPrice, contradicting, isVague, isUncounted, isShared }: Good) =>
     !(isVague && qty !== 1) &&
     !isUncounted &&
+    !isShared &&
     isUnitPrice(unitPrice) &&
     table.isProven &&
     !table.isCover &&
