@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
-import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
 import { remindersOfDeleting } from './rules/issued-papers';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
 import { deleteWithSettlement, restoreWithSettlement } from './rules/settlement/booking';
 import { paymentsOf } from './rules/settlement/part-payments';
 
-let keep: (() => unknown) | undefined;
+const actions: (() => unknown)[] = [];
 showToast.wrap('listen', (...[, , , action]) => {
-  keep = action?.run ?? keep;
+  if (action) actions.push(action.run);
 });
 
 const job = anEvent({
@@ -32,9 +33,9 @@ const job = anEvent({
 
 const balance = () => computePartySignedBalance('김영숙', true);
 
-async function cancel() {
-  const remind = remindersOfDeleting([job.id]);
-  applyRows(deleteWithSettlement([job.id]));
+async function cancel(id = job.id) {
+  const remind = remindersOfDeleting([id]);
+  applyRows(deleteWithSettlement([id]));
   await remind(Promise.resolve('synced'));
 }
 
@@ -42,7 +43,7 @@ test('the deposits of a cancelled job stay with one tap, on their days, and once
   booksOf(job);
   await cancel();
   expect(balance()).toBe(0);
-  keep!();
+  actions.pop()!();
   expect(balance()).toBe(-1_500_000);
   const came = getPartyLedger('김영숙', true).flatMap(paymentsOf);
   expect(came).toEqual([
@@ -53,11 +54,37 @@ test('the deposits of a cancelled job stay with one tap, on their days, and once
   expect(balance()).toBe(3_300_000);
 });
 
+const unpriced = anEvent({
+  client_name: PARTY,
+  amount: 0,
+  paid_amount: 500_000,
+  payment_status: 'none',
+  quote_data: { items: [], files: [], memo: '', isSalesStatement: true } as never,
+});
+
+test.each<[what: string, kept: number, row: CalendarEvent]>([
+  [
+    'an order that was paid in part',
+    500_000,
+    aDocument('purchase', 1_500_000, { payStatus: 'partial', paid: 500_000 }),
+  ],
+  ['a cost that was paid at once', 0, aDocument('purchase', 30_000, { payStatus: 'paid', paid: 30_000 })],
+  ['a job without a price yet', 500_000, unpriced],
+])('with %s, what was paid goes, and %i can stay', async (_, kept, row) => {
+  const credit = () => 0 - computePartySignedBalance(PARTY, !row.expense_amount);
+  booksOf(row);
+  actions.length = 0;
+  await cancel(row.id);
+  expect(credit()).toBe(0);
+  for (const keep of actions) keep();
+  expect(credit()).toBe(kept);
+});
+
 test('a job that was restored meanwhile has its deposit itself; what a voucher paid needs no tap', async () => {
   booksOf(job, aDocument('collection', 300_000, { party: '김영숙' }));
   await cancel();
   applyRows(restoreWithSettlement([job.id]));
   const restored = balance();
-  keep!();
+  actions.pop()!();
   expect(balance()).toBe(restored);
 });

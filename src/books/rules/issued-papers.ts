@@ -229,7 +229,7 @@ export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<Sa
   return async (saving) => {
     if ((await saving) === 'failed') return;
     for (const note of kept) showToast(note, 'info');
-    offerToKeepMoney(sales);
+    offerToKeepMoney(rows);
     if (hasInvoice)
       showToast(
         '🧾 삭제한 매출은 세금계산서를 이미 발행했습니다. 취소된 거래이면 수정세금계산서를 발행해 주세요.',

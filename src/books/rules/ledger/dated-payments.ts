@@ -69,7 +69,7 @@ export function paymentsByHand(row: EnrichedStatement): Payment[] {
 }
 
 /** Also of work that has no price, or none any more. */
-const isJob = (row: EnrichedStatement) =>
+export const isJob = (row: EnrichedStatement) =>
   isPayable(row) || (row.isZeroMemo && (row.voucherType === 'sales' || row.voucherType === 'purchase'));
 
 const paymentsApart = (row: EnrichedStatement) =>
