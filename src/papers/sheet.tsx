@@ -64,7 +64,7 @@ const MetaRow = ({ label, children, id, labelId, valueId, shown = true }: MetaRo
       {label}
     </span>
     <span id={valueId} class="meta-value" {...editable}>
-      {children || '-'}
+      {children}
     </span>
   </div>
 );
