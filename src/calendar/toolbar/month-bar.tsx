@@ -120,16 +120,16 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
       >
         🎨 디자인소스·필수사이트
       </Pill>
+      <div class="month-progress told-by-cards">
+        <Icon emoji="✅" /> 완료 {stats.done}/{stats.jobs}건 ({stats.percent}%)
+        <span class="month-progress-track">
+          <span style={{ width: `${stats.percent}%` }} />
+        </span>
+      </div>
     </div>
     <Pill class="quiet" title="업무항목 직접 추가·수정·삭제" onClick={openWorkItemsModal}>
       ⚙️ <span class="pill-word">항목편집</span>
     </Pill>
-    <div class="month-progress told-by-cards">
-      <Icon emoji="✅" /> 완료 {stats.done}/{stats.jobs}건 ({stats.percent}%)
-      <span class="month-progress-track">
-        <span style={{ width: `${stats.percent}%` }} />
-      </span>
-    </div>
   </div>
 );
 

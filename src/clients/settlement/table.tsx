@@ -58,15 +58,20 @@ function LeavingLink({ title, open, children = title }: LinkProps) {
   );
 }
 
+/** "[시공/설치] 전면간판" of "[시공/설치] 하늘카페 전면간판": the client has a column of its own. */
+function jobOf(event: CalendarEvent): string {
+  const job = event.title.replace(clientOf(event), '').replace(/\s+/g, ' ').trim();
+  return /[^\s\]]$/.test(job) ? job : event.title;
+}
+
 function Title({ event }: RowProps) {
   const { revenue } = getEventLedgerNums(event);
   const cost = revenue > 0 ? costOfJob(event) : 0;
   return (
     <>
-      <LeavingLink
-        title={event.title}
-        open={async () => (await mayLeaveForm()) && openEventModal(event.id)}
-      />
+      <LeavingLink title={event.title} open={async () => (await mayLeaveForm()) && openEventModal(event.id)}>
+        {jobOf(event)}
+      </LeavingLink>
       {cost > 0 && (
         <small>
           원가/지출: -{formatWon(cost)} (순수익 {formatWon(revenue - cost)})
