@@ -1050,3 +1050,16 @@ test('money that was sent to a client settles nothing that he owes', async () =>
   await handleUserCommand(`${PARTY}에서 돈 보냈어`);
   expect(lastText()).toContain('1,000,000');
 });
+
+test('a day that is named in place of another, on which nothing stands, is that of a new job', async () => {
+  await handleUserCommand(`${OTHER} 수요일 말고 목요일에 방문`);
+  await press('달력에 바로 등록');
+  const visit = state.events.find(({ title }) => title.includes('방문'));
+  expect(parseDay(visit!.start_date).getDay()).toBe(4);
+});
+
+test('a firm whose name begins with 매일 has no repeated job', async () => {
+  await handleUserCommand('매일신문 현판 12만원');
+  await press('달력에 바로 등록');
+  expect(state.events.find(({ amount }) => amount === 120_000)).toMatchObject({ client_name: '매일신문' });
+});

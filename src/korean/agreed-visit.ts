@@ -14,8 +14,6 @@ const isAppointment = isWordFor('appointment');
 const COMES = new RegExp(
   `(?<![가-힣])(?:[가와]\\s?(?:주[세실]|도\\s?[되될돼])|갈게|갈께|가겠|가도록|[가오]면\\s?(?:되|될|돼)|들어[가갈]|도착|출발|오세요|오시|오실|올\\s?수|들[르를러]|찾아|(?:갖다|가져다)\\s?[드놓]|[뵙뵐봬]|${wordsFor('appointment')})`,
 );
-/** 수요일 말고 목요일에, 금요일은 안돼요 */
-const isRuledOut = (behind: string) => /^말고/.test(behind) || RULES_OUT.test(behind);
 /** 잔금은 금요일에 드릴게요, 계산서는 말일로 */
 const OF_MONEY = new RegExp(
   `${wordsFor('receive', 'transfer', 'pay', 'deposit', 'rest', 'stage')}|보[내냈]|계산서|영수증`,
@@ -28,7 +26,7 @@ interface Visit {
 }
 
 const lastSaid = (text: string, found: readonly { start: number; end: number }[]): string => {
-  const held = found.findLast(({ end }) => !isRuledOut(text.slice(end).trimStart()));
+  const held = found.findLast(({ end }) => !RULES_OUT.test(text.slice(end).trimStart()));
   return held ? text.slice(held.start, held.end).replace(/(?:까지|쯤|경|에|으?로)+$/, '') : '';
 };
 

@@ -16,7 +16,7 @@ export interface Turn {
 }
 
 const AGREES =
-  '(?:네+|넵+|넹|예|옙|응|ㅇㅇ|ㅇㅋ|ok|오케이|콜|좋아요?|좋습니다|알겠습니다|그래요?|그러(?:세요|시죠|죠)|그렇게|맞(?:아요|습니다)|진행|부탁)';
+  '(?:네+|넵+|넹|예|옙|응|ㅇㅇ|ㅇㅋ|ok|오케이|콜|좋아요?|좋습니다|알겠습니다|그래요?|그러(?:세요|시죠|죠)|그렇게|그[걸거]로|맞(?:아요|습니다)|진행|부탁)';
 export const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?![가-힣]*[?])`, 'i');
 const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
 
@@ -105,11 +105,16 @@ const goodsIn = (text: string, prices: readonly Amount[]) =>
     .replace(REFUSAL, ' ')
     .trim()
     .replace(FILLER, '')
-    .replace(ASKS_PRICE, '')
+    // "메뉴판 얼마예요? 3장이요"
+    .replace(ASKS_PRICE, (asked) =>
+      findQuantities(asked)
+        .map(({ start, end }) => ` ${asked.slice(start, end)}`)
+        .join(''),
+    )
     // 간판 200, but not 600 x 900
     .replace(/(?<![*x×])\s\d{2,4}$/, '')
     .replace(/\S+게요(?=\s|$)/g, '')
-    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)|(?<=\d\S)이(?:니까?|고|면)$/g, '')
+    .replace(/(?<=[가-힣]{2})(?:[도은는을를]|요|\s더)(?=\s|$)|(?<=\d\S)이(?:니까?|고|면|요)$/g, '')
     .trim();
 
 const vatIn = (text: string) =>

@@ -154,7 +154,8 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const { today, parties } = surroundings;
   const order = orderInMessage(said.trim(), parties);
   // 하늘카페 입금 20만원이 아니라 25만원이야 corrects what is in the books.
-  const plain = (/아니[고라]/.test(order) ? order : withoutTakenBack(order, today))
+  // And 오늘 말고 내일로 moves a job.
+  const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
     .replace(SIDE, '')

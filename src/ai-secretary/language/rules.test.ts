@@ -359,6 +359,7 @@ test.each([
     { mode: 'complete', isDone: true, keyword: '하늘카페 시공' },
   ],
   ['내일 하늘카페 시공 모레로 옮겨줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
+  ['내일 말고 모레 하늘카페 실측', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
   ['하늘카페 시공 하루 미뤄줘', 'update_event', { moveDays: 1, keyword: '하늘카페 시공' }],
   ['하늘카페 시공 끝나는 날 하루 미뤄줘', 'none', {}],
   ['24일 하늘카페 시공 일주일 당겨줘', 'update_event', { date: '2025-03-24', moveDays: -7 }],

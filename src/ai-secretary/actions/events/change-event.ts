@@ -167,7 +167,9 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     const isPurchase = isOnlySupplier(vendorName);
     return explainLedger(intent('explain_ledger', { vendorName, isPurchase }, reply));
   }
-  if (!first && params.otherwise) return proposeEvent(params.otherwise);
+  // 하늘카페 수요일 말고 목요일에 방문, and on that Wednesday stands nothing
+  const isOther = first && !isExact && params.date && params.date !== first.start_date;
+  if ((!first || isOther) && params.otherwise) return proposeEvent(params.otherwise);
   if (!first) {
     say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';

@@ -145,13 +145,19 @@ function impliedMove({ text, factsFor }: Reading): { order: string; job: string 
     else when.push({ start, end });
   }
   const [to, from] = [when.at(-1), when.at(-2)];
-  if (!to || !SO_BE_IT.test(text.slice(to.end))) return undefined;
+  if (!to) return undefined;
   const isInstead = from !== undefined && INSTEAD.test(text.slice(from.end, to.start));
+  const behind = text.slice(to.end);
+  const isEnd = SO_BE_IT.test(behind);
+  // 수요일 말고 목요일에 하늘카페 방문
+  const isJobBehind = isInstead && verbs.some(({ verb, start }) => verb === 'work' && start >= to.end);
+  if (!isEnd && !isJobBehind) return undefined;
   const goal = text.slice(to.start, to.end).replace(/(?:에|으?로)$/, '');
   if (!isInstead && !/로$/.test(text.slice(to.start, to.end))) return undefined;
-  const event = text.slice(0, isInstead ? from.start : to.start).trim();
+  const before = text.slice(0, isInstead ? from.start : to.start);
+  const event = (isEnd ? before : `${before} ${behind.trim()}`).trim();
   const isNamed = verbs.every(
-    ({ verb, mood, start }) => start >= to.end || (verb === 'work' && mood === 'noun'),
+    ({ verb, mood, start }) => (isEnd && start >= to.end) || (verb === 'work' && mood === 'noun'),
   );
   if (!event || !isNamed) return undefined;
   // Of "오늘 말고 내일" the first is the day on which the job stands.

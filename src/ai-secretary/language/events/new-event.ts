@@ -55,7 +55,9 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
 }
 
-const REPEATS = /매주|매월|매달|매일|격주/;
+/** But 매일신문 is a name. */
+const REPEATS =
+  /(?<![가-힣])(?:매주|매월|매달|매일|격주)(?=$|[^가-힣]|마다|에|[초말]|[월화수목금토일](?:요일|욜))/;
 const RECURRENCES: Record<string, string> = {
   매주: 'weekly',
   매월: 'monthly',

@@ -77,7 +77,9 @@ const OF_QUOTES =
 function quotes(reading: Reading): ParsedIntent | undefined {
   const { party, facts, today, isQuoteDraftRequest, isMessage } = reading;
   const isJob = reading.factsFor('ahead').days.some(({ from, to }) => from > today && from === to);
-  if (isQuoteDraftRequest || isMessage || (isJob && !wantsAnswer(reading))) return undefined;
+  // 하늘카페 타일 견적 120만원 얘기함 tells of one.
+  const isTold = facts.amounts.length > 0 && !wantsAnswer(reading);
+  if (isQuoteDraftRequest || isMessage || isTold || (isJob && !wantsAnswer(reading))) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );

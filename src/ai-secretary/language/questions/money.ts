@@ -15,8 +15,8 @@ import { MONEY } from './things';
 // ---- what was sold, bought or spent
 
 const BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산]|구매)/;
-/** Begins a word, but 간판 불 나갔어 tells of a lamp. */
-const STARTS = String.raw`(?<![가-힣]|(?:불|전기|등|LED)[이가]?\s)`;
+/** Begins a word, but 간판 불 또 나갔어 tells of a lamp. */
+const STARTS = String.raw`(?<![가-힣]|(?:불|전기|등|LED|조명|네온|간판)[이가]?\s(?:(?:또|다시|자꾸|다|전부|싹)\s)?)`;
 const SPENT = new RegExp(String.raw`${STARTS}(?:썼|쓴(?=\s|[거것])|들었|들어[간갔]|나[간갔왔]|긁었|냈)`);
 /** Of a client: 한빛빌딩 공사 원가 얼마야; but 하늘카페 이번 달 얼마 나왔어 asks for his bill. */
 const JOB_COST = new RegExp(`${STARTS}(?:원가|지출|비용|경비|썼|쓴|들었|들어[간갔]|나[간갔])`);
