@@ -1,5 +1,5 @@
 /** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
-import { tellsOfPrices } from '../../books/titles/money';
+import { staysOurs, tellsOfPrices } from '../../books/titles/money';
 import { wordsFor } from '../../korean/vocabulary';
 import { sayOnly } from '../intent';
 import { isWord } from './facts';
@@ -35,11 +35,16 @@ const NEW_PRICES = sayOnly(
   '💬 바뀐 단가로 들려 장부에는 아무것도 적지 않았습니다. 나중에 물어보시려면 "기억해줘: 아크릴 5T 24만원"처럼, 사신 것이면 "[구입처명] 자재 24만원 매입"처럼 말씀해 주세요.',
 );
 
+const OWN_MONEY = sayOnly(
+  '💬 우리 통장끼리 옮긴 돈, 대표님이 넣거나 빼신 돈, 대출금은 매출도 지출도 아니어서 장부에 적지 않았습니다.',
+);
+
 export const hearsay: Rule = (reading) => {
   const { text, facts, party } = reading;
   const mood = facts.verbs.at(-1)?.mood;
   if (!facts.amounts.length || mood === 'question' || mood === 'order') return undefined;
   if (tellsOfPrices(text, party.name)) return NEW_PRICES;
+  if (staysOurs(text)) return OWN_MONEY;
   const isOfOthers =
     IS_REPORTED.test(text) && !SENDS.test(text) && (/(?:다른|옆)\s/.test(text) || hasOtherTopic(reading));
   return isOfOthers ? OF_OTHERS : IS_SUPPOSED.test(text) && NOT_SETTLED;

@@ -25,10 +25,12 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, daysOfWork } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
+import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
+  CHANGES_PRICE,
   EARLIER,
   isBill,
   isOldDebt,
@@ -47,7 +49,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { paidFor, seemsSpent } from './spending';
+import { asksForPrice, paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
@@ -137,19 +139,23 @@ const REST = new RegExp(wordsFor('rest'));
 /** "임대 월 45만원 3개월치" */
 const SAYS_MONTHLY = /(?<![가-힣])(?:매?월|매달|한\s?달에?)\s?\d/;
 const MONTHS = new RegExp(String.raw`^\s*(\d{1,2}|${COUNT})\s?(?:개월|달)\s?(?:치|분)(?![가-힣])`);
+/** "30만씩 세번", "20만원씩 3개월" */
+const INSTALMENTS = new RegExp(String.raw`^\s*(\d{1,2}|${COUNT})\s?(?:번|회|차례|달|개월)(?![가-힣]{2})`);
 /** "배너 4만원 3개", "인부 25만 3일": what stands behind the price of one may count them. Of "명함 3만원 500매" it is a lot. */
-function timesBehind(text: string, { end }: Amount): number {
+function timesBehind(text: string, { end, per }: Amount): number {
   const rest = text.slice(end);
   const [count] = findQuantities(text).filter(({ start }) => start >= end && !text.slice(end, start).trim());
   if (count) return count.value <= MAX_PIECES ? count.value : 1;
   const [, months] = MONTHS.exec(rest) ?? [];
   if (months && SAYS_MONTHLY.test(text)) return readNumeral(months);
+  const [, turns] = (per && INSTALMENTS.exec(rest)) || [];
+  if (turns) return readNumeral(turns);
   return /^\s*(?:\d{1,2}일|하루|이틀|사흘|나흘|닷새)/.test(rest) ? daysOfWork(text) : 1;
 }
 
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
 const COUNTED_BY_PRICE =
-  /(?<!\d)(\d{1,3})\s?(?![층월동호시각])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
+  /(?<!\d)(\d{1,3})\s?(?![층월동호시각천백만원])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
 /** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
 function wonIn(text: string, amount: Amount): number {
   const isSmall =
@@ -180,6 +186,11 @@ function sumsByLength(text: string, { per, value }: Amount): number[] {
   return isOfLength && length && pieces > 1 ? [value * length * pieces, value * length] : [];
 }
 
+/** "각 15", "장당 4", "10씩", "하나에 70" */
+const IS_OF_EACH = /(?<![가-힣\d])(?:각|하나에|한\s?[개장대]에)\s?\d|[가-힣]당\s?\d|\d\s?씩/;
+/** "1층 2층 안내판 각 4만원", "배너랑 현수막 각각 5만원" */
+const NAMED_BEFORE_EACH = /(?:이?랑|하고)\s(?=.*각)|층\s(?=\d+층.*각)/g;
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -194,11 +205,12 @@ function sumsIn(text: string): number[] {
     ({ measure }) => !isOfPiece || measure === '개' || measure === '명' || measure === '일',
   );
   const hasUnitPrice = amounts.some(({ per }) => per);
-  const isOfEach = hasUnitPrice || /(?<![가-힣\d])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
+  const isOfEach = hasUnitPrice || IS_OF_EACH.test(text);
   const named = counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
   const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
   const [count, other] = counts;
-  const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : 1);
+  const things = (withoutNames(text).match(NAMED_BEFORE_EACH)?.length ?? 0) + 1;
+  const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : things);
   // "목수 2명 3일 25만원씩"
   const counted = people ? people * daysOfWork(text) : priced;
   const pieces = isOfEach ? counted : 1;
@@ -251,7 +263,8 @@ function customerIn(text: string, client: string): string {
   // 서초빌라 302호 is another customer than 서초빌라 401호.
   const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
   const words = wordsLeft(text, others);
-  const { name, exists } = clientOfTitle(words.trim(), '', words.slice(0, sum?.start).trim());
+  const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim());
+  const { name, exists } = clientOfTitle(words.trim(), '', beforePrice);
   // "50만원 입금됨"
   const isTold = findVerbs(name).some(({ start, end }) => !start && end === name.length);
   return exists || !(isNobody(name) || isWorkWord(name) || isTold) ? name : '';
@@ -288,7 +301,10 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claim, value));
   // What is more than all that is owed
   const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
-  const isOfBooks = !isOffer && !isOfNextStage && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
+  // "3월분 기성 500만원 청구" while other sums are open
+  const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
+  const isOfBooks =
+    !isOffer && !isOfNextStage && !isAskedNow && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isOldDebt(text)) {
@@ -336,15 +352,14 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
+const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;
 const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
 /**
  * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
  * not come, though both together are what was owed.
  */
 function withoutRest(text: string): [told: string, rest: number] {
-  const note = paymentNotesIn(text, readText(text)).findLast(
-    ({ says }) => says === 'come' || says === 'part',
-  );
+  const note = paymentNotesIn(text, readText(text)).findLast(({ says }) => says !== 'to-come');
   const [told, behind] = [text.slice(0, note?.end), note ? text.slice(note.end) : ''];
   const rest = NAMES_REST.test(behind) && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
   return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
@@ -365,7 +380,9 @@ const isPriceLast = (text: string) => DEPOSIT_FIRST.test(text) && !NAMES_REST.te
  * 10만원 다음주" has both parts of a price.
  */
 function pricePaidInPart(text: string): number[] {
-  const [told, rest] = withoutRest(text);
+  // "50 받고 38 남음"
+  const isShort = !findAmounts(text)[0] && NAMES_REST.test(text);
+  const [told, rest] = withoutRest(isShort ? text.replace(SHORT_SUM, '$&만') : text);
   if (rest) {
     const ofPrice = pricePaidInPart(told);
     const [paid = 0] = sumsIn(told);
@@ -404,6 +421,10 @@ function sumsWithoutFigure(text: string, client: string): number[] {
   return [...new Set(ofJobs)].slice(0, MOST_SUMS);
 }
 
+const saysDebtPaid = (text: string) =>
+  (NAMES_REST.test(text) || /대금|밀린/.test(text)) &&
+  findVerbs(text).some(({ verb, mood, isNegated }) => verb === 'pay' && mood === 'done' && !isNegated);
+
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const options = optionsFor(title, client);
@@ -423,13 +444,31 @@ const isOfSale = ({ kind }: MoneyOption) => kind === 'billed' || kind === 'paid'
 /** "아크릴 단가 올랐어요 24만원", "LED바 4천원에서 4천5백원으로 인상": what things cost from now on, and none was bought yet. */
 const IS_RAISED =
   /(?<![가-힣])오(?:릅니다|를\s?예정)|(?<![가-힣])인[상하](?:[됐되된됨될함했한합]|\s?예정|\s|$)/;
+const IS_LOWERED = /(?<![가-힣])(?:내[리린림렸려]|낮[추춘춤췄]|인하)/;
 export function tellsOfPrices(text: string, party: string): boolean {
   const verbs = findVerbs(text);
   const hasRisen =
-    IS_RAISED.test(text) || verbs.some(({ start }) => /^(?:오[르른름를]|올[라랐랏])/.test(text.slice(start)));
+    IS_RAISED.test(text) ||
+    CHANGES_PRICE.test(text) ||
+    verbs.some(({ start }) => /^(?:오[르른름를]|올[라랐랏])/.test(text.slice(start)));
   const isMoved = verbs.some(({ verb }) => verb === 'pay' || verb === 'receive' || verb === 'buy');
-  return hasRisen && !isMoved && !isBill(text) && (!party || isSupplier(party));
+  // "하늘카페 간판 가격 5만원 올림" may be billed on top.
+  const isOfCustomer = party !== '' && !isSupplier(party) && !IS_LOWERED.test(text);
+  return hasRisen && !isMoved && !isBill(text) && !isOfCustomer;
 }
+
+const BANK =
+  '(?:국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|카카오|토스|케이|KB|NH|IBK)(?:은행|뱅크|금고|통장|계좌)?';
+/** "대표 가수금 200만원", "통장이체 국민에서 신한 300만", "대출 5천만원 들어옴": the firm has neither earned nor spent it. */
+const STAYS_OURS = new RegExp(
+  [
+    '가(?:수|지급)금',
+    String.raw`(?<![가-힣])${BANK}에서\s(?:\S+\s)?${BANK}(?:으?로|에)?(?![가-힣])`,
+    String.raw`(?<![가-힣])대출(?:금|\s?(?:실행|받))?\s*(?:\d\S*\s*)?(?:실행|입금|받[음았]|들어[왔옴])`,
+    String.raw`(?<![가-힣])(?:시재|ATM|현금\s?(?:인출|출금))`,
+  ].join('|'),
+);
+export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text));
 
 function optionsFor(title: string, client: string): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
@@ -443,6 +482,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (
     isLessOwed ||
     saysCalledOff(text) ||
+    staysOurs(text) ||
     tellsOfPrices(text, known) ||
     (isReminder(text) && hasToPay(known))
   )
@@ -463,6 +503,9 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid || ofShare;
   if (!sums[0]) {
     // "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows.
+    // "한길조명 외상값 다 갚음"
+    const owedByUs = isSupplier(known) && saysDebtPaid(text) ? claimOn(known, false).total : 0;
+    if (owedByUs > 0) return [{ kind: 'repaid', sum: owedByUs, party: known }];
     const hasCome = known && hasToPay(known) && hasNote(text, 'come', 'part', 'may-come');
     const received = hasCome ? sumsWithoutFigure(text, known) : [];
     return received.map((sum) => ({ kind: 'received', sum, party: known }));

@@ -44,7 +44,7 @@ const INTRODUCTION = new RegExp(
     '(?:새로|이번에|최근에?|얼마\\s?전에?)\\s?[가-힣]*[긴한온연된]',
     '(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집)(?: (?:예약|문의|견적|상담|고객|손님))?',
     '(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)?',
-  ].join('|')})[\\s:,]+(\\S+)(?= \\S)`,
+  ].join('|')})[\\s:,]+(\\S+)(?= \\S|$)`,
 );
 /** "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
@@ -75,6 +75,7 @@ const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
 export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역)$/;
 /** 302호, B02호, 705-1203, and a plot's number */
 const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
+const HOUSE_NUMBER = /\d동$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
@@ -146,8 +147,9 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
       (isShop(word) || (isPlaceOrPart && !isOfTrade(last) && isUnknownWord(word)))
     );
   if (isWhere(name, last)) return isShop(word) || isUnknownWord(word);
-  // 카페 온기, 미용실 하루
-  if (isFirmKind(last)) return isUnknownWord(word) && !isAct(next);
+  // 카페 온기, 미용실 하루, 24시 해장국, but not 동네 꽃집 화분
+  if ((isFirmKind(last) && districtsBefore(name) === name.length - 1) || last === '24시')
+    return isUnknownWord(word) && !isAct(next);
   if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || PERSON.test(last) || personAt(last)) return false;
@@ -174,6 +176,8 @@ const isStage = isWordFor('stage', 'deposit');
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** "사장님이랑 통화함 간판 150만원": whoever that is, he isn't called so. */
 const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
+/** "커피믹스랑 휴지", but not "노랑 통닭" */
+const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(text: string): string {
   // Of a bare 부동산 only the place tells which.
@@ -211,7 +215,7 @@ export function guessNewClient(text: string): string {
     (NEIGHBOUR.test(first) && CALLED.test(second));
   if (isCalled ? SIGN.test(second) : /^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods))
     return '';
-  if (IS_TALKED_TO.test(first)) return '';
+  if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return '';
   if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return '';
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
@@ -270,7 +274,7 @@ function wholeNameIn(text: string): string {
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>
-  [SHOP, IS_FIRM, PERSON, VILLAGE, LOOKS_AFTER_HOMES, BRANCH_SUFFIX_REGEX, NAMED_DWELLING].some((kind) =>
+  [SHOP, IS_FIRM, PERSON, LOOKS_AFTER_HOMES, BRANCH_SUFFIX_REGEX, NAMED_DWELLING, HOUSE_NUMBER].some((kind) =>
     kind.test(name.split(' ').at(-1)!),
   ) ||
   withoutLegalForm(name) !== name ||

@@ -33,7 +33,7 @@ export const PRESENT = String.raw`(?:개업|생일|축하|명절|추석|설날?|
 const DISH =
   '(?:[가-힣]{0,3}(?:밥|국수|냉면|찌개|백반|탕|짬뽕|순대국?|돈까스|떡볶이)|짜장면?|치킨|피자|햄버거|샌드위치|토스트|빵|떡|라면|고기|삼겹살|갈비|과일|음료수?)';
 /** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드"; but neither 점심특선 nor 커피숍 */
-const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|먹|사)))`;
+const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|먹|사|돌[렸림]|[쏨쐈])))`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
 const BILLS = [
@@ -41,6 +41,8 @@ const BILLS = [
   MEALS,
   wordsFor('wage', 'ownBill'),
   '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
+  // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
+  String.raw`(?<![가-힣])(?:삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협)카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
   String.raw`(?<![가-힣])(?:세무사|기름)(?=\s*(?:\d|$|(?:카드|현금|긁|결제|먹|사|넣)))`,
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|[세료](?![가-힣]))|(?:수도|가스|전화|인터넷)비(?![가-힣])|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
@@ -55,6 +57,9 @@ export const EARLIER = String.raw`이월(?!\s?상품)|(?:재?작년|지난해|�
 const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** It was billed then. */
 export const isOldDebt = (title: string) => OF_EARLIER_BOOKS.test(title);
+/** "간판 가격 5만원 올림", "배너 단가 3천원 내림": by how much a price changes is none. */
+export const CHANGES_PRICE =
+  /(?:가격|단가|공임|[가-힣]값)[은는을를도]?\s+(?:\S+\s+){0,2}(?:올[리린림렸려]|내[리린림렸려]|낮[추춘춤췄]|인[상하](?![가-힣]{2}))/;
 /** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
 export const NO_SALE = new RegExp(
   [
@@ -66,6 +71,7 @@ export const NO_SALE = new RegExp(
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 변경계약 4700만원, 200만원 증액: the job is in the books with its first price.
+    CHANGES_PRICE.source,
     '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])',
     '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사\\s?[옴온줌줬]|사\\s?드[림렸]\\S*|삼(?=\\s*$)|샀(?:음|다|어)|썼(?:음|다|어)|씀|불렀(?:음|다|어))(?![가-힣])',
     // Lent or borrowed
@@ -79,10 +85,15 @@ export const NO_SALE = new RegExp(
 
 /** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
 const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
+/** "간판 80만원 불렀음", "시트 12만 얘기해둠": so much was asked for it, and nobody has said yes. */
+const WAS_ASKED =
+  /\d[\d,.]*\s?[천백십만]*\s?원?(?:에|으로|이?라고|정도)?\s(?:불[렀러]|부름|(?:얘기|이야기|말씀?|제시|제안)\s?(?:[했함]|해\s?[놨놓둠뒀]|드[렸림]))/;
 const IS_UNSETTLED = new RegExp(String.raw`(?<![가-힣])${UNSETTLED}(?=\s*₩?\d)`);
 /** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders. */
 export const namesOffer = (work: string): boolean =>
-  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work) || IS_UNSETTLED.test(work);
+  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work) ||
+  IS_UNSETTLED.test(work) ||
+  (WAS_ASKED.test(work) && namesThing(work));
 
 /** "행복빌라 302호 30만원 입금" says for which flat, and may pay an older job there. */
 const IS_DOOR = /^B?\d+(?:동|호|층)실?$/;

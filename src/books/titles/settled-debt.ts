@@ -1,23 +1,38 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findQuantities } from '../../korean/quantities';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
 import { isNextPart } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
-import { IS_NEW_WORK, namesGoods } from './priced-parts';
+import { IS_NEW_WORK, isBill, namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
 /** Just as much is owed, in all or for one job or purchase, or is the next part of a contract's price. */
 export const isOwed = ({ total, open, day }: Claim, sum: number) =>
   sum === total || open.some(({ row, amount }) => amount === sum || isNextPart(row, sum, day));
+
+const OF_PAYMENT = new RegExp(
+  `${wordsFor('receive', 'pay', 'owed', 'owedByUs', 'credit', 'rest', 'deposit', 'stage', 'unpaid', 'means')}|돈|[대금]금|정산|밀린|나머지|남[은음]|[가-힣](?:값|[거것꺼]|분)(?![가-힣])`,
+);
+/** "삼일철물 못이랑 장갑 12300원", "다온분식 벽메뉴 4만원": where no word is about a payment, they say what the money is for. */
+function saysWhatFor(text: string): boolean {
+  if (isBill(text)) return true;
+  if (OF_PAYMENT.test(text) || findVerbs(text).some(isOfMoney)) return false;
+  const words = text.slice(0, findAmounts(text)[0]?.start);
+  return wordsLeft(words, findDays(words, { today: today(), looking: 'back' }))
+    .split(/\s+/)
+    .some((word) => /[가-힣]{2}/.test(word) && !isBookWord(word) && !PERSON.test(word));
+}
 
 /** "하늘카페 5만원 현금 받음" while something is open most likely pays that; with goods, only when just their sum is owed. */
 export function tellsOfOpenMoney(text: string, party: string): boolean {
@@ -28,12 +43,16 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
-  // "한길조명 레일등 열개 17만원": whatever that is, it was bought.
-  const countsGoods = isSupplier(party) && findQuantities(words).some(({ measure }) => measure === '개');
+  // "한길조명 레일등 열개 17만원": whatever that is, it was bought or sold.
+  const countsGoods = findQuantities(words).some(({ measure }) => measure === '개');
   // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.
   const isPart = /(?:먼저|우선|일단)\s?(?:들어|받)/.test(text);
   return (
-    isOpen && (isRest || isSame || isPart || !(IS_NEW_WORK.test(words) || namesGoods(words) || countsGoods))
+    isOpen &&
+    (isRest ||
+      isSame ||
+      isPart ||
+      !(IS_NEW_WORK.test(words) || namesGoods(words) || countsGoods || saysWhatFor(withoutNames(text))))
   );
 }
 

@@ -11,6 +11,7 @@ import {
   isByTradesman,
   isGoodsWord,
   isMaterial,
+  isOfTrade,
   isPlace,
   isProductOrSpecWord,
   isRetailer,
@@ -52,7 +53,7 @@ import {
   sellsGoods,
   wordsIn,
 } from './payout';
-import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods } from './priced-parts';
+import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods, namesOffer } from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
@@ -138,6 +139,13 @@ function mayHaveSold(name: string, goods: string): boolean {
   return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
 }
 
+const SELLS_TO_ANYBODY = new RegExp(`${wordsFor('retail')}(?:\\s\\S+점)?$`);
+/** "온누리약국 파스 8천원", "한솔치과 스케일링 2만원": no thing that signs are made of, and nothing that is built. */
+function mayBeTheirs(client: string, goods: string): boolean {
+  const words = goods.split(/[^\p{L}\d]+/u).filter((word) => /\p{L}/u.test(word));
+  return words[0] !== undefined && SELLS_TO_ANYBODY.test(client) && !words.some(isOfTrade);
+}
+
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { words, work, behind, client, isClientKnown, isClientChosen, text } = title;
@@ -152,6 +160,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
+  if (!isOwedOrSent(text) && mayBeTheirs(client, withoutClient(work, client))) return true;
   if (isClientChosen) return false;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
@@ -209,12 +218,22 @@ const LEFT_ACCOUNT = /(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/
 /** "주차딱지 4만원 냄" */
 const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 
+/** "하늘카페에 도어락 2개 18만원 청구" */
+export const asksForPrice = (text: string, client: string) =>
+  client !== '' && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text);
+
+const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
+
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
   if (payoutIn(text)) return true;
-  // "하늘카페에 도어락 2개 18만원 청구"
-  if (client && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text)) return false;
+  // "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work.
+  const isOurs = client ? !isSupplier(client) : namesSale(text);
+  if (isOurs && namesOffer(text) && !OF_FIRM.test(text)) return false;
+  if (asksForPrice(text, client)) return false;
+  // "김순자 싱크대 5만원 받았고 문고리는 나중에"
+  if (client && !isSupplier(client) && HAS_COME_IN.test(text)) return false;
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
   const isSpent =
     findVerbs(text).some(({ verb }) => verb === 'buy') ||

@@ -235,6 +235,14 @@ test.each([
   ['하늘카페 물받이 청소 사람 셋 각 8만원', 0, 'spent 24'],
   ['하늘카페 휀스 임대 월 45만원 3개월치', 0, 'billed 135'],
   ['하늘카페 방수 1000만원 기성 50% 청구', 3_000_000, 'billed 500'],
+  ['하늘카페 3월분 기성 500 청구', 3_300_000, 'billed 500'],
+  ['하늘카페 90만원 30만씩 세번', 880_000, 'received 90'],
+  ['하늘카페 1층 2층 안내판 각 4만5천', 0, 'billed 9'],
+  ['하늘카페 벽메뉴 4만2천', 880_000, 'billed 4.2'],
+  ['하늘카페 간판 90 불렀음', 0, 'offered 90'],
+  ['하늘카페 타일 줄눈 견적 120 얘기함', 0, 'offered 120'],
+  ['하늘카페 크레인 30만원 불렀음', 0, 'spent 30'],
+  ['하늘카페 싱크대 5만원 받았고 문고리 2만원은 나중에 준대', 0, 'billed 5'],
   ['하늘카페 지난달 사다리차 12만원 못받음', 0, 'carried 12'],
   ['하늘카페 지난해 공사비 120만원', 0, 'carried 120'],
 ])('"%s" of a client who owes %i is most likely: %s', (title, owed, said) => {
@@ -249,6 +257,13 @@ test.each([
   ['대성목재 150 결제', 'spent 150'],
   ['이군 박군 10만원씩', 'spent 20'],
   ['사다리 빌림 하루 3만원', 'spent 3'],
+  ['경유 7만', 'spent 7'],
+  ['점심 백반 넷 36000', 'spent 3.6'],
+  ['간판 하나에 70 두개', 'billed 140'],
+  ['배너 단가 3천원 내림', undefined],
+  // It is the firm's own, before and after.
+  ['대표 가수금 200만원', undefined],
+  ['통장이체 국민에서 신한 300만', undefined],
 ])('"%s" to somebody new is most likely: %s', (title, said) => {
   state.currentUser = USERS.admin;
   booksOf();
@@ -257,6 +272,7 @@ test.each([
 
 test.each([
   ['레일등 열개 17만원 카드', 'spent 17'],
+  ['못이랑 장갑 12300원', 'spent 1.23'],
   ['단가 올랐어요 17만원', undefined],
 ])('"%s" of a supplier who is owed money pays none of it', (title, said) => {
   state.currentUser = USERS.admin;
