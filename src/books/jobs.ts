@@ -181,11 +181,14 @@ function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent |
   });
 }
 
-/** `stored` is the version that is edited: what was a purchase stays one until it gets a price for a customer. */
+/**
+ * `stored` is the version that is edited: what was a purchase stays one until it gets a price for a customer. One that costs
+ * nothing was a customer's job, marked as an expense by mistake.
+ */
 function isPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent | undefined): boolean {
   if (money.status === 'expense') return true;
   if (getLedgerData(job).isPurchaseStatement || isPurchaseStatementEvent(stored))
-    return !money.total || stored?.payment_status !== 'expense';
+    return money.total ? stored?.payment_status !== 'expense' : money.cost > 0;
   // What an unpriced visit costs is owed to a shop that the firm buys from, and never to the customer.
   return !money.total && money.cost > 0 && isSupplier(job.client_name ?? '');
 }

@@ -96,6 +96,17 @@ test('a cost that was first read as a sale is on no paper of the customer, and n
   }
 });
 
+test('a deposit is the customer’s again when its job was marked as an expense by mistake', () => {
+  const job = created({ client: '하늘카페', paidAmount: 300_000 });
+  const mistaken = resaved(job, { paymentStatus: 'expense' });
+  expect(ledgerSideOf(mistaken)).toBe('purchase');
+  expect(resaved(mistaken, { paymentStatus: 'none' })).toMatchObject({
+    paid_amount: 300_000,
+    payment_status: 'partial',
+  });
+  expect(ledgerSideOf(resaved(mistaken, { paymentStatus: 'none' }))).toBe('sales');
+});
+
 test.each([
   ['카드결제', 0],
   ['현금', 0],
