@@ -55,9 +55,11 @@ interface CopiedTable {
   isWithoutHead: boolean;
 }
 
-/** Without who has written each message of a chat, and when. */
+/** Without who has written each message of a chat, and when, nor the marks of a mail that is quoted. */
 const withoutSenders = (copied: string) =>
-  copied.replace(/^\S.*$/gm, (line) => readChatMessage(line.trim())?.text ?? line);
+  copied
+    .replace(/^(?:>\s?)+/gm, '')
+    .replace(/^\S.*$/gm, (line) => readChatMessage(line.trim())?.text ?? line);
 
 /** Where cells stand apart by several spaces, as many in the rows as in their head. */
 function withSpacedCells(text: string): string {

@@ -14,7 +14,10 @@ import { underHead, withoutTheirHead, wordsOfHead } from './cells-in-lines';
 const COLUMNS = ['품명', '규격', '수량', '단가', '금액'];
 
 const UNIT = new RegExp(`^${COUNTER}$`, 'i');
-const FIGURE = new RegExp(String.raw`^([-−△▲(₩@]*\d[\d,.]*)(?:${COUNTER})?(?:\/${COUNTER})?\)?$`, 'i');
+const FIGURE = new RegExp(
+  String.raw`^([-−△▲(₩@]*\d[\d,.]*)(?:원(?=\/)|${COUNTER})?(?:\/${COUNTER})?\)?$`,
+  'i',
+);
 /** A size, a thickness or a model, behind the name. */
 const IS_SPEC = /\d/;
 const BULLET = /^\s*(?:[-–•·*▪■□○●▶►▷◆◇★☆✔✓]\s+|\d{1,3}[.)]?\s+(?=\D|\d+[x×*]\d))/;
@@ -83,7 +86,7 @@ function readLine(typed: string): Line {
     .replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line
     .split(/\s+/)
-    .filter((word) => word && !/^(?:[x×*@=:/|→⇒]|[-=]+>|[.·…]{2,})$/.test(word) && !ENDING.test(word));
+    .filter((word) => word && !/^(?:[x×*@=:/|→⇒–—]|[-=]+>|[.·…]{2,})$/.test(word) && !ENDING.test(word));
   return { words, figures: words.flatMap(figureIn), remark };
 }
 

@@ -149,7 +149,7 @@ const isMoney = (column: Column) => !isBelow(column, LEAST_PRICE);
 /** An area whose column isn't called one, or has none, is told by price and amount. */
 const impliedCount = (amount: number, price: number) => Number((amount / price).toFixed(2));
 const isImplied = (amount = 0, price = 0) =>
-  amount >= price && isClose(impliedCount(amount, price) * price, amount);
+  price > 0 && amount >= price && isClose(impliedCount(amount, price) * price, amount);
 
 const sumIn = ({ values }: Column) => sumOf(values, (value) => value || 0);
 const isSummed = (column: Column) => column.sums.some((sum) => isClose(sum, sumIn(column)));
@@ -413,7 +413,7 @@ export interface Solved {
 
 /** "단가 | 수량 | 금액 | 설치비": what isn't in the amount, and no part of another sum, is paid besides. */
 function withFeeBeside(solved: Solved): Solved {
-  const { price, amount, rivals } = solved.reading;
+  const { price, amount, fits, rivals } = solved.reading;
   const columns = withUnknown(solved.columns);
   const money = columns.filter(isOf(...PRICE_ROLES)).filter(hasFigures);
   const isFee = (column: Column) =>
@@ -429,7 +429,7 @@ function withFeeBeside(solved: Solved): Solved {
   const isCharged = money.some(
     (column) => holdsBoth(column, amount, fee) || (vat && holdsBoth(column, amount, vat, fee)),
   );
-  return { ...solved, charge: fee, isCharged };
+  return isCharged || (price && areNearlyAll(fits)) ? { ...solved, charge: fee, isCharged } : solved;
 }
 
 export function solveTable(given: readonly Column[], printed: readonly number[]): Solved {

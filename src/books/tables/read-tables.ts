@@ -175,9 +175,10 @@ function nameIn(
   const textsUnder = (isWanted: (role: Role) => boolean) =>
     row.slice(0, nameAt).map((cell, at) => (isWanted(headings[at]!.role) ? plainText(cell) : ''));
   const inFront = textsUnder((role) => role === 'number').findLast(isName);
-  // "인건비 | 2인 1일"
+  // "인건비 | 2인 1일", "간판 | 전면 5m"
   const kind = textsUnder((role) => role === 'name' || role === 'group').findLast(isName);
-  if (own && kind && !/\p{L}{2}/u.test(own)) return `${kind} ${own}`;
+  const isOfKind = textsUnder((role) => role === 'name').some(isName) && !isGoods(own);
+  if (own && kind && (isOfKind || !/\p{L}{2}/u.test(own))) return `${kind} ${own}`;
   if (own || inFront) return own || inFront!;
   if (isShared && above) return above;
   return textsUnder((role) => !['code', 'internal', 'day'].includes(role)).findLast(isName) ?? '';
@@ -349,7 +350,10 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
 function besideName(heading: Heading, cells: readonly string[]): Heading {
   if (heading.order === ANY_NAME) return { ...heading, role: 'unknown' };
   const isSpec =
-    heading.role === 'unknown' && cells.length > 0 && cells.every((cell) => findSizes(cell).length > 0);
+    heading.role === 'unknown' &&
+    cells.length > 0 &&
+    // "20260305-41000012-a1" is no paper size.
+    cells.every((cell) => findSizes(cell).length > 0 && !/\d{5}/.test(cell));
   return isSpec ? { ...heading, role: 'spec' } : heading;
 }
 
@@ -424,7 +428,9 @@ function readTable(
       isVague: isVague && !readCell(plainText(line.row[price!.at])).isOfEach,
       isLikelyTotal: price?.role !== 'money' || !/(?<!견적)가$/.test(price.text),
       isUncounted: !price?.values[row] && columns.some(isUnreadFigure(line.row, row)),
-      isBare: !columns.some((column) => (column.role === 'count' || column === price) && column.values[row]),
+      isBare: !columns.some(
+        (column) => (column.role === 'count' || (column === price && !isVague)) && column.values[row],
+      ),
     }),
   );
   const isSchedule = rows.slice(head.end, last).filter((row) => isPartOfPrice({ row })).length > 1;

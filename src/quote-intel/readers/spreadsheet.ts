@@ -87,8 +87,11 @@ function itemsOf(sheet: Sheet, table: ReadTable): ReadItems {
   const goods = [...table.goods, ...table.offers].filter(
     ({ name, unitPrice }) => unitPrice > 0 && !REMARK.test(name),
   );
-  const isSure = ({ qty, unitPrice, contradicting, isVague, isUncounted, isShared }: Good) =>
+  // Where it is open what the rows come to, their sum may be taken for one of them.
+  const isOpen = goods.some(({ isVague, qty }) => isVague && qty !== 1);
+  const isSure = ({ qty, unitPrice, contradicting, isVague, isBare, isUncounted, isShared }: Good) =>
     !(isVague && qty !== 1) &&
+    !(isOpen && isBare) &&
     !isUncounted &&
     !isShared &&
     isUnitPrice(unitPrice) &&
