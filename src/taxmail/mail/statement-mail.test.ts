@@ -40,6 +40,14 @@ test.each([
   expect(mailOf(ym)).toContain(text);
 });
 
+test('the mail of a firm without an account names none', () => {
+  expect(mailOf('2026-03')).not.toContain('입금계좌');
+  const profile = JSON.stringify({ bankAccount: '기업은행 012-34' });
+  vi.stubGlobal('localStorage', { getItem: () => profile });
+  expect(mailOf('2026-03')).toContain('입금계좌: 기업은행 012-34');
+  vi.unstubAllGlobals();
+});
+
 test('a payment request goes only to whoever owes something', () => {
   const view = { side: 'sales', unpaidOnly: false, includeCarryOnly: true } as BatchState;
   const listed = (docType: DocType, ym: string) => listParties({ ...view, docType, ym }).length;

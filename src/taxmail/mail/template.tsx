@@ -1,4 +1,4 @@
-/** The text of a statement mail. Mail readers drop style sheets, so every style is inline. */
+/** The text of a statement mail. Mail readers drop style sheets and drawn icons, so styles are inline and emoji plain. */
 
 import { renderToString } from 'preact-render-to-string';
 import { nameOnPapers } from '../../books/party/namesakes';
@@ -6,7 +6,6 @@ import { tellClosings } from '../../books/rules/ledger/details';
 import type { Closing, LedgerSide } from '../../books/rules/types';
 import { withObjectParticles } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { Icon } from '../../ui';
 import { firmLetter, type StatementMailTemplate } from './letter';
 
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
@@ -97,6 +96,12 @@ function paidText({ paid, closings, since }: StatementMailData): string {
   return `${formatWon(Math.max(0, paid))}${notes.length ? ` (${notes.join(' · ')})` : ''}`;
 }
 
+/** What the firm hasn't entered isn't promised: neither the line of its account nor the brackets of its number. */
+function withoutUnknown(template: string, { bankAccount, telFax }: StatementMailData): string {
+  const text = telFax ? template : template.replaceAll(' ({연락처})', '');
+  return bankAccount ? text : text.replace(/^[^\n{]*\{입금계좌\}[ \t]*(?:\n|$)/m, '');
+}
+
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
   const values = {
     // Before the tokens alone, which they contain.
@@ -121,7 +126,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
   return withObjectParticles(
     Object.entries(values).reduce(
       (text, [token, value]) => text.replaceAll(token, () => value),
-      data.telFax ? template : template.replaceAll(' ({연락처})', ''),
+      withoutUnknown(template, data),
     ),
   );
 }
@@ -168,8 +173,7 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData, paperK
             {text.split(/\r?\n/).map((line, index) => [index > 0 && <br key={index} />, line])}
           </div>
           <div style={ATTACHMENT_NOTE}>
-            <Icon emoji="📎" /> <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해
-            주세요)
+            <b>📎 첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해 주세요)
           </div>
         </div>
       </body>
@@ -179,9 +183,7 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData, paperK
 export const buildTestMailBody = (user: string) =>
   renderToString(
     <div style={{ fontFamily: FONT }}>
-      <h3>
-        <Icon emoji="✅" /> 네이버 메일 연결 성공!
-      </h3>
+      <h3>✅ 네이버 메일 연결 성공!</h3>
       <p>
         이제 <b>{user}</b> 계정으로 거래처별 거래명세표 PDF를 1클릭 일괄 발송할 수 있습니다.
       </p>

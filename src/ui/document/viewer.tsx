@@ -207,7 +207,7 @@ const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
         +
       </Button>
       <ZoomButton mode={1} title="원본 100% 크기">
-        100%
+        원본
       </ZoomButton>
     </div>
     <SlotButton
