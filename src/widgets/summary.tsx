@@ -66,7 +66,7 @@ export function KpiBar() {
   return (
     <div id="studio-kpi-bar">
       {cards.map(({ to, label, value, badge, title, tone }) => (
-        <Tile key={title} to={to} class="studio-kpi" title={title}>
+        <Tile key={title} to={to} class={value.length > 11 ? 'studio-kpi long' : 'studio-kpi'} title={title}>
           <span>{label}</span>
           <strong class={tone} style={{ '--digits': value.length }}>
             {value}
