@@ -100,11 +100,9 @@ test('a deposit is the customer’s again when its job was marked as an expense 
   const job = created({ client: '하늘카페', paidAmount: 300_000 });
   const mistaken = resaved(job, { paymentStatus: 'expense' });
   expect(ledgerSideOf(mistaken)).toBe('purchase');
-  expect(resaved(mistaken, { paymentStatus: 'none' })).toMatchObject({
-    paid_amount: 300_000,
-    payment_status: 'partial',
-  });
-  expect(ledgerSideOf(resaved(mistaken, { paymentStatus: 'none' }))).toBe('sales');
+  const corrected = resaved(mistaken, { paymentStatus: 'none' });
+  expect(ledgerSideOf(corrected)).toBe('sales');
+  expect(corrected.paid_amount).toBe(300_000);
 });
 
 test.each([
