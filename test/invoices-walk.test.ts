@@ -4,8 +4,8 @@
  */
 import { expect, test, vi } from 'vitest';
 import { taxedBetween } from '../src/ai-secretary/money/figures';
-import { quickDeleteEventById } from '../src/calendar/actions/quick-actions';
-import { eventDraft } from '../src/calendar/event-modal/draft';
+import { duplicateEvent, quickDeleteEventById } from '../src/calendar/actions/quick-actions';
+import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { findRow } from '../src/core/data/rows';
@@ -91,6 +91,27 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
     async client() {
       const id = inBooks((each) => invoiced.has(each));
       if (id) await save(id, { client: pick(['하늘카페', '대성']) });
+    },
+    async copied() {
+      const id = inBooks((each) => prices.get(each) !== 0);
+      if (!id) return;
+      log.push(`  ${id}`);
+      duplicateEvent(id);
+      openModals.set(['event-modal']);
+      const known = new Set(state.events);
+      await saveEventFromModal();
+      openModals.set([]);
+      prices.set(state.events.find((event) => !known.has(event))!.id, prices.get(id)!);
+    },
+    async moved() {
+      const id = inBooks((each) => invoiced.has(each));
+      if (!id) return;
+      const [, day = ''] = ['2026-01-01', addDays(today(), pick([-70, -20, 0, 20]))].sort();
+      log.push(`  ${id} to ${day}`);
+      openJob(id);
+      setStartDate(day);
+      await saveEventFromModal();
+      openModals.set([]);
     },
     async 'correction issued'() {
       const id = pick([...invoiced]);

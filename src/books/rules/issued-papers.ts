@@ -123,19 +123,33 @@ function partyToCorrect(event: CalendarEvent, before: CalendarEvent | undefined)
   return party && party !== nameOf(event) ? party : undefined;
 }
 
+const monthsOf = (...events: CalendarEvent[]) => events.map(({ start_date }) => monthOf(start_date));
+
+/** An invoice stays on its day when the job moves, unless it can still be issued for either month. */
+function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): string | undefined {
+  const { invoicedOn, corrections } = getLedgerData(event);
+  if (!isIssued(event) && !corrections) return undefined;
+  const isFixed =
+    before && (isIssued(before) || corrections) && !monthsOf(before, event).every(isInvoiceable);
+  const day = invoicedOn ?? (isFixed ? before.start_date : undefined);
+  return day && monthOf(day) !== monthOf(event.start_date) ? day : undefined;
+}
+
 recordInvoicedSum.fill((event, before) => {
   const known = getLedgerData(event);
-  const isOwn = isIssued(event) && ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
+  const isSale = ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
+  const isOwn = isSale && isIssued(event);
   const invoicedSum = isOwn ? sumToCorrect(event, before) : undefined;
   const invoicedTo = isOwn ? partyToCorrect(event, before) : undefined;
   const isChanged = before && (priceOf(before) !== priceOf(event) || nameOf(before) !== nameOf(event));
-  const toCorrectSince = invoicedSum || invoicedTo ? (isChanged ? today() : known.toCorrectSince) : undefined;
-  const noted =
-    invoicedSum === known.invoicedSum &&
-    invoicedTo === known.invoicedTo &&
-    toCorrectSince === known.toCorrectSince
-      ? event
-      : withLedgerData(event, { invoicedSum, invoicedTo, toCorrectSince });
+  const facts = {
+    invoicedSum,
+    invoicedTo,
+    invoicedOn: isSale ? dayOfInvoice(event, before) : undefined,
+    toCorrectSince: invoicedSum || invoicedTo ? (isChanged ? today() : known.toCorrectSince) : undefined,
+  };
+  const isKnown = Object.entries(facts).every(([key, fact]) => known[key] === fact);
+  const noted = isKnown ? event : withLedgerData(event, facts);
   // After a correction to nothing, a new price is a new invoice, which changes no earlier one either.
   return before && known.corrections && !(isOwn && isIssued(before))
     ? withCorrection(noted, today(), priceOf(event) - priceOf(before))
@@ -155,13 +169,16 @@ function remindOfSavedQuote(before: CalendarEvent | undefined, after: CalendarEv
   );
 }
 
-/** The invoice counts in the month for which it was written, but the books' sales and VAT go where the job goes. */
+/** The invoice counts in the month for which it was written, but the books' sales go where the job goes. */
 function remindOfInvoicedMonth(before: CalendarEvent, after: CalendarEvent): void {
-  const [from, to] = [before, after].map(({ start_date }) => monthOf(start_date));
+  const [from, to] = monthsOf(before, after);
   if (from === to || !after.amount) return;
   const month = (ym = '') => `${Number(ym.slice(5))}월`;
+  const moved = `${month(from)}에서 ${month(to)}로 옮겨졌습니다.`;
   showToast(
-    `🧾 세금계산서를 이미 발행한 매출이라, 장부의 매출과 부가세가 ${month(from)}에서 ${month(to)}로 옮겨졌습니다. 작성일자와 다르면 날짜를 되돌리거나 수정세금계산서를 발행해 주세요.`,
+    monthsOf(before, after).every(isInvoiceable)
+      ? `🧾 세금계산서를 이미 발행한 매출이라, 장부의 매출과 부가세가 ${moved} 작성일자와 다르면 날짜를 되돌리거나 수정세금계산서를 발행해 주세요.`
+      : `🧾 장부의 매출은 ${moved} 부가세는 세금계산서를 발행한 ${month(from)}에 그대로 있습니다. 작성일자도 ${month(to)}이면 계산서 발행 표시를 껐다가 다시 켜 주세요.`,
     'warn',
   );
 }

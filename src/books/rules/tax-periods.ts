@@ -24,16 +24,19 @@ function taxedSums(event: CalendarEvent): DatedSum[] {
     { date: correctionDay(event), sum: differenceOf(event) },
   ];
   const sum = priceOf(event) - sumOf(corrections, (each) => each.sum);
-  return [{ date: event.start_date, sum }, ...corrections];
+  return [{ date: getLedgerData(event).invoicedOn ?? event.start_date, sum }, ...corrections];
 }
 
-const correctedSales = eventsWhere((event) =>
-  Boolean(getLedgerData(event).corrections || invoiceToCorrect(event)),
-);
+/** Its invoice counts in the figures of a period, whatever has become of the sale. */
+export function isTaxedApart(event: CalendarEvent): boolean {
+  const { corrections, invoicedOn } = getLedgerData(event);
+  return Boolean(corrections || invoicedOn || invoiceToCorrect(event));
+}
+const salesTaxedApart = eventsWhere(isTaxedApart);
 
 /** By how much the taxed sales of these days differ from the prices that they have now. */
 function correctionsOn(isInPeriod: Test): Taxed {
-  const differences = correctedSales().flatMap((event) => {
+  const differences = salesTaxedApart().flatMap((event) => {
     const sums = taxedSums(event).filter(({ date }) => isInPeriod(date));
     const present = isInPeriod(event.start_date) ? priceOf(event) : 0;
     return [...sums.map(({ sum }) => withItsVat(event, sum)), withItsVat(event, -present)];

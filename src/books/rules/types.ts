@@ -95,6 +95,8 @@ interface LedgerFields {
   invoicedSum?: number;
   /** To whom it was issued, if the sale is another party's since. */
   invoicedTo?: string;
+  /** For which day it was issued, if the sale has moved since and it is too late for another invoice. */
+  invoicedOn?: string;
   /** Since which day the sale differs from its invoice. */
   toCorrectSince?: string;
   /** By how much issued corrections changed the invoice, each on the day on which it counts. */

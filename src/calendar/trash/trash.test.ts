@@ -36,6 +36,15 @@ test('a deleted job says which money goes with it; what a voucher paid stays', a
   await says(page, '수정세금계산서를 발행해 주세요');
 });
 
+test('emptying the trash keeps a sale whose invoice the tax office has', async () => {
+  const invoiced = anEvent({ id: 'invoiced', amount: 110_000, tax_invoice_status: 'issued' });
+  const page = await openPage({ events: [invoiced, anEvent({ id: 'visit', is_deleted: true })] });
+  await run(page, 'quickDeleteEventById', 'invoiced', null, true);
+  await runAgreed(page, 'emptyAllTrash');
+  await says(page, '세금계산서를 발행했던 매출 1건은');
+  expect((await rowsOn(page, 'events')).map(({ id }) => id)).toEqual(['invoiced']);
+});
+
 test('an employee brings a job back, but none with a price', async () => {
   const deleted = { is_deleted: true, client_name: '행복마트' };
   const page = await openPage({

@@ -3,6 +3,7 @@ import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { readable } from '../../books/readable';
 import { carriesMoney } from '../../books/rules/classify';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { isTaxedApart } from '../../books/rules/tax-periods';
 import { canEditEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
@@ -77,6 +78,10 @@ function deletableIds(kind: TrashKind): string[] {
   return trashItems().event.flatMap((event) => (carriesMoney(event) ? [] : event.id));
 }
 
+/** With its invoice, a quarter that was declared would lose what it showed. */
+const idsToEmpty = (kind: TrashKind) =>
+  deletableIds(kind).filter((id) => kind === 'memo' || !isTaxedApart(findRow('cal_events', id)!));
+
 /** Without a subject nothing is left in the trash: a colleague may have brought it back. */
 const mayDestroy = (subject: () => string) =>
   confirmPresent(() => subject() && `${subject()} 영구 삭제할까요?\n다시 되살릴 수 없습니다.`, {
@@ -94,7 +99,9 @@ export const permanentDeleteTrashItem = command(
       const { event, memo } = trashItems();
       const job = event.find((event) => event.id === id);
       const card = memo.find((memo) => memo.id === id);
-      return job ? `'${readable(job).title}' 일정을` : card ? `[${card.title}] 거래처 카드를` : '';
+      const note =
+        job && isTaxedApart(job) ? '세금계산서를 발행했던 매출이라 부가세 금액에서도 빠집니다.\n' : '';
+      return job ? `${note}'${readable(job).title}' 일정을` : card ? `[${card.title}] 거래처 카드를` : '';
     };
     const isPostit = kind === 'memo' && findRow('cal_memos', id)?.scope !== DELETED_CARD_SCOPE;
     if (!isPostit && !(await mayDestroy(subject))) return;
@@ -106,7 +113,7 @@ export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> =>
   if (!trashCount()) return showToast('비울 항목이 없습니다.');
   const kinds: TrashKind[] = ['event', 'memo'];
   const subject = () => {
-    const [events, memos] = kinds.map((kind) => deletableIds(kind).length);
+    const [events, memos] = kinds.map((kind) => idsToEmpty(kind).length);
     const cards = trashItems().memo.filter(({ scope }) => scope === DELETED_CARD_SCOPE).length;
     const counts = [
       events && `일정 ${events}건`,
@@ -117,10 +124,15 @@ export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> =>
     return told && `휴지통에 있는 ${told}을`;
   };
   if (subject() && !(await mayDestroy(subject))) return;
-  const outcomes = await Promise.all(kinds.map((kind) => destroy(kind, deletableIds(kind))));
+  const outcomes = await Promise.all(kinds.map((kind) => destroy(kind, idsToEmpty(kind))));
   if (outcomes.includes('failed')) return;
   const kept = trashItems().event.length;
   if (!kept) return showToast('🧹 휴지통을 모두 비웠습니다.');
+  if (hasFinancePermission())
+    return showToast(
+      `세금계산서를 발행했던 매출 ${kept}건은 부가세 금액에 들어 있어 남겨 두었습니다. 필요하면 하나씩 영구 삭제해 주세요.`,
+      'info',
+    );
   showToast(
     `금액이 있는 일정 ${kept}건은 매출·견적 권한이 있어야 영구 삭제할 수 있어 남겨 두었습니다.`,
     'info',

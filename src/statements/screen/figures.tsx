@@ -62,7 +62,7 @@ const parts = (id: string, text: string) => (
 const taxText = ({ sums, taxed }: Listing) => {
   const told = ({ supply, vat }: Pick<typeof sums, 'supply' | 'vat'>) =>
     `공급가 ${formatWon(supply)} / 세액 ${formatWon(vat)}`;
-  return told(sums) + (taxed ? ` · 🧾 반품·수정세금계산서 반영 시 ${told(taxed)}` : '');
+  return told(sums) + (taxed ? ` · 🧾 신고 기준 세액 ${formatWon(taxed.vat)}` : '');
 };
 
 export function Figures({ listing }: { listing: Listing }) {

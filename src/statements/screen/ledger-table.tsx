@@ -114,9 +114,11 @@ function footerCells({
   found,
   isSales,
   overview,
+  taxed,
   window,
 }: Listing): Cells {
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
+  const declared = taxed ? ` · 신고 기준 세액 ${formatWon(taxed.vat)}` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = found?.balance ?? (party ? party.rawNetBalance : shown);
   const { planned } = found ?? party ?? overview;
@@ -124,7 +126,7 @@ function footerCells({
   // Money that came in after the listed period is in the balance, not in the sums beside it.
   const isPast = Boolean(window.endDate) && window.endDate < today();
   return {
-    tick: quietEmoji(`📊 조회기간 합계 (${rows.length}건${carried})`),
+    tick: quietEmoji(`📊 조회기간 합계 (${rows.length}건${carried}${declared})`),
     supply: formatAmount(sums.supply),
     vat: formatAmount(sums.vat),
     total: formatAmount(sums.total),

@@ -158,6 +158,8 @@ export function asUnsettled(original: CalendarEvent): CalendarEvent {
     ...withLedgerData(withoutSettlement(event), {
       refunds: undefined,
       writtenOff: undefined,
+      corrections: undefined,
+      invoicedOn: undefined,
       ...{ isPrepaid: false, ...NO_ADVANCE_APPLIED },
       ...(voucherNo && { voucherNo: '' }),
     }),
