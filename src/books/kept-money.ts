@@ -4,6 +4,7 @@ import { toastWhenSaved } from '../core/outcome';
 import { showToast } from '../core/toast';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
+import { withOthers } from '../core/values/text';
 import { formForDocument } from './documents/form-values';
 import { bookEntry, type LedgerEntry } from './entries';
 import { isNoParty } from './party/vendors';
@@ -27,7 +28,7 @@ function vouchersOf(row: EnrichedStatement): LedgerEntry[] {
     party: row.vendorName,
     date: isPast(date) ? date : today(),
     amount: sum,
-    memo: row.items[0]?.name || row.title,
+    memo: withOthers(row.items[0]?.name || row.title, row.items.length),
     ...(payMethod !== '외상' && { payMethod }),
     ledgerBook: moved[0]?.book,
   }));
