@@ -55,10 +55,10 @@ interface CopiedTable {
   isWithoutHead: boolean;
 }
 
-/** Without who has written each message of a chat, and when, nor the marks of a mail that is quoted. */
+/** Without who has written each message of a chat, and when, nor the marks of a quoted mail and of bold words. */
 const withoutSenders = (copied: string) =>
   copied
-    .replace(/^(?:>\s?)+/gm, '')
+    .replace(/^(?:>\s?)+|\*\*/gm, '')
     .replace(/^\S.*$/gm, (line) => readChatMessage(line.trim())?.text ?? line);
 
 /** Where cells stand apart by several spaces, as many in the rows as in their head. */

@@ -443,7 +443,8 @@ function readTable(
   const unused = unusedIn(lines, headings, nameAt, reading);
   const { role, order } = headings[nameAt] ?? {};
   // Else what was left out may be the goods, and this their maker or place.
-  const isNamed = (role === 'name' && order !== ANY_NAME) || !unused.length;
+  const areDistinct = new Set(sold.map(({ name }) => name)).size === sold.length;
+  const isNamed = (role === 'name' && order !== ANY_NAME && areDistinct) || !unused.length;
   return {
     ...{ head: typedHead, unread },
     goods: isChoice ? sold.slice(0, 1) : sold,
