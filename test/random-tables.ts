@@ -15,6 +15,8 @@ export interface RandomTable {
   /** Whether the amounts hold VAT, where the table says it. */
   holdsVat: boolean | undefined;
   hasHead: boolean;
+  /** Its money is in no won. */
+  currency: string;
 }
 
 const GOODS = [
@@ -305,6 +307,11 @@ export function randomTable(seed: number, hasOwnHeads = false): RandomTable {
       'freight',
       'withFreight',
     ].includes(column);
+  // A fee that the amounts leave out is one whatever it is for.
+  if (hasHead && freight === 'beside' && seed % 2) words[columns.indexOf('freight')] = '설치비';
+  const currency = hasHead && !thousands && seed % 23 === 0 ? pick(['USD', '$', '위안', '€']) : '';
+  if (currency)
+    for (const [at, column] of columns.entries()) if (isMoney(column)) words[at] += `(${currency})`;
   const scaled = rows.map((row) =>
     row.map((cell, at) =>
       thousands && typeof cell === 'number' && isMoney(columns[at]!) ? cell / 1000 : cell,
@@ -317,6 +324,7 @@ export function randomTable(seed: number, hasOwnHeads = false): RandomTable {
     secrets: [...secrets],
     holdsVat: hasHead || vatWay !== 'inside' ? holdsVat : undefined,
     hasHead,
+    currency,
   };
 }
 

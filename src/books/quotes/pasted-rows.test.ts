@@ -637,7 +637,7 @@ test.each([
 
 test('a pasted table of any firm comes to what it says or to a doubt, and tells customers nothing of the firm’s own', () => {
   for (let seed = 0; seed < 150; seed++) {
-    const { rows, goods, secrets } = randomTableOfFirm(seed);
+    const { rows, goods, secrets, currency } = randomTableOfFirm(seed);
     const text = asCopied(rows);
     const items = readPastedItems(text);
     const { doubt, leftOut } = pastedInQuote(text, 'exclusive');
@@ -645,7 +645,10 @@ test('a pasted table of any firm comes to what it says or to a doubt, and tells 
     const isRight =
       amounts.length === goods.length &&
       goods.every(({ name, amount }, at) => items[at]!.name === name && Math.abs(amount - amounts[at]!) <= 3);
-    expect(isRight || doubt !== '' || leftOut.length > 0, `${seed}\n${text}`).toBe(true);
+    const isInWon = currency === '';
+    expect((isInWon && isRight) || doubt !== '' || (isInWon && leftOut.length > 0), `${seed}\n${text}`).toBe(
+      true,
+    );
     const said = items.flatMap(({ name, spec, note }) => [name, spec, note]).join(' ');
     expect(
       secrets.filter((secret) => said.includes(secret)),
@@ -659,7 +662,7 @@ test.each([
   ['under headings that nobody has in a list', asCopied, true],
 ])('%s, the same table comes to what it says or to a doubt', (_, copy, hasOwnHeads) => {
   for (let seed = 0; seed < 150; seed++) {
-    const { rows, goods, secrets } = randomTableOfFirm(seed, hasOwnHeads);
+    const { rows, goods, secrets, currency } = randomTableOfFirm(seed, hasOwnHeads);
     const text = copy(rows);
     const items = readPastedItems(text);
     const { doubt, leftOut } = pastedInQuote(text, 'exclusive');
@@ -670,6 +673,6 @@ test.each([
     const said = items.flatMap(({ name, spec, note }) => [name, spec, note]).join(' ');
     const isClean = !secrets.some((secret) => said.includes(secret));
     const isTold = doubt !== '' || leftOut.length > 0 || !items.length;
-    expect((isRight && isClean) || isTold, `${seed}\n${text}`).toBe(true);
+    expect((isRight && isClean && !currency) || isTold, `${seed}\n${text}`).toBe(true);
   }
 });

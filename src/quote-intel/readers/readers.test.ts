@@ -87,8 +87,13 @@ test.each([false, true])(
   'a table of any firm teaches the prices that it says, or leaves them to the user; with headings of its own: %s',
   (hasOwnHeads) => {
     for (let seed = 0; seed < 150; seed++) {
-      const { rows, goods, holdsVat } = randomTable(seed, hasOwnHeads);
-      const { quote } = quoteInSheets([rows], '하늘카페 견적.xlsx', false);
+      const { rows, goods, holdsVat, currency } = randomTable(seed, hasOwnHeads);
+      const read = () => quoteInSheets([rows], '하늘카페 견적.xlsx', false);
+      if (currency) {
+        expect(read, `${seed}`).toThrow('원화가 아니어서');
+        continue;
+      }
+      const { quote } = read();
       const net = goods.map(({ name, amount }) => ({ name, amount: holdsVat ? amount / 1.1 : amount }));
       for (const { name, amount } of quote?.items ?? []) {
         const isSaid = net.some((good) => good.name === name && Math.abs(good.amount - amount) <= 3);
