@@ -186,8 +186,8 @@ test.each([
   [[RECEIVED, `${OTHER} 간판 30만원`, '응', `${OTHER} 간판 달았어`, '반영해'], 1_000_000, 800_000],
   // Nor is it after money that was told and couldn't be booked.
   [[SOLD, `${OTHER} 40만원 다음주에 받기로 했어`, '반영해'], 1_000_000, 500_000],
-  // Asked how much the half is, a yes makes it no more.
-  [[`${PARTY} 반 받았어`, '응', '반영해', '응'], 1_000_000, 500_000],
+  // A yes books the half that the card shows, once.
+  [[`${PARTY} 반 받았어`, '응', '반영해', '응'], 500_000, 500_000],
   [[`${PARTY} 반 받았어`, '40만원', '반영해'], 600_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],

@@ -76,6 +76,8 @@ interface Params {
   settle_party: {
     vendorName: string;
     isAll: boolean;
+    /** What it comes to by the words: 간판값 반 들어왔어. */
+    amount?: number;
     date?: string;
     paymentMethod?: string;
     /** What the party is by the user's words. */

@@ -335,13 +335,16 @@ const FORMS: readonly Form[] = [
     raw`${START}${TURN}주(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
     weekdayNear,
   ),
-  // 다음주 수목, 이번 주 목금토: one day after the other
-  form(raw`${START}${TURN}주\s?(?<weekdays>[${WEEKDAYS}]{2,7})(?=$|[^가-힣]|에|동안)`, (said, sense) => {
-    const { weekdays = '' } = said;
-    if (!'월화수목금토일'.includes(weekdays)) return undefined;
-    const days = Array.from(weekdays, (weekday) => weekdayNear({ ...said, weekday }, sense)!);
-    return { from: days[0]!.from, to: days.at(-1)!.to, isRough: false };
-  }),
+  // 다음주 수목, 이번 주 목,금,토: one day after the other
+  form(
+    raw`${START}${TURN}주\s?(?<listed>[${WEEKDAYS}](?:[\s,/·]{0,2}[${WEEKDAYS}]){1,6})(?=$|[^가-힣]|에|동안)`,
+    (said, sense) => {
+      const weekdays = said['listed']!.replace(/[^가-힣]/g, '');
+      if (!'월화수목금토일'.includes(weekdays)) return undefined;
+      const days = Array.from(weekdays, (weekday) => weekdayNear({ ...said, weekday }, sense)!);
+      return { from: days[0]!.from, to: days.at(-1)!.to, isRough: false };
+    },
+  ),
   // 금 3시, 토 오전 11시
   form(
     raw`(?<=^|\s)(?<weekday>[${WEEKDAYS}])(?=\s+(?:(?:오전|오후|새벽|아침|점심|저녁|낮|밤)\s?)?\d{1,2}(?:시(?!간)|:\d\d))`,

@@ -52,7 +52,9 @@ export function turnsIn(text: string): Turn[] {
     : [];
 }
 
-const MOVES_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|보[냈내]|부[쳤칠]|받[은았]|들어[왔온]`);
+const MOVES_MONEY = new RegExp(
+  `${wordsFor('receive', 'transfer')}|계좌|보[냈내]|부[쳤칠]|받[은았]|들어[왔온]`,
+);
 const HAS_ACCOUNT = /\d{2,6}-\d{2,6}-\d{2,}/;
 const HAS_PAID = new RegExp(
   `${wordsFor('receive', 'transfer')}\\s?(?:했|해\\s?드렸|완료|하였)|보냈|보내\\s?드렸|부쳤`,
@@ -148,7 +150,7 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
 /** 스티커 for "스티커 100장부터" */
 const withoutCounts = (goods: string) =>
   collapseSpaces(
-    wordsLeft(goods, findQuantities(goods)).replace(/(?<![가-힣])(?:부터|이상)요?(?![가-힣])/g, ''),
+    wordsLeft(goods, findQuantities(goods)).replace(/(?<![가-힣])(?:부터|이상|하나)요?(?![가-힣])/g, ''),
   );
 const namesThing = (goods: string) =>
   goods.split(' ').some((word) => word !== '' && isProductOrSpecWord(word) && !isTrait(word));

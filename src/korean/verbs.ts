@@ -161,7 +161,8 @@ const stemOf = (words: string) =>
   `${anyVerb(`하|되|시키|(?:${HELPING})(?=${GIVING})`, `${words}|(?:${forms})(?=${GIVING})`)}${GIVING}?`;
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
-const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
+/** But 보내줘야 돼 is still to be done. */
+const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
 /** What stands before a verb is looked at last, which takes longer than the verb itself. */
 const behindMoney = (verbs: string) => `(?=${verbs})${BEHIND_MONEY}(?:${verbs})`;
 const toldStems = `${stems}|${doneStems}|${behindMoney(moneyStems)}|${BEHIND_DAY}(?:${dayStems})`;

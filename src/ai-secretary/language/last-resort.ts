@@ -105,7 +105,12 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   }
   // Of money, nothing is written where everybody reads it: 하늘카페 50 중에 30 들어옴, 하늘카페 간판 고쳐줬어
   const hasCome = facts.verbs.some(
-    ({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated,
+    ({ verb, mood, isNegated, start }) =>
+      verb === 'receive' &&
+      mood === 'done' &&
+      !isNegated &&
+      // 스티커 잘 받았어요: a customer who writes so has got his goods.
+      !(reading.isMessage && text.startsWith('받', start)),
   );
   const isWorkDone = isClient && asWork(text) !== text;
   if (party.isCertain && seesMoney !== false && (hasCome || isWorkDone))

@@ -172,6 +172,8 @@ test.each([
   ['한빛상사 지난달 거래내역 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 입금됐나', 'query_vendor', { vendorName: '한빛상사' }],
+  ['한빛상사에서 50 보냈다는데 확인해줘', 'query_vendor', { vendorName: '한빛상사' }],
+  ['한빛상사 간판값 반 들어왔어', 'settle_party', { vendorName: '한빛상사', amount: 1_500_000 }],
   ['한빛상사 미수 얼마야?', 'query_vendor', { vendorName: '한빛상사' }],
   ['한솔문구 전화번호 알려줘', 'query_contact', { vendorName: '한솔문구' }],
   ['법무법인정도 담당자 누구', 'query_contact', { vendorName: '법무법인 정도' }],

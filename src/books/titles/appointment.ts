@@ -50,8 +50,8 @@ export function daysOfWork(title: string): number {
   return 1;
 }
 
-/** 오늘의 커피 is a name. */
-const PART_OF_NAME = /의$/;
+/** 오늘의 커피 is a name, and no job begins at 24시까지. */
+const PART_OF_NAME = /^24시|의$/;
 
 const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,

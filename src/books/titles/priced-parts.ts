@@ -59,7 +59,7 @@ const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 export const isOldDebt = (title: string) => OF_EARLIER_BOOKS.test(title);
 /** "간판 가격 5만원 올림", "배너 단가 3천원 내림": by how much a price changes is none. */
 export const CHANGES_PRICE =
-  /(?:가격|단가|공임|[가-힣]값)[은는을를도]?\s+(?:\S+\s+){0,2}(?:올[리린림렸려]|내[리린림렸려]|낮[추춘춤췄]|인[상하](?![가-힣]{2}))/;
+  /(?:가격|금액|단가|공임|[가-힣]값)[은는을를도]?\s+(?:\S+\s+){0,2}(?:올[리린림렸려]|내[리린림렸려]|낮[추춘춤췄]|인[상하](?![가-힣]{2}))/;
 /** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
 export const NO_SALE = new RegExp(
   [

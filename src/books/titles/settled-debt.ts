@@ -43,8 +43,8 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
   const words = withoutNames(wordsLeft(text, amounts));
-  // "한길조명 레일등 열개 17만원": whatever that is, it was bought or sold.
-  const countsGoods = findQuantities(words).some(({ measure }) => measure === '개');
+  // "한길조명 레일등 열개 17만원": whatever that is, it was bought.
+  const countsGoods = isSupplier(party) && findQuantities(words).some(({ measure }) => measure === '개');
   // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.
   const isPart = /(?:먼저|우선|일단)\s?(?:들어|받)/.test(text);
   return (

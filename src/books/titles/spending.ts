@@ -34,7 +34,7 @@ import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, soundsLikeCustomer } from './new-client';
+import { isShop, SIGN, soundsLikeCustomer } from './new-client';
 import {
   IS_GIVEN,
   IS_HANDED_OVER,
@@ -143,7 +143,11 @@ const SELLS_TO_ANYBODY = new RegExp(`${wordsFor('retail')}(?:\\s\\S+점)?$`);
 /** "온누리약국 파스 8천원", "한솔치과 스케일링 2만원": no thing that signs are made of, and nothing that is built. */
 function mayBeTheirs(client: string, goods: string): boolean {
   const words = goods.split(/[^\p{L}\d]+/u).filter((word) => /\p{L}/u.test(word));
-  return words[0] !== undefined && SELLS_TO_ANYBODY.test(client) && !words.some(isOfTrade);
+  return (
+    words[0] !== undefined &&
+    SELLS_TO_ANYBODY.test(client) &&
+    !words.some((word) => isOfTrade(word) || SIGN.test(word))
+  );
 }
 
 /** In doubt it may be: then the user says so with a tap. */

@@ -238,7 +238,7 @@ test.each([
   ['하늘카페 3월분 기성 500 청구', 3_300_000, 'billed 500'],
   ['하늘카페 90만원 30만씩 세번', 880_000, 'received 90'],
   ['하늘카페 1층 2층 안내판 각 4만5천', 0, 'billed 9'],
-  ['하늘카페 벽메뉴 4만2천', 880_000, 'billed 4.2'],
+  ['하늘카페 화분받침 4만2천', 880_000, 'billed 4.2'],
   ['하늘카페 간판 90 불렀음', 0, 'offered 90'],
   ['하늘카페 타일 줄눈 견적 120 얘기함', 0, 'offered 120'],
   ['하늘카페 크레인 30만원 불렀음', 0, 'spent 30'],
@@ -273,8 +273,10 @@ test.each([
 test.each([
   ['레일등 열개 17만원 카드', 'spent 17'],
   ['못이랑 장갑 12300원', 'spent 1.23'],
+  ['30 갚고 20 남음', 'repaid 30'],
+  ['외상값 다 갚음', 'repaid 50'],
   ['단가 올랐어요 17만원', undefined],
-])('"%s" of a supplier who is owed money pays none of it', (title, said) => {
+])('"%s" of a supplier who is owed money is most likely: %s', (title, said) => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 500_000, { party: '한빛조명' }));
   expect(openIn(`한빛조명 ${title}`, '한빛조명')[0]).toBe(said);

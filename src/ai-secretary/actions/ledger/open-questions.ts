@@ -27,7 +27,7 @@ export const LACKS_DETAILS = '거래내역 추가 정보 부족';
  * nothing that he owes.
  */
 export function settleParty({ params }: IntentOf<'settle_party'>): string {
-  const { vendorName, isAll, date, paymentMethod, role } = params;
+  const { vendorName, isAll, amount, date, paymentMethod, role } = params;
   const owed = role === 'payee' ? 0 : computePartyCurrentUnpaid(vendorName, true);
   const owing = role === 'payer' ? 0 : computePartyCurrentUnpaid(vendorName, false);
   if (!owed && !owing) {
@@ -42,18 +42,21 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   const entryType = owed ? 'collection' : 'payment';
   const { balance } = KINDS[entryType];
   const entry =
-    isAll &&
+    (isAll || amount) &&
     !(owed && owing) &&
     checkEntry({
       entryType,
       vendorName,
-      amount: owed || owing,
+      amount: amount ?? (owed || owing),
       paymentMethod,
-      paysAll: true,
+      ...(!amount && { paysAll: true }),
       ...(date && { date }),
     });
   if (entry && !entry.problem)
-    return askFirst(entry, `📒 ${balance} 전액으로 적었습니다. 맞는지 확인해 주세요!`);
+    return askFirst(
+      entry,
+      `📒 ${balance} ${amount ? '일부로' : '전액으로'} 적었습니다. 맞는지 확인해 주세요!`,
+    );
   say('guide', [
     '💵 얼마인가요? ',
     bold(`[${vendorName}]`),

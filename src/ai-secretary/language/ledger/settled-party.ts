@@ -1,4 +1,6 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
+import { moneyOptions } from '../../../books/titles/money';
+import { portionsIn } from '../../../books/titles/payment-note';
 import type { Span } from '../../../korean/span';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -62,8 +64,10 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   const paymentMethod = methodOf(text, facts);
   // 하늘카페한테 돈 받음
   const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(reading);
+  const [part] = portionsIn(text)[0] ? moneyOptions(text, vendorName) : [];
   return intent('settle_party', {
     vendorName,
+    ...(part?.kind === 'received' && { amount: part.sum }),
     isAll: !isMonthOnly && (senses.has('all') || IS_ALL.test(text)),
     ...(when && isDay && { date: when.from }),
     ...(paymentMethod && { paymentMethod }),
