@@ -1,6 +1,7 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 
 import { tellTurn } from '../books/rules/claims/instalments';
+import { salesToCorrect } from '../books/rules/issued-papers';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
@@ -15,6 +16,7 @@ import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest, requestedSum } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
+import { correctedIn } from './documents/lines';
 import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
 import { collectErpPrintContext, completeOptions, type ErpReportOptions, printForm } from './options';
@@ -23,10 +25,17 @@ import { collectErpPrintContext, completeOptions, type ErpReportOptions, printFo
 const isEmptyRequest = (kind: string, context: ErpPrintContext) =>
   kind === 'payment_request' && context.isSales && requestedSum(context) <= 0;
 
+/** The invoice of a sale that was deleted is still to be cancelled, whatever else its client has bought. */
+const hasOnlyCorrections = (kind: string, context: ErpPrintContext) =>
+  kind === TAX_INVOICE && correctedIn(context, salesToCorrect()).length > 0;
+
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
-  kind === OVERVIEW || !(hasNothingToReport(context) || isEmptyRequest(kind, context));
+  kind === OVERVIEW ||
+  hasOnlyCorrections(kind, context) ||
+  !(hasNothingToReport(context) || isEmptyRequest(kind, context));
 
 const OVERVIEW = 'balance_overview';
+const TAX_INVOICE = 'tax_invoice_summary';
 
 /** Why a report isn't worth printing, where the period does hold something. */
 export const nothingToClaim = ({ turn, finalBalance }: ErpPrintContext): string =>
@@ -46,9 +55,10 @@ function isFittedPeriod({ startDate, endDate }: ReportRequest): boolean {
  */
 function requestFor(kind: string, request: ReportRequest): ReportRequest {
   const isFitted = isFittedPeriod(request);
-  if (kind !== OVERVIEW) return isFitted ? { ...request, endDate: '' } : request;
-  const period = isFitted && { startDate: '', endDate: '' };
-  return { ...request, ...period, scope: 'all', party: '' };
+  // The invoice of a sale that was deleted may be older than the rows that are left.
+  const open = kind === OVERVIEW || kind === TAX_INVOICE ? { startDate: '', endDate: '' } : { endDate: '' };
+  const fitted = isFitted ? { ...request, ...open } : request;
+  return kind === OVERVIEW ? { ...fitted, scope: 'all', party: '' } : fitted;
 }
 
 /** Builds the report, and records it as the last document. */

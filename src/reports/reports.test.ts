@@ -47,6 +47,27 @@ const catchShares = (page: Page) =>
 const lastShare = (page: Page) =>
   page.evaluate<Record<'name' | 'html' | 'fileName', string>>('shares.at(-1)');
 
+test('the tax-invoice sheet cancels the invoice of a deleted sale, with and without others of its client', async () => {
+  const invoiced = { client_name: PARTY, payment_status: 'unpaid', tax_invoice_status: 'issued' };
+  const page = await openPage({
+    events: [
+      anEvent({ ...invoiced, id: 'sign', title: '간판', amount: 1_100_000, start_date: '2026-03-02' }),
+      anEvent({ ...invoiced, id: 'banner', title: '배너', amount: 550_000, start_date: '2026-03-03' }),
+    ],
+  });
+  const cancelled = ['1|03-02|간판||1|-|-1,000,000|-100,000|취소'];
+  for (const id of ['sign', 'banner']) {
+    await run(page, 'quickDeleteEventById', id, null, true);
+    await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
+    await run(page, 'openErpPrintModal');
+    await preview(page, 'tax_invoice_summary');
+    expect(await rowsIn(page)).toEqual(cancelled);
+    await run(page, 'closeInAppPrintableViewer');
+    await run(page, 'closeStudioWorkspaceModals');
+    cancelled.push('2|03-03|배너||1|-|-500,000|-50,000|취소');
+  }
+});
+
 test('from the manager to a ledger whose top bar keeps its party, period and edits', async () => {
   const page = await openPage({ events: books(), clients: [aClient({ biz_number: '123-45-67890' })] });
   await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');

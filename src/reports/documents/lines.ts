@@ -228,7 +228,7 @@ function correctionLine(event: CalendarEvent): Invoiced {
 }
 
 /** Those of the invoices that the report is about. */
-function correctedIn(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
+export function correctedIn(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const { isSales, scope, resolvedParty, rawStartDate, rawEndDate, rows } = context;
   if (!isSales) return [];
   const listed = new Set(rows.map(({ id }) => id));
