@@ -186,6 +186,11 @@ test('what an employee’s login brings out about money waits for somebody who m
   expect(others).toEqual([]);
   expect(warning).toContain('[365약국] 2026-03-10 매출 990,000원');
   expect(read(USERS.staff)).toEqual([]);
+  // Corrected, it is another sale, which nobody must cancel for this one.
+  applyRows([sale('hers', 20, { amount: 770_000 })]);
+  expect(read(USERS.admin)).toEqual([]);
+  expect(read(USERS.staff)).toEqual([]);
+  applyRows([sale('hers', 20, { amount: 990_000 })]);
   expect(read(USERS.admin)).toEqual([warning]);
   warningRead.emit(warning!);
   expect(read(USERS.admin)).toEqual([]);

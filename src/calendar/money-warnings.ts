@@ -13,7 +13,7 @@ import {
   getPartyLedger,
   ledgerRowOf,
 } from '../books/rules/ledger/ledgers';
-import { billOf, paymentOf } from '../books/rules/repeats';
+import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
 import { setPaymentByHand } from '../books/rules/settlement/booking';
 import { paymentsOf } from '../books/rules/settlement/part-payments';
 import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
@@ -107,7 +107,9 @@ const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
   enteredTwice({ entries }) {
     const told = entries.flatMap(({ id, otherId, isBill }) => {
       const event = visible(otherId) && visible(id);
-      return (event && tellEntry(event, isBill)) || [];
+      // One of them may have been corrected since: it must not be cancelled for the other.
+      const isRepeated = event && repeatsOf(event, isBill).some((row) => row.id === otherId);
+      return (isRepeated && tellEntry(event, isBill)) || [];
     });
     const rest = told.length - MOST_NAMED;
     const named = told.slice(0, MOST_NAMED).join(', ') + (rest > 0 ? ` 외 ${rest}건` : '');
