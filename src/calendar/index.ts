@@ -1,17 +1,24 @@
 import './calendar.css';
 import './phone/phone.css';
+import { findLedgerRow } from '../books/rules/ledger/ledgers';
 import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/data/redraw';
+import { today } from '../core/values/dates';
+import { nextTask } from '../core/values/slices';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { drawNow } from '../ui/dom/draw-now';
 import { modalClosed } from '../ui/modal/modal-stack';
 import './actions/alert-chime';
+import { getDoneOffers } from './actions/done-offer';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { tellOfCombinedChanges } from './combined-changes';
+import { shownEventsOf } from './date-index';
+import { getOverdueIncompleteEvents } from './day-panel/overdue';
+import { getUnbookedEvents } from './day-panel/unbooked';
 import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
 import {
@@ -39,6 +46,16 @@ import { WorkItemsModal } from './work-items/work-items-modal';
 // The calendar follows its data: asking for a part of it only redraws the window.
 for (const name of ['renderCalendarGrid', 'renderSelectedDayPanel', 'renderMobileDaySheet']) {
   command(name, () => renderAll());
+}
+
+/** Each walks through all jobs once, which in one task would hold up a large firm's start. */
+async function readJobs() {
+  const jobsOfToday = () => shownEventsOf(today());
+  const theirRows = () => jobsOfToday().map(({ id }) => findLedgerRow(id));
+  for (const read of [jobsOfToday, theirRows, getOverdueIncompleteEvents, getUnbookedEvents, getDoneOffers]) {
+    await nextTask();
+    read();
+  }
 }
 
 export const calendar: Feature = {
@@ -77,6 +94,6 @@ export const calendar: Feature = {
     });
   },
   prepare: [followWindowSize, drawFirstPicture],
-  start: [endFirstPicture, revealSelectedDay, keepPictureForNextStart, drawForPaper, followTheDay],
+  start: [readJobs, endFirstPicture, revealSelectedDay, keepPictureForNextStart, drawForPaper, followTheDay],
   beforeConnect: [keepWeatherFresh],
 };

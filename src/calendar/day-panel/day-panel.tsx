@@ -86,16 +86,17 @@ function EmptyDay({ date }: { date: string }) {
   );
 }
 
-export function DayPanel() {
+/** Empty while the rows are loaded. */
+export const DayPanel = () => (useObservable(firstPicture) ? null : <SelectedDay />);
+
+function SelectedDay() {
   const { selectedDate: date } = useCalendar();
-  const isLoading = useObservable(firstPicture) !== undefined;
   const events = getEventsForDate(date);
   const holiday = getKoreanHolidayName(date);
   useFrame();
   const context = { date, showsMoney: hasFinancePermission(), today: today(), isLine: isFlatWindow() };
   const listed = [getOverdueIncompleteEvents(), getSettledOpenEvents(), getUnbookedEvents(), getDoneOffers()];
   const banner = useMemo(() => <OverdueBanner />, listed);
-  if (isLoading) return null;
   return (
     <>
       <header class="panel-header">

@@ -1,10 +1,8 @@
 import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { whenIdle } from '../../core/values/slices';
 import { contributed, Region } from '../contributions';
 import { syncStudioSidebarModalOffset } from '../look/docking';
 import { zoomFactor } from '../look/themes';
-import { started } from '../start-up';
 import { Sidebar } from './sidebar';
 import { TabPanels, TabStrip } from './tabs';
 import { TitleBar } from './title-bar';
@@ -16,10 +14,7 @@ function MainContainer({ left, children }: { left: ComponentChildren; children: 
   const zoom = zoomFactor();
   // Observing anew reports the size at once: a zoom moves the column's edge without resizing it.
   useLayoutEffect(() => {
-    // The whole page inherits the offsets and is restyled when they change.
-    const observer = new ResizeObserver(
-      () => void started.then(() => whenIdle(syncStudioSidebarModalOffset)),
-    );
+    const observer = new ResizeObserver(() => syncStudioSidebarModalOffset());
     observer.observe(column.current!);
     return () => observer.disconnect();
   }, [zoom]);
