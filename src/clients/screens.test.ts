@@ -112,7 +112,7 @@ test('papers and the client’s card tell money that is left over as an advance,
   await says(page, '복사할 금액 내역이 없습니다. 예정된 작업은 아래 목록에서');
   await run(page, 'openSettlementModal', '나중상회');
   await run(page, 'printSettlementStatement');
-  const cells = page.frameLocator('#inapp-a4-viewer-iframe').locator('tbody td');
+  const cells = page.frameLocator('#inapp-a4-viewer-iframe').locator('td.number');
   expect(await cells.last().textContent()).toBe('예정 330,000원');
   await run(page, 'openClientHistoryModal');
   const card = page.locator('.cli-card', { hasText: PARTY });

@@ -1,5 +1,5 @@
 /** The simple quote for a private customer: the ordinary work, and every indirect cost in one line. */
-import { A4Sheet } from '../../ui/document/html';
+import { A4Sheet, RowsWithEnding } from '../../ui/document/html';
 import { companyOf } from '../model/company';
 import { type BoqCostResult, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
@@ -10,7 +10,10 @@ const HEADS = ['No', '공종 / 항목', '규격', '단위', '수량', '단가', 
 
 export function CivilianQuote({ project, result }: { project: BoqProject; result: BoqCostResult }) {
   const { directTotal, sub3, vat, contractRaw, contractPrice } = result;
-  const closing: [name: string, amount: string, look?: string][] = [
+  const sections = result.sectionSummaries.filter(
+    ({ sec, itemCalcs }) => typeOf(sec) === 'normal' && itemCalcs.length > 0,
+  );
+  const sums: [name: string, amount: string, look?: string][] = [
     ['직접공사비 소계', fmt(directTotal), 'subtotal'],
     ['간접비 · 제경비 · 일반관리비 · 이윤 (폐기물/부산물 포함)', fmt(sub3 - directTotal)],
     ['공급가액 합계', fmt(sub3), 'subtotal'],
@@ -20,6 +23,14 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
       : [['천원 미만 절사', fmt(contractPrice - contractRaw)] as [string, string]]),
     ['총 견적금액 (VAT 포함)', `₩${fmt(contractPrice)}`, 'total large'],
   ];
+  const closing = sums.map(([name, amount, look]) => (
+    <tr key={name} class={look}>
+      <td colSpan={6} class="center">
+        {name}
+      </td>
+      <td class="number">{amount}</td>
+    </tr>
+  ));
   return (
     <A4Sheet class="civilian">
       <h1>견 적 서</h1>
@@ -58,11 +69,11 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
             ))}
           </tr>
         </thead>
-        <tbody>
-          {result.sectionSummaries
-            .filter(({ sec, itemCalcs }) => typeOf(sec) === 'normal' && itemCalcs.length > 0)
-            .flatMap(({ sec, sTot, itemCalcs }, position) => [
-              <tr key={position} class="section cream">
+        {sections.map(({ sec, sTot, itemCalcs }, position) => (
+          <RowsWithEnding
+            key={position}
+            heading={
+              <tr class="cream">
                 <td class="center">{position + 1}</td>
                 <td colSpan={5}>
                   <b>{sec.name}</b>
@@ -70,31 +81,27 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
                 <td class="number">
                   <b>{fmt(sTot)}</b>
                 </td>
-              </tr>,
-              ...itemCalcs.map(({ tUnit, tAmt }, index) => {
-                const { name, spec, unit, qty } = sec.items[index]!;
-                return (
-                  <tr key={`${position}-${index}`}>
-                    <td />
-                    <td>{name}</td>
-                    <td>{spec}</td>
-                    <td class="center">{unit}</td>
-                    <td class="number">{fmtDec(qty, 6)}</td>
-                    <td class="number">{fmt(tUnit)}</td>
-                    <td class="number">{fmt(tAmt)}</td>
-                  </tr>
-                );
-              }),
-            ])}
-          {closing.map(([name, amount, look]) => (
-            <tr key={name} class={look}>
-              <td colSpan={6} class="center">
-                {name}
-              </td>
-              <td class="number">{amount}</td>
-            </tr>
-          ))}
-        </tbody>
+              </tr>
+            }
+            rows={itemCalcs.map(({ tUnit, tAmt }, index) => {
+              const { name, spec, unit, qty } = sec.items[index]!;
+              return (
+                <tr key={index}>
+                  <td />
+                  <td>{name}</td>
+                  <td>{spec}</td>
+                  <td class="center">{unit}</td>
+                  <td class="number">{fmtDec(qty, 6)}</td>
+                  <td class="number">{fmt(tUnit)}</td>
+                  <td class="number">{fmt(tAmt)}</td>
+                </tr>
+              );
+            })}
+          >
+            {position === sections.length - 1 && closing}
+          </RowsWithEnding>
+        ))}
+        {!sections.length && <tbody>{closing}</tbody>}
       </table>
     </A4Sheet>
   );

@@ -1,7 +1,7 @@
 /** The statement set that a public client receives: cover, cost statement, summary and bill. */
 import { Fragment } from 'preact';
 import { cx } from '../../ui/classes';
-import { A4Sheet } from '../../ui/document/html';
+import { A4Sheet, RowsWithEnding } from '../../ui/document/html';
 import { companyOf } from '../model/company';
 import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
@@ -366,15 +366,17 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
   const { sec, itemCalcs, sMat, sLab, sExp, sTot } = summary;
   const type = typeOf(sec);
   return (
-    <>
-      <tr class={cx('section', type === 'normal' || type === 'safety' ? 'cream' : type)}>
-        <td colSpan={13}>
-          <b>
-            {sec.code} {sec.name}
-          </b>
-        </td>
-      </tr>
-      {itemCalcs.map(({ mAmt, lAmt, eAmt, tUnit, tAmt }, index) => {
+    <RowsWithEnding
+      heading={
+        <tr class={type === 'normal' || type === 'safety' ? 'cream' : type}>
+          <td colSpan={13}>
+            <b>
+              {sec.code} {sec.name}
+            </b>
+          </td>
+        </tr>
+      }
+      rows={itemCalcs.map(({ mAmt, lAmt, eAmt, tUnit, tAmt }, index) => {
         const item = sec.items[index]!;
         return (
           <tr key={index}>
@@ -387,6 +389,7 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
           </tr>
         );
       })}
+    >
       <tr class="subtotal">
         <td colSpan={4} class="center">
           [ 합 계 ] {sec.name}
@@ -394,7 +397,7 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
         <Amounts values={onlyAmounts([sMat, sLab, sExp, sTot])} />
         <td />
       </tr>
-    </>
+    </RowsWithEnding>
   );
 };
 
@@ -403,13 +406,11 @@ const Bill = ({ result }: Pick<Props, 'result'>) => (
     <h2>공 종 별 내 역 서</h2>
     <table>
       <Head quantity="수량" amounts={AMOUNT_HEADS} />
-      <tbody>
-        {result.sectionSummaries
-          .filter(({ itemCalcs }) => itemCalcs.length > 0)
-          .map((summary, index) => (
-            <SectionRows key={index} summary={summary} />
-          ))}
-      </tbody>
+      {result.sectionSummaries
+        .filter(({ itemCalcs }) => itemCalcs.length > 0)
+        .map((summary, index) => (
+          <SectionRows key={index} summary={summary} />
+        ))}
     </table>
   </A4Sheet>
 );

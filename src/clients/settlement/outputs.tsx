@@ -25,6 +25,8 @@ import {
   copyWithFeedback,
   documentHtml,
   downloadCsv,
+  EndingRow,
+  RowsWithEnding,
   showDocument,
   toCsv,
 } from '../../ui';
@@ -179,6 +181,8 @@ function notesFor(client: string, listed: number): string[] {
   ];
 }
 
+const HEADS = ['No', '일자', '거래처명', '건명 / 내역', '청구금액', '입금완료', '미수잔액'];
+
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
   const { collected, closed, remaining, planned } = tallyOf(rows);
   return (
@@ -190,30 +194,33 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
       <table>
         <thead>
           <tr>
-            {['No', '일자', '거래처명', '건명 / 내역', '청구금액', '입금완료', '미수잔액'].map((header) => (
+            {HEADS.map((header) => (
               <th key={header}>{header}</th>
             ))}
           </tr>
         </thead>
-        <tbody>
-          {figuresOfRows(rows).map((row, index) => (
+        <RowsWithEnding
+          rows={figuresOfRows(rows).map((row, index) => (
             <SheetRow key={row.event.id} {...row} number={index + 1} />
           ))}
-        </tbody>
+        >
+          <EndingRow span={HEADS.length}>
+            <p class="sums">
+              <b>총 청구액: {formatWon(billedInAll(rows))}</b>
+              <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
+              {closed.sum > 0 && <b>입금 없이 정리 (상계·할인·대손): {formatWon(closed.sum)}</b>}
+              <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
+              {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
+            </p>
+            {/* The sheet of several clients stays in the firm. */}
+            {(client ? notesFor(client, remaining.sum) : []).map((note) => (
+              <p key={note} class="claim">
+                {note}
+              </p>
+            ))}
+          </EndingRow>
+        </RowsWithEnding>
       </table>
-      <p class="sums">
-        <b>총 청구액: {formatWon(billedInAll(rows))}</b>
-        <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
-        {closed.sum > 0 && <b>입금 없이 정리 (상계·할인·대손): {formatWon(closed.sum)}</b>}
-        <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
-        {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
-      </p>
-      {/* The sheet of several clients stays in the firm. */}
-      {(client ? notesFor(client, remaining.sum) : []).map((note) => (
-        <p key={note} class="claim">
-          {note}
-        </p>
-      ))}
     </A4Sheet>
   );
 }

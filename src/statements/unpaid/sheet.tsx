@@ -1,6 +1,6 @@
 /** The unpaid parties on paper. */
 import { formatWon } from '../../core/values/money';
-import { A4Sheet, documentHtml } from '../../ui';
+import { A4Sheet, documentHtml, RowsWithEnding } from '../../ui';
 import type { SideOverview } from '../model/parties';
 import { nounsOf } from '../nouns';
 import { contactOf } from './list';
@@ -28,8 +28,8 @@ export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, isSale
             )}
           </tr>
         </thead>
-        <tbody>
-          {unpaidParties.map((party, index) => (
+        <RowsWithEnding
+          rows={unpaidParties.map((party, index) => (
             <tr key={party.name}>
               <td class="center">{index + 1}</td>
               <td>
@@ -41,12 +41,13 @@ export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, isSale
               <td class="number">{formatWon(party.unpaidAmount)}</td>
             </tr>
           ))}
+        >
           {/* Not a table footer, which would be repeated on every printed page. */}
           <tr>
             <th colSpan={5}>총 합계</th>
             <th class="number">{formatWon(totalUnpaid)}</th>
           </tr>
-        </tbody>
+        </RowsWithEnding>
       </table>
     </A4Sheet>
   );

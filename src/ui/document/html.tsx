@@ -31,22 +31,31 @@ export const A4Sheet = (props: Omit<HTMLAttributes<HTMLDivElement>, 'class'> & {
 
 const KEPT_ROWS = 3;
 
+interface RowsProps {
+  /** The row that names the others: a page never ends with it. */
+  heading?: ComponentChildren;
+  rows: readonly ComponentChildren[];
+  children?: ComponentChildren;
+}
+
 /**
  * The rows of a printed table and, as its children, the rows below them that need company on their page, such as totals.
  * Browsers heed `break-before: avoid` only on the page on which a table begins, but always keep a row group whole.
  */
-export function RowsWithEnding({
-  rows,
-  children,
-}: {
-  rows: readonly ComponentChildren[];
-  children: ComponentChildren;
-}) {
+export function RowsWithEnding({ heading, rows, children }: RowsProps) {
   const rest = rows.length - Math.min(KEPT_ROWS, Math.ceil(rows.length / 2));
+  const beside = heading ? 1 : 0;
   return (
     <>
-      {rest > 0 && <tbody class="first-rows">{rows.slice(0, rest)}</tbody>}
+      {heading && rest > 0 && (
+        <tbody class="kept-whole">
+          {heading}
+          {rows[0]}
+        </tbody>
+      )}
+      {rest > beside && <tbody class="first-rows">{rows.slice(beside, rest)}</tbody>}
       <tbody class="kept-whole">
+        {rest === 0 && heading}
         {rows.slice(rest)}
         {children}
       </tbody>
