@@ -175,11 +175,13 @@ function contradictionIn(
     rows.flatMap((row) => (is(row) ? row.texts[0]! : [])).join(', ');
   const names = namesOf(({ isDoubtful }) => isDoubtful);
   const unsure = namesOf(({ isUnsure }) => isUnsure);
+  const wholes = namesOf((row) => countOfParts(row, rows.slice(rows.indexOf(row) + 1)) > 1);
   const either = namesOf((row) => row.otherwise && !row.isDoubtful);
   return [
     printed &&
       `⚠️ 표의 합계는 ${formatWon(printed)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`,
     names && `⚠️ 수량 × 단가가 금액과 다른 줄은 표의 금액대로 넣었습니다: ${names}. 확인해 주세요.`,
+    wholes && `⚠️ 아래 줄들을 더한 금액과 같은 줄이 있습니다: ${wholes}. 소계이면 지워 주세요.`,
     either &&
       `⚠️ 금액이 하나 값인지 전체 값인지 적혀 있지 않은 줄이 있습니다: ${either}. 품목 아래에서 확인해 주세요.`,
     unsure &&
@@ -291,15 +293,15 @@ function discountTo(lines: readonly string[], line: number, sum: number): Pasted
   return { line, texts: [adjustmentName(-1)], qty: 1, unitPrice, holdsVat };
 }
 
-/** "목공사 1,500,000" stands above the rows that it is the sum of, without a price for one. */
-function isSectionSum({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]): boolean {
+/** "목공사 1,500,000" stands above the rows that it is the sum of, without a price for one: how many they are. */
+function countOfParts({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]): number {
   let sum = 0;
-  for (const row of qty === 1 ? below : []) {
+  for (const [at, row] of (qty === 1 ? below : []).entries()) {
     sum += amountOf(row);
-    if (isClose(sum, unitPrice)) return true;
-    if (sum > unitPrice) return false;
+    if (isClose(sum, unitPrice)) return at + 1;
+    if (sum > unitPrice) return 0;
   }
-  return false;
+  return 0;
 }
 
 /** What stands below the last total of its table, which is right without it, may be an option. */
@@ -344,7 +346,7 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
     [from.filter((other) => other !== row), inOrder([...to, row])] as const;
   const others: Found[] = [
     { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut },
-    { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut },
+    { rows: rows.filter((row, at) => !countOfParts(row, rows.slice(at + 1))), leftOut },
     { rows: inOrder([...rows, ...leftOut]), leftOut: [] },
     ...leftOut.filter(explains).map((row) => {
       const [rest, more] = move(row, leftOut, rows);
