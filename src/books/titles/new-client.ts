@@ -93,7 +93,7 @@ export const NEIGHBOUR = /(?:집|\d층)$/;
 export const CALLED =
   /^(?:[가-힣]{1,3}씨|(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?|\d+호실?)네?$/;
 /** "302호 명패" is a sign, whoever orders it. */
-export const SIGN = /(?:판|패|표찰?|스티커|시트지?|사인|현수막|배너|번호|메뉴|글씨)$/;
+export const SIGN = /(?:판|패|표찰?|스티커|시트지?|사인|현수막|배너|번호|메뉴|글씨|함)$/;
 
 /** A business by its kind, as people call a shop whose name they don't know. */
 const SHOP_KIND = [
