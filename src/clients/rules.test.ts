@@ -304,6 +304,10 @@ test("a client's tax details back the VAT out of what was sold with it only", ()
   expect(clientTaxText('새손님', [invoiced, ...sales])).toMatch(
     /누적 합계금액: 480,000원 .*\n• 그중 발행할 금액: 150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/,
   );
+  const cheaper = withLedgerData(invoiced, { invoicedSum: 440_000 });
+  expect(clientTaxText('새손님', [cheaper], {}, [cheaper])).toMatch(
+    /발행할 금액: 0원 .*\n• 수정세금계산서로 발행할 차액: -110,000원 \(공급가 -100,000원 \+ 세액 -10,000원\)$/,
+  );
 });
 
 test('a client’s history has no job of another client whose name begins like it', () => {

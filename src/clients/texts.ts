@@ -7,6 +7,7 @@ import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
+import { correctionOf, isInvoicedToOther } from '../books/rules/issued-papers';
 import { closingsIn, getEventMoney, sumOfClosings, tellClosings } from '../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/ledger/event-figures';
 import { claimOn, getPartyLedger, oldDebtOf } from '../books/rules/ledger/ledgers';
@@ -104,15 +105,29 @@ function taxSum(label: string, sales: readonly CalendarEvent[]): string {
 const lacksProof = ({ tax_invoice_status }: CalendarEvent) =>
   tax_invoice_status !== 'issued' && !provesPayment(tax_invoice_status);
 
+/** Of sales that have another price or client than their invoice, or were deleted. */
+function correctionLines(toCorrect: readonly CalendarEvent[]): string[] {
+  const differences = toCorrect.flatMap((event) => correctionOf(event) ?? []);
+  const [supply, vat] = [sumOf(differences, (each) => each.supply), sumOf(differences, (each) => each.vat)];
+  const sum = `${formatWon(supply + vat)} (공급가 ${formatWon(supply)} + 세액 ${formatWon(vat)})`;
+  return differences.length ? [`• 수정세금계산서로 발행할 차액: ${sum}`] : [];
+}
+
 /** Whoever makes out the next invoice needs what the ones before leave open. */
-export function clientTaxText(client: string, sales: readonly CalendarEvent[], facts: Partial<Facts> = {}) {
-  const open = sales.filter(lacksProof);
+export function clientTaxText(
+  client: string,
+  sales: readonly CalendarEvent[],
+  facts: Partial<Facts> = {},
+  toCorrect: readonly CalendarEvent[] = [],
+) {
+  const open = sales.filter((sale) => lacksProof(sale) || isInvoicedToOther(sale));
   return [
     `🧾 [${client} 세금계산서 발행 정보]`,
     fact('상호(법인명)', nameOnPapers(client)),
     ...factLines(facts),
     ...(sales.length ? [RULE, taxSum('누적 합계금액', sales)] : []),
     ...(open.length < sales.length ? [taxSum('그중 발행할 금액', open)] : []),
+    ...correctionLines(toCorrect),
   ].join('\n');
 }
 

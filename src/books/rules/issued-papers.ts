@@ -106,6 +106,9 @@ export function asCorrected(event: CalendarEvent): CalendarEvent {
 }
 
 export const salesToCorrect = eventsWhere((event) => invoiceToCorrect(event) !== undefined);
+/** Those that this client has the invoice of. */
+export const invoicesToCorrect = (client: string) =>
+  salesToCorrect().filter((event) => isSameParty(invoiceToCorrect(event)!.party, client));
 
 function sumToCorrect(event: CalendarEvent, before: CalendarEvent | undefined): number | undefined {
   const known = getLedgerData(event).invoicedSum;

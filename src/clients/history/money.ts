@@ -3,6 +3,7 @@
 import { findDirectoryEntry } from '../../books/party/directory';
 import { partyNameNow } from '../../books/party/rename';
 import { type DocType, docTypeName } from '../../books/quotes/document';
+import { invoicesToCorrect } from '../../books/rules/issued-papers';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { oldDebtOf } from '../../books/rules/ledger/ledgers';
 import { openUntilToday, settleParty } from '../../books/rules/settlement/booking';
@@ -87,9 +88,12 @@ export const copyClientTaxInvoiceInfo = command(
     if (!requireFinance(TAX_COPY_PURPOSE, () => copyClientTaxInvoiceInfo(name))) return;
     const client = (name || historyView.get().client).trim();
     if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
-    await copyWithFeedback(clientTaxText(client, salesOf(client), findDirectoryEntry(client)), {
-      toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
-    });
+    await copyWithFeedback(
+      clientTaxText(client, salesOf(client), findDirectoryEntry(client), invoicesToCorrect(client)),
+      {
+        toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
+      },
+    );
   },
 );
 

@@ -1,5 +1,6 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
 import { closedBy, isPayable, isVoucherRow, settledBy } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -93,13 +94,14 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
           label={payLabel(row, listing.isSales)}
           onClick={isPayable(row) && (() => togglePurchaseStatementPayStatus(id))}
         />
-        {hasAmounts(row) && !isOpeningBalance(row) && (
-          <Tag
-            class="psm-tax-badge"
-            label={taxLabel(row, listing.isSales)}
-            onClick={() => togglePurchaseStatementTaxStatus(id)}
-          />
-        )}
+        {(hasAmounts(row) || (row.isZeroMemo && invoiceToCorrect(row.rawEvent))) &&
+          !isOpeningBalance(row) && (
+            <Tag
+              class="psm-tax-badge"
+              label={taxLabel(row, listing.isSales)}
+              onClick={() => togglePurchaseStatementTaxStatus(id)}
+            />
+          )}
         {actions(row)}
       </div>
     ),

@@ -160,6 +160,8 @@ test('a sale with another price than its invoice stays named until that is corre
   await changePrice('700000');
   await run(page, 'toggleQsmEventTaxStatus', 'sign');
   await says(page, '700,000원으로 수정세금계산서를 발행한 것으로');
+  await changePrice('0');
+  await page.locator(mark, { hasText: '수정발행 필요' }).waitFor();
   await run(page, 'openPsmHometaxExcelModal');
 
   // Nor is the invoice of a deleted sale forgotten.
