@@ -265,8 +265,8 @@ function customerIn(text: string, client: string): string {
   const words = wordsLeft(text, others);
   const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim());
   const { name, exists } = clientOfTitle(words.trim(), '', beforePrice);
-  // "50만원 입금됨"
-  const isTold = findVerbs(name).some(({ start, end }) => !start && end === name.length);
+  // "50만원 입금됨", "30만원 보내줘야 돼"
+  const isTold = name !== '' && findVerbs(words).some(({ start }) => words.startsWith(name, start));
   return exists || !(isNobody(name) || isWorkWord(name) || isTold) ? name : '';
 }
 
