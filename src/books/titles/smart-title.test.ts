@@ -118,6 +118,7 @@ test.each([
   '하늘카페 간판 가격 5만원 올림',
   // What a café or a chemist sells, and no sign-maker
   '하늘카페 아메리카노 4잔 1만8천원',
+  '카페온기 아메리카노 4잔 1만8천원',
   '새봄약국 파스 8천원',
   // It ends like a village, and is no customer.
   '열쇠고리 5천원',

@@ -139,7 +139,8 @@ function mayHaveSold(name: string, goods: string): boolean {
   return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
 }
 
-const SELLS_TO_ANYBODY = new RegExp(`${wordsFor('retail')}(?:\\s\\S+점)?$`);
+/** 하늘카페 강남점, 카페소소, 김밥천국 */
+const SELLS_TO_ANYBODY = new RegExp(`^${wordsFor('retail')}|${wordsFor('retail')}(?:\\s\\S+점)?$`);
 /** "온누리약국 파스 8천원", "한솔치과 스케일링 2만원": no thing that signs are made of, and nothing that is built. */
 function mayBeTheirs(client: string, goods: string): boolean {
   const words = goods.split(/[^\p{L}\d]+/u).filter((word) => /\p{L}/u.test(word));
