@@ -87,6 +87,9 @@ const ROLES: readonly [Role, RegExp][] = [
 /** 구분 may be a name, or the kind of what stands beside it. */
 export const VAGUE_NAME = ROLES.findLastIndex(([role]) => role === 'name');
 
+/** 품명, and not 내용, which may only say what is meant by the kind beside it. */
+export const OWN_NAME = ROLES.findIndex(([role]) => role === 'name');
+
 /** Whatever is called a name: 작품명, but 벤더명 as well. */
 export const ANY_NAME = ROLES.findIndex(([role, words]) => role === 'name' && words.test('○명'));
 

@@ -26,6 +26,7 @@ import {
   COST_RANK,
   countsWork,
   type Heading,
+  OWN_NAME,
   PRICE_ROLES,
   type Role,
   readHeading,
@@ -177,7 +178,10 @@ function nameIn(
   const inFront = textsUnder((role) => role === 'number').findLast(isName);
   // "인건비 | 2인 1일", "간판 | 전면 5m"
   const kind = textsUnder((role) => role === 'name' || role === 'group').findLast(isName);
-  const isOfKind = textsUnder((role) => role === 'name').some(isName) && !isGoods(own);
+  const isOfKind =
+    headings[nameAt]?.order !== OWN_NAME &&
+    textsUnder((role) => role === 'name').some(isName) &&
+    !isGoods(own);
   if (own && kind && (isOfKind || !/\p{L}{2}/u.test(own))) return `${kind} ${own}`;
   if (own || inFront) return own || inFront!;
   if (isShared && above) return above;
