@@ -8,6 +8,7 @@ import { upsertEventToCloud } from '../sync/transfer/write';
 import type { CalendarEvent } from '../types';
 import { announceRows } from './derived';
 import { eventsBy, eventsWhere } from './event-views';
+import { allSteps } from './read-ahead';
 import { changeRows, commitRows, removeRows } from './rows';
 
 /** The same numbers for the same seed, so that a failure can be repeated. */
@@ -39,6 +40,7 @@ const partiesOf = ({ client_name: client, is_deleted, attendees = [] }: Calendar
 const open = eventsWhere(isOpen);
 const openByDay = eventsWhere(isOpen, { compare: byDay });
 const ofParty = eventsBy(partiesOf);
+const readAhead = eventsBy(partiesOf, { isReadAhead: true });
 
 function freshScan() {
   const groups = new Map<string, CalendarEvent[]>();
@@ -63,7 +65,13 @@ test.each([1, 2, 3, 4, 5])('views equal a fresh scan after any changes (seed %i)
   const some = () => state.events.filter(() => random(4) === 0).map(({ id }) => id);
   const copy = () => ({ ...(pick(state.events) ?? anEvent()), ...fields(), updated_at: later() });
 
+  let ahead = allSteps();
   const steps: Record<string, () => unknown> = {
+    'read ahead': () => {
+      const { value, done } = ahead.next();
+      if (done) ahead = allSteps();
+      else value();
+    },
     add: () =>
       commitRows({ cal_events: [anEvent(fields()), anEvent(fields())] }, { append: random(2) === 0 }),
     change: () => changeRows('cal_events', some(), fields),
@@ -99,6 +107,7 @@ test.each([1, 2, 3, 4, 5])('views equal a fresh scan after any changes (seed %i)
     expect(ids(open()), `open after step ${i}, ${name}`).toEqual(ids(fresh.open));
     expect(ids(openByDay()), `by day after step ${i}, ${name}`).toEqual(ids(fresh.openByDay));
     expect(ofParty.all(), `of party after step ${i}, ${name}`).toEqual(fresh.groups);
+    if (!random(4)) expect(readAhead.all(), `read ahead, after step ${i}, ${name}`).toEqual(fresh.groups);
     expect(new Set(ofParty.keys()), `parties after step ${i}, ${name}`).toEqual(new Set(fresh.groups.keys()));
     for (const event of open()) expect(event).toBe(state.events.find(({ id }) => id === event.id));
   }

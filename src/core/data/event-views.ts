@@ -29,6 +29,8 @@ export interface EventGroups<K> {
   all(): ReadonlyMap<K, EventList>;
   /** The same array until a group comes or goes. */
   keys(): readonly K[];
+  /** Reads all events in small steps, for `readsAhead`. */
+  prepare(): Iterable<() => unknown>;
 }
 
 type Keys<K> = K | readonly K[] | undefined;
@@ -75,6 +77,10 @@ export function markEventsStale(ids?: readonly string[]): void {
   for (const mark of staleMarkers) mark(ids);
 }
 
+function noticeNewList(): void {
+  if (announced.list !== state.events || announced.length !== state.events.length) markEventsStale();
+}
+
 /** Events grouped by a key, or by several: `const ofParty = eventsBy(partyOf); ofParty('하늘카페')`. */
 export function eventsBy<K>(
   read: (event: CalendarEvent) => Keys<K>,
@@ -82,12 +88,15 @@ export function eventsBy<K>(
 ): EventGroups<K> {
   const keysOf = isReadAhead && !key ? perEvent(read) : read;
   let built: Built<K> | undefined;
+  /** The view that is being built in slices. */
+  let coming: Built<K> | undefined;
   staleMarkers.add((ids) => {
-    if (!ids) built = undefined;
-    else for (const id of ids) built?.staleIds.add(id);
+    if (!ids) built = coming = undefined;
+    else for (const id of ids) for (const view of [built, coming]) view?.staleIds.add(id);
   });
 
-  function build(keyNow: unknown): Built<K> {
+  /** An empty view, and the function that puts an event into it. */
+  function begin(): [view: Built<K>, take: (event: CalendarEvent) => void] {
     const groups = new Map<K, CalendarEvent[]>();
     const keysById = new Map<string, Keys<K>>();
     let event: CalendarEvent;
@@ -97,14 +106,20 @@ export function eventsBy<K>(
       if (group) group.push(event);
       else groups.set(name, [event]);
     };
-    for (event of state.events) {
+    function take(next: CalendarEvent) {
+      event = next;
       const keys = keysOf(event);
-      if (keys === undefined) continue;
+      if (keys === undefined) return;
       keysById.set(event.id, keys);
       each(keys, add);
     }
-    if (compare) for (const group of groups.values()) group.sort(compare);
-    return { key: keyNow, groups, isShared: false, keysById, staleIds: new Set() };
+    return [{ key: key?.(), groups, isShared: false, keysById, staleIds: new Set() }, take];
+  }
+
+  function finish(view: Built<K>): Built<K> {
+    if (compare) for (const group of view.groups.values()) (group as CalendarEvent[]).sort(compare);
+    built = view;
+    return view;
   }
 
   /** Where an event belongs in a group. */
@@ -150,12 +165,15 @@ export function eventsBy<K>(
     }).filter(({ id, keys }) => keys !== undefined || keysById.has(id));
   }
 
+  const isUsable = (view: Built<K> | undefined): view is Built<K> =>
+    view !== undefined && view.staleIds.size <= MOST_STEPS && view.key === key?.();
+
   function current(): Built<K> {
-    if (announced.list !== state.events || announced.length !== state.events.length) markEventsStale();
-    const keyNow = key?.();
-    if (!built || built.staleIds.size > MOST_STEPS || built.key !== keyNow) {
-      built = build(keyNow);
-      return built;
+    noticeNewList();
+    if (!isUsable(built)) {
+      const [view, take] = begin();
+      for (const event of state.events) take(event);
+      return finish(view);
     }
     if (!built.staleIds.size) return built;
     const changes = changesOf(built);
@@ -171,13 +189,23 @@ export function eventsBy<K>(
     return built;
   }
 
-  if (isReadAhead)
-    readsAhead(function* () {
-      yield* readEvents(keysOf);
-      yield current;
-    });
+  function* prepare() {
+    noticeNewList();
+    const [view, take] = begin();
+    coming = view;
+    // Whoever needs it sooner builds it at once.
+    const isWanted = () => coming === view && !isUsable(built);
+    for (const step of readEvents(take)) {
+      if (!isWanted()) break;
+      yield step;
+    }
+    if (isWanted()) yield () => finish(view);
+    coming = undefined;
+  }
+  if (isReadAhead) readsAhead(prepare);
 
   return Object.assign((name: K) => current().groups.get(name) ?? NO_EVENTS, {
+    prepare,
     all() {
       const view = current();
       view.isShared = true;

@@ -19,7 +19,8 @@ export const readsAhead = (steps: Steps): void => void readers.push(steps);
 const EVENTS_AT_ONCE = 20;
 /** For what is kept of each event. */
 export function* readEvents(read: (event: CalendarEvent) => unknown): Iterable<() => unknown> {
-  const { events } = state;
+  // Rows may come and go between two steps.
+  const events = [...state.events];
   for (let at = 0; at < events.length; at += EVENTS_AT_ONCE)
     yield () => {
       for (const event of events.slice(at, at + EVENTS_AT_ONCE)) read(event);
@@ -27,7 +28,7 @@ export function* readEvents(read: (event: CalendarEvent) => unknown): Iterable<(
 }
 
 /** A screen's lists are declared after what the books know, and are needed first. */
-function* allSteps() {
+export function* allSteps() {
   for (const steps of readers.toReversed()) yield* steps();
 }
 

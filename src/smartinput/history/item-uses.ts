@@ -168,7 +168,7 @@ function indexOf(isPurchase: boolean) {
   return {
     /** All that `items` needs, in small steps. */
     *prepare(): Iterable<() => unknown> {
-      yield eventsOfItem.all;
+      yield* eventsOfItem.prepare();
       for (const [key, events] of eventsOfItem.all()) yield () => readItem(events, key);
       yield this.items;
     },

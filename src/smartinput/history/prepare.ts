@@ -11,11 +11,11 @@ const READERS = [partyNameOf, phraseOf, readItems, entriesOf];
 /** All that the suggestions need, in small steps. */
 export function* readHistory(): Iterable<() => unknown> {
   yield* readEvents((event) => READERS.forEach((read) => void read(event)));
-  yield eventsOfParty.all;
+  yield* eventsOfParty.prepare();
   yield knownVendors;
   yield* SOLD.prepare();
   yield* BOUGHT.prepare();
-  yield () => eventsOfPhrase('');
+  yield* eventsOfPhrase.prepare();
   // The lists show what each party owes.
   for (const isSales of [true, false]) yield () => getPartyLedger('', isSales);
   yield* preparePartyItems();
