@@ -176,13 +176,14 @@ function nameIn(
   const textsUnder = (isWanted: (role: Role) => boolean) =>
     row.slice(0, nameAt).map((cell, at) => (isWanted(headings[at]!.role) ? plainText(cell) : ''));
   const inFront = textsUnder((role) => role === 'number').findLast(isName);
-  // "인건비 | 2인 1일", "간판 | 전면 5m"
+  // "인건비 | 2인 1일"
   const kind = textsUnder((role) => role === 'name' || role === 'group').findLast(isName);
-  const isOfKind =
-    headings[nameAt]?.order !== OWN_NAME &&
-    textsUnder((role) => role === 'name').some(isName) &&
-    !isGoods(own);
-  if (own && kind && (isOfKind || !/\p{L}{2}/u.test(own))) return `${kind} ${own}`;
+  if (own && kind && !/\p{L}{2}/u.test(own)) return `${kind} ${own}`;
+  // "간판 | 전면 5m" under "구분 | 내용"
+  const { role, order } = headings[nameAt] ?? {};
+  const named = row.find((cell, at) => at < nameAt && headings[at]!.order === VAGUE_NAME && cell !== '');
+  if (own && named && role === 'name' && order !== OWN_NAME && !isGoods(own))
+    return `${plainText(named)} ${own}`;
   if (own || inFront) return own || inFront!;
   if (isShared && above) return above;
   return textsUnder((role) => !['code', 'internal', 'day'].includes(role)).findLast(isName) ?? '';
