@@ -112,8 +112,6 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
     typed: '배너는 화요일에 맡긴다',
     namesClient: true,
   },
-
-  // The firm's, on this PC.
   zodaz_work_items: {
     type: (page) =>
       run(page, 'saveWorkItems', [{ id: 'own', icon: '🎨', name: '벽화 도색', color: '#112233' }]),
@@ -131,6 +129,8 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
     typed: '벽화 1면',
   },
   zodaz_fav_quote_items: LIST(`zodaz_fav_quote_items_${FIRM}`, { 배너: { name: '직접 적은 것' } }),
+
+  // The firm's, on this PC.
   zodaz_shared_price_dict_v1: LIST(`zodaz_shared_price_dict_v1_${FIRM}`, { a: { name: '직접 적은 것' } }),
   zodaz_designer_custom_sites_v1: LIST(`zodaz_designer_custom_sites_v1_${FIRM}`, [
     { id: 'a', title: '직접 적은 것' },

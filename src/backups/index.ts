@@ -1,5 +1,6 @@
 import './backups.css';
 import { schedulerTicked } from '../core/app-events';
+import { shareFirmLists } from '../core/data/shared-lists';
 import { keepFirmListsOnHost, readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
 import type { Feature } from '../shell/feature';
 import { backsUp } from './parts';
@@ -16,6 +17,7 @@ export const backups: Feature = {
       restore: (copy, { isMerge }) => restoreFirmLists(workspaceOfLists(), copy, isMerge),
     });
     schedulerTicked.on(runDailyBackup);
+    shareFirmLists();
   },
   start: [() => void keepFirmListsOnHost()],
 };

@@ -1,4 +1,4 @@
-/** The firm's own kinds of job: title tags, categories and counting pills. The list is the firm's, and this PC's. */
+/** The firm's own kinds of job: title tags, categories and counting pills. Its devices share them (`core/data/shared-lists.ts`). */
 import type { WorkItem } from '../../main/config-types';
 import { command } from '../core/command';
 import { firmListsRestored, readFirmList, writeFirmList } from '../core/device/firm-lists';

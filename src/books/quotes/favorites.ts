@@ -1,4 +1,4 @@
-/** Items pinned at a fixed price. They are the firm's, and each PC keeps its own. */
+/** Items pinned at a fixed price, on all devices of the firm (`core/data/shared-lists.ts`). */
 
 import { command } from '../../core/command';
 import { firmListKey, writeFirmList } from '../../core/device/firm-lists';

@@ -1,4 +1,4 @@
-/** The quick buttons of checklist and quote. They are the firm's, and each PC keeps its own. */
+/** The quick buttons of checklist and quote, which the firm's devices share (`core/data/shared-lists.ts`). */
 import { command } from '../../core/command';
 import { readFirmList } from '../../core/device/firm-lists';
 import { state } from '../../core/state';

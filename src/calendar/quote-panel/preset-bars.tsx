@@ -3,15 +3,13 @@ import './preset-bars.css';
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { INDUSTRY_PACKS, type PackKey, type QuotePreset } from '../../books/quotes/packs';
-import { getQuotePresets, getSubtaskPresets, presetItemName } from '../../books/quotes/presets';
+import { getQuotePresets, getSubtaskPresets, PRESET_KEYS, presetItemName } from '../../books/quotes/presets';
 import { command } from '../../core/command';
 import { formatWon } from '../../core/values/money';
 import {
   Button,
   Checkbox,
-  Hint,
   Icon,
-  KEPT_HERE,
   MoneyInput,
   quietEmoji,
   Section,
@@ -22,6 +20,7 @@ import {
   useEmitter,
 } from '../../ui';
 import { addSubtaskQuick } from '../event-modal/draft';
+import { ListOwner } from './list-owner';
 import {
   addCustomQuotePreset,
   addCustomSubtaskPreset,
@@ -108,7 +107,7 @@ export function SubtaskPresetBar() {
               <Chip key={index} onRemove={() => removeCustomSubtaskPreset(index)}>{`+${text}`}</Chip>
             ))}
           </Toolbar>
-          <Hint>{KEPT_HERE}</Hint>
+          <ListOwner name={PRESET_KEYS.subtaskPresets} list={presets} />
         </Stack>
       )}
     </Stack>
@@ -175,7 +174,7 @@ function QuotePresetEditor() {
           </Chip>
         ))}
       </Toolbar>
-      <Hint>{KEPT_HERE}</Hint>
+      <ListOwner name={PRESET_KEYS.quotePresets} list={getQuotePresets()} />
     </Stack>
   );
 }

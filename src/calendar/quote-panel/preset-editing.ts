@@ -113,7 +113,7 @@ export const removeCustomQuotePreset = command(
 );
 
 const PACKS = Object.values(INDUSTRY_PACKS);
-const ownOf = <T>(list: readonly T[], ready: readonly T[], labelOf: (entry: T) => string) =>
+export const ownOf = <T>(list: readonly T[], ready: readonly T[], labelOf: (entry: T) => string) =>
   list.flatMap((entry) => (ready.some((each) => sameValue(each, entry)) ? [] : labelOf(entry)));
 
 const ownQuotePresets = () =>
@@ -136,7 +136,7 @@ const ownWorkItems = () =>
   );
 
 /** Asks only when something would go that the user has made. */
-async function mayReplace(own: readonly string[]): Promise<boolean> {
+export async function mayReplace(own: readonly string[]): Promise<boolean> {
   const text = `직접 만든 항목 ${own.length}개가 지워집니다: ${own.join(', ')}\n바꿀까요?`;
   return !own.length || confirmAction({ text, confirmLabel: '지우고 바꾸기', danger: true });
 }

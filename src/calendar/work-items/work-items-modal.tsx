@@ -17,7 +17,6 @@ import {
   closeModal,
   createDraft,
   Hint,
-  KEPT_HERE,
   Modal,
   observable,
   Spacer,
@@ -27,6 +26,7 @@ import {
   useEmitter,
   useObservable,
 } from '../../ui';
+import { ListOwner } from '../quote-panel/list-owner';
 import { IndustryPackButtons } from '../quote-panel/preset-bars';
 import { resetWorkItems } from '../quote-panel/preset-editing';
 
@@ -85,9 +85,9 @@ function Editor() {
   return (
     <>
       <Hint>
-        달력 상단 통계 바, 일정 분류, 말머리 버튼에 표시될 업무항목을 자유롭게 추가하거나 이름을 바꾸세요.{' '}
-        {KEPT_HERE}
+        달력 상단 통계 바, 일정 분류, 말머리 버튼에 표시될 업무항목을 자유롭게 추가하거나 이름을 바꾸세요.
       </Hint>
+      <ListOwner name="zodaz_work_items" list={getWorkItems()} />
       <div class="work-item-row">
         <TextInput id="new-wi-icon" class="work-item-icon" aria-label="아이콘" {...added.bind('icon')} />
         <TextInput

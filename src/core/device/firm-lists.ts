@@ -1,6 +1,7 @@
 /**
- * The firm's lists that each PC keeps for itself in localStorage: item buttons, kinds of work, fixed prices, bookmarks. The
- * host has a copy beside the store file, so that they are there when that folder is taken to another PC.
+ * The firm's lists in localStorage: item buttons, kinds of work, fixed prices, bookmarks. The host has a copy beside the store
+ * file, so that they are there when that folder is taken to another PC. Which of them all devices have, and how, is in
+ * `data/shared-lists.ts`.
  */
 import { emitter } from '../emitter';
 import { hostBridge } from '../host';
@@ -9,8 +10,10 @@ import { onWorkspaceSwitch } from '../user/workspace-switch';
 import { localChanged, readLocal, readLocalJson, workspaceKey, writeLocal } from './local-storage';
 import { FIRM_LISTS, type FirmListName, isOfFirstFirm, type StoredKey, unionOf } from './stored';
 
-/** They came out of a backup, or with the folder of another PC. */
+/** They came out of a backup, from another device or with the folder of another PC. */
 export const firmListsRestored = emitter();
+/** The user has changed the open firm's list, or brought an earlier one back. */
+export const firmListChanged = emitter<FirmListName>();
 
 const keyOf = (name: FirmListName, workspaceId: string): StoredKey =>
   isOfFirstFirm(name) ? workspaceKey(name, workspaceId) : `${name}_${workspaceId || 'default'}`;
@@ -19,9 +22,15 @@ const keyOf = (name: FirmListName, workspaceId: string): StoredKey =>
 export const readFirmList = (name: FirmListName): unknown =>
   readLocalJson(keyOf(name, state.workspaceId)) ?? (isOfFirstFirm(name) ? readLocalJson(name) : undefined);
 
+/** Without that of another firm. */
+export const readOwnFirmList = (name: FirmListName): unknown => readLocalJson(keyOf(name, state.workspaceId));
+
 /** False when localStorage refuses. */
-export const writeFirmList = (name: FirmListName, list: unknown): boolean =>
-  writeLocal(keyOf(name, state.workspaceId), JSON.stringify(list));
+export function writeFirmList(name: FirmListName, list: unknown): boolean {
+  const isKept = writeLocal(keyOf(name, state.workspaceId), JSON.stringify(list));
+  if (isKept) firmListChanged.emit(name);
+  return isKept;
+}
 
 /** Where the open firm's list lies, for those who read it by themselves. */
 export const firmListKey = (name: FirmListName) => keyOf(name, state.workspaceId);
@@ -39,7 +48,9 @@ export function restoreFirmLists(workspaceId: string, copies: unknown, staysPres
     const key = keyOf(name, workspaceId);
     const present = readLocalJson(key);
     const list = staysPresent ? unionOf(name, present, copy) : unionOf(name, copy, present);
-    if (list !== undefined) writeLocal(key, JSON.stringify(list));
+    if (list === undefined) continue;
+    writeLocal(key, JSON.stringify(list));
+    if (present !== undefined && workspaceId === state.workspaceId) firmListChanged.emit(name);
   }
   firmListsRestored.emit();
 }

@@ -15,7 +15,7 @@ type EntryKey = 'id' | 'label' | 'itself' | 'name of field';
 
 interface Declared {
   of: Owner;
-  /** For the lists of `firm-here`. */
+  /** For the firm's lists. */
   entries?: EntryKey;
   /**
    * Belongs to a login or PIN of one firm: it is put away when another is entered, and comes back with the firm. For a
@@ -146,7 +146,7 @@ const KEYS = {
 
 /** One for each firm, key or window: "_" and its code follow the name. */
 const FAMILIES = {
-  zodaz_fav_quote_items: { of: 'firm-here', entries: 'name of field' },
+  zodaz_fav_quote_items: { of: 'firm', entries: 'name of field', also: 'the memo row "firm_lists"' },
   zodaz_shared_price_dict_v1: { of: 'firm-here', entries: 'name of field' },
   zodaz_designer_custom_sites_v1: { of: 'firm-here', entries: 'id' },
   zodaz_designer_fav_sites_v1: { of: 'firm-here', entries: 'itself' },
@@ -166,6 +166,7 @@ const FAMILIES = {
   zodaz_known_members: { of: 'device' },
   zodaz_pin_reset: { of: 'device' },
   zodaz_used_mail_keys: { of: 'device' },
+  zodaz_own_lists: { of: 'device' },
   zodaz_cloud_init: { of: 'device' },
   zodaz_cloud_visit: { of: 'device' },
   zodaz_device_owner: { of: 'device' },
@@ -191,9 +192,9 @@ const FAMILIES = {
 
 /** One for the firm that is open or was here first, and one with a code for each other. */
 const OF_FIRST_FIRM = {
-  zodaz_work_items: { of: 'firm-here', entries: 'id', also: 'workItems of the host' },
-  zodaz_subtask_presets: { of: 'firm-here', entries: 'itself', also: 'subtaskPresets of the host' },
-  zodaz_quote_presets: { of: 'firm-here', entries: 'label', also: 'quotePresets of the host' },
+  zodaz_work_items: { of: 'firm', entries: 'id', also: 'the memo row "firm_lists"' },
+  zodaz_subtask_presets: { of: 'firm', entries: 'itself', also: 'the memo row "firm_lists"' },
+  zodaz_quote_presets: { of: 'firm', entries: 'label', also: 'the memo row "firm_lists"' },
   zodaz_boq_master_db_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_projects_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_active_project_v1: { of: 'firm-here', also: 'work_records of the host' },
@@ -230,6 +231,7 @@ const SETTINGS_ROWS = {
   supplier_cfg: { of: 'firm' },
   statement_letter: { of: 'firm' },
   ai_memory: { of: 'firm' },
+  firm_lists: { of: 'firm' },
   money_warning: { of: 'firm' },
 } as const satisfies Record<string, Declared>;
 export const isSettingsRow = ({ scope = '' }: { scope?: string }) => Object.hasOwn(SETTINGS_ROWS, scope);
@@ -256,12 +258,16 @@ export type FirmKey =
 export const ownerOf = (name: string): Owner | undefined => ALL[name]?.of;
 
 type ListsOf<T> = { [K in keyof T]: T[K] extends { entries: EntryKey } ? K : never }[keyof T];
-/** A list of the firm's that lies in this PC's localStorage. */
+/** A list of the firm's that lies in localStorage. */
 export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FIRM>;
 
 const ALL: Readonly<Record<string, Declared>> = { ...KEYS, ...FAMILIES, ...OF_FIRST_FIRM };
 
 export const FIRM_LISTS = Object.keys(ALL).filter((name) => ALL[name]!.entries) as FirmListName[];
+/** Those that all devices have. */
+export const SHARED_LISTS = FIRM_LISTS.filter((name) => ALL[name]!.of === 'firm');
+/** Its entries have nothing to do with each other, so that those of two devices can always stand together. */
+export const isCollection = (name: FirmListName) => ALL[name]!.entries === 'name of field';
 /** What is put away when another user logs in. */
 export const OF_PERSON = (Object.keys(KEYS) as (keyof typeof KEYS)[]).filter(
   (name): name is PersonKey => KEYS[name].of === 'person',

@@ -1,0 +1,51 @@
+/** Says for whom a list of buttons or kinds of work is, and changes that. */
+import {
+  choosesForFirm,
+  firmLists,
+  followFirmList,
+  isOwnList,
+  keepOwnList,
+  listOwnerChanged,
+  makeFirmList,
+} from '../../core/data/shared-lists';
+import type { FirmListName } from '../../core/device/stored';
+import { Button, Hint, Toolbar, useEmitter, useRows } from '../../ui';
+import { mayReplace, ownOf } from './preset-editing';
+
+type Entry = string | { label?: string; name: string };
+const labelOf = (entry: Entry) => (typeof entry === 'string' ? entry : (entry.label ?? entry.name));
+
+export function ListOwner({ name, list }: { name: FirmListName; list: readonly Entry[] }) {
+  useRows('cal_memos');
+  useEmitter(listOwnerChanged);
+  const ofFirm = firmLists()[name] as readonly Entry[] | undefined;
+
+  if (isOwnList(name))
+    return (
+      <Toolbar>
+        <Hint>이 기기에서만 쓰는 목록입니다.</Hint>
+        {ofFirm && (
+          <Button
+            size="sm"
+            onClick={async () => (await mayReplace(ownOf(list, ofFirm, labelOf))) && followFirmList(name)}
+          >
+            회사 목록 쓰기
+          </Button>
+        )}
+        {choosesForFirm() && (
+          <Button size="sm" onClick={() => makeFirmList(name, list)}>
+            이 목록을 회사 목록으로
+          </Button>
+        )}
+      </Toolbar>
+    );
+  if (!choosesForFirm()) return <Hint>회사 목록입니다. 여기서 바꾸면 이 기기에서만 바뀝니다.</Hint>;
+  return (
+    <Toolbar>
+      <Hint>회사의 모든 기기가 함께 쓰는 목록입니다.</Hint>
+      <Button size="sm" onClick={() => keepOwnList(name)}>
+        이 기기만 따로 쓰기
+      </Button>
+    </Toolbar>
+  );
+}
