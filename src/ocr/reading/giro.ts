@@ -14,7 +14,14 @@ import {
   stripNonMoneyCodes,
 } from './text';
 
-const TELECOM = /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|(?:LG)?유플러스|코웨이|청호나이스)/i;
+const CARRIERS = ['KT', 'SK브로드밴드', 'SK텔레콤', 'LG유플러스', '코웨이', '청호나이스'];
+/** Of a logo in two colours, an engine may see only the end. */
+const TELECOM =
+  /(?<![A-Za-z])KT|(?:SK ?)?브로드밴드|(?:(?<![가-힣A-Za-z])|SK ?)텔레콤|(?:LG ?)?유플러스|코웨이|청호나이스/i;
+const carrierIn = (text: string) => {
+  const read = withoutSpaces(text.match(TELECOM)?.[0]).toUpperCase();
+  return read && CARRIERS.find((name) => name.endsWith(read));
+};
 
 const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
   {
@@ -48,7 +55,7 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
     category: 'telecom_rental',
     issuer: '통신·렌탈청구',
     words: new RegExp(
-      `${TELECOM.source}[\\s\\S]{0,80}?(?:청구서|납부기한|지로|전자납부)|(?:통신|인터넷|휴대폰|이동전화)\\s?(?:이용\\s?)?요금`,
+      `(?:${TELECOM.source})[\\s\\S]{0,80}?(?:청구서|납부기한|지로|전자납부)|(?:통신|인터넷|휴대폰|이동전화)\\s?(?:이용\\s?)?요금`,
       'i',
     ),
   },
@@ -119,8 +126,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');
   }
-  if (rule.category === 'telecom_rental')
-    return text.match(TELECOM)?.[0].toUpperCase().replace(/^유플/, 'LG유플') ?? read;
+  if (rule.category === 'telecom_rental') return carrierIn(text) || read;
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
   const office = text.match(isTowns ? LOCAL_OFFICE : POLICE_STATION)?.[0];

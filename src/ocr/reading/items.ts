@@ -14,10 +14,9 @@ const NO_ITEM_START =
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its spaces, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
-  // So the device's engine reads many a 합계.
-  '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제(?:대상)?금액|총구매액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|(?<!안)전화|팩스|' +
-    '포인트(?=[\\d:：(]|$|적립|사용|잔|누적)|적립(?!식)|(?:주문|거래|관리|일련|회원|접수)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
-    '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO|\\d)|카드승인|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
+  '합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제(?:대상)?금액|총구매액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|(?<!안)전화|팩스|' +
+    '포인트(?=[\\d:：(]|$|적립|사용|잔|누적)|적립(?!식)|(?:주문|거래|관리|일련|회원|접수|식별)번호|주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
+    '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO|\\d)|카드승인|카드(?:번호|NO|종류|\\d{4}[-*])|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|^[과면]세[\\d,]+원?$|받[은을](?:금액|돈)|거스름|차량번호(?!판)|차량\\d{2,3}[가-힣]\\d{4}|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
@@ -25,10 +24,10 @@ const NO_ITEM_WORD = new RegExp(
 const MADE_THING =
   /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\)|[A-Za-z]+)?$/;
 /** "유종 : 경유  단가 : 1,642": what a piece costs, without how many. */
-export const PRICE_OF_ONE = /^\D*단\s*가\s*[:：]\s*[\d,]+\s*원?$/;
+export const PRICE_OF_ONE = /(?:^\D*단\s*가\s*[:：]|\t단\s*가\t)\s*[\d,]+\s*원?$/;
 /** How a receipt was paid. */
 const PAYMENT = new RegExp(
-  `^(?:신용|법인|[가-힣]크|${BANK}|${ISSUER})?(?:카드|현금|외상|계좌이체|[가-힣]{2,3}페이)(?:\\([^)]*\\))?(?:결제|승인|금액)?[\\d,]+원?$`,
+  `^(?:\\d[.)])?(?:신용|법인|[가-힣]크|${BANK}|${ISSUER})?(?:카드|현금|외상|계좌이체|[가-힣]{2,3}페이)(?:\\([^)]*\\)|\\d{4}[^\\d가-힣]+)?(?:결제|승인|금액)?[\\d,]+원?$`,
   'i',
 );
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
@@ -41,7 +40,7 @@ const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|,\d|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure or a quantity: 1000W, 5000K, 1200개, 500매. */
-const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|(?!원)[가-힣])/g;
+const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|\*\*|(?!원)[가-힣])/g;
 /** And not "245 000". */
 const SUMS_IN_CELL = /^(?!\d{1,3}(?: \d{3})+$)(?:\d[\d,]*\s+)+\d[\d,]*$/;
 const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
@@ -266,8 +265,13 @@ export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPr
 const ONLY_FIGURES = /^(?:\d{8,14}\s+)?(\d[\d,]*)[xX×*@\s]+(\d[\d,]*)\s+(\d[\d,]*)$/;
 /** So does an order on a screen: "충전드릴 배터리", and below it "2개  138,000원". */
 const COUNT_AND_SUM = /^(\d{1,4})\s?(?:개|매|장|EA)\s+(\d{1,3}(?:,\d{3})+)\s?원?$/i;
+/** And so does what is sold by the litre, also where the sum behind it has faded: "1,638원 x 57.998L". */
+const BY_LITRE = /^(\d[\d,]*)\s?원?\s*[xX×*]\s*(\d+\.\d+)\s?[LℓＬ](?!.*\d,\d{3})/;
 const withNameAbove = (lines: readonly string[]) =>
   lines.map((line, at) => {
+    const [, price, litres] = BY_LITRE.exec(line.trim()) ?? [];
+    if (price && MATERIAL.test(lines[at - 1] ?? ''))
+      return `${lines[at - 1]}\t${litres}\t${price}\t${Math.round(Number(litres) * parseMoney(price))}`;
     const [, count, total] = COUNT_AND_SUM.exec(line.trim()) ?? [];
     const above = lines[at - 1] ?? '';
     if (count && MATERIAL.test(above) && !isNoItem(above))

@@ -1435,6 +1435,16 @@ test.each([
     ['2 × 27000', '3 × 27000'],
   ],
   [
+    'the cards that paid them',
+    '카드 매출전표\n공구마트\n줄자\t8,500 2 17,000\n합계\t17,000\n1. 국민카드 4579-**\t10,000\n2. 현금\t7,000',
+    ['2 × 8500'],
+  ],
+  [
+    'a sum behind the litres that has faded',
+    '현대주유소\n314-08-11920\n휘발유(무연)\n1,638원 x 57.998L\t95 .\n공급가액\n합계금액\n승인 00917823 일시불',
+    ['57.998 × 1638'],
+  ],
+  [
     'advertising below what was paid',
     '공구마트\n줄자\t8,500 2 17,000\n커터날\t2,200 5\n합계\t28,000\n승인번호\t40917722\n충전드릴 세트 129,000원',
     ['2 × 8500', '1 × 2200'],
@@ -1452,7 +1462,7 @@ test('the day of a paper is when it was written, its sum what is due in time, an
   expect(parseKoreanReceiptText('계산서\t2026.12. 12.10\n합계 110,000', context).date).toBe('');
   const invoice = '전자세금계산서\n작성일자\t공급가액\t세액\n20261202\t100,000\t10,000';
   expect(parseKoreanReceiptText(invoice, context).date).toBe('2026-12-02');
-  for (const day of ['2026년 12윌 02일', '20226-12-02'])
+  for (const day of ['2026년 12윌 02일', '2026년 12걸 2일', '2026, 12, 2', '20226-12-02'])
     expect(parseKoreanReceiptText(`거래명세표\n${day}\n합계 110,000`, context).date).toBe('2026-12-02');
   expect(parseKoreanReceiptText('견적서\n2026년 12월 1]일\n합계 110,000', context).date).toBe('2026-12-11');
   const row = parseKoreanReceiptText(
@@ -1496,6 +1506,12 @@ test.each([
     'KT',
     45_100,
   ],
+  [
+    'from who is named by the end of a logo',
+    '텔레콤\t이동전화 요금 청구서\n누브라 사인 님\n납부기한\t2026년 12월 21일\n납부하실 금액\t87,450원\n월정액\t79,500\n부가가치세\t7,950',
+    'SK텔레콤',
+    87_450,
+  ],
 ])('a bill with a sum %s', (_, text, vendorName, totalAmount) => {
   expect(parseKoreanReceiptText(text, context)).toMatchObject({
     docCategory: 'giro',
@@ -1515,4 +1531,39 @@ test('who gives a deposit slip was paid, and a quote is known by a title that mo
     '주)한반도석재\n수신 : 누브라 사인\n아래와 같이 견적 드립니다.\n명판\t1\t50,000\t50,000\n합계 55,000';
   for (const text of [quote, letter])
     expect(parseKoreanReceiptText(text, context)).toMatchObject({ isQuote: true });
+});
+
+test('what went back is no purchase, also where the minus of its row was lost', () => {
+  const text =
+    '수정세금계산서\n[공급자] 상호\t대명아크릴\n[공급받는자] 상호\t누브라 사인\n품목\t규격\t수량\t단가\t공급가액\t세액\n아크릴 5T\t1220*2440\t88,000\t-88,000\t-8,800\n합계금액 -96,800';
+  expect(parseKoreanReceiptText(text, context)).toMatchObject({ isReturn: true, totalAmount: 0, items: [] });
+});
+
+test.each([
+  [
+    'an order below the line of a fax',
+    '2026 15 09:13 FROM1 042\n자재구매요청서\n요청회사\t하늘카페\t수신\t누브라 사인\n표지판\t20\t12,500\t250,000\n합계 275,000',
+    'sales',
+    '하늘카페',
+  ],
+  [
+    'an order with other words for its sides',
+    '주문서\n받는 곳: 누브라 사인\n주문하는 곳: 하늘카페 256-4171\n간판\t1\t250,000\n합계 275,000',
+    'sales',
+    '하늘카페',
+  ],
+  [
+    'a supplier above the title, whose number stands beside it',
+    '신우사무기기\n청구서\n[공급자] 314-19-22074\n[공급받는자] 누브라 사인 귀하\n임대료\t60,000\t6,000\t66,000\n합계 66,000',
+    'purchase',
+    '신우사무기기',
+  ],
+  [
+    'a name with the light that an engine takes for a debt',
+    '거래명세서\n[공급자] 상호\t빚고을조명\n[공급받는자] 상호\t누브라 사인\n투광기\t6\t34,000\t204,000\n합계 224,400',
+    'purchase',
+    '빛고을조명',
+  ],
+])('%s', (_, text, docCategory, vendorName) => {
+  expect(parseKoreanReceiptText(text, context)).toMatchObject({ docCategory, vendorName });
 });

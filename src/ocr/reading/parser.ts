@@ -49,6 +49,7 @@ const CANCELLED =
 
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
+const BILLED = /합\s?계(?:금액)?[ \t:：₩\\]*\d[\d,]{2,}/;
 
 /** As a title, in a cell of its own. */
 const QUOTE_TITLE =
@@ -268,7 +269,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const isPrinted = (amount: number) => text.split(/[^\d,]/).includes(formatAmount(amount));
   if (doc.isSumAssumed && doc.vatAmount && [doc.vatAmount, doc.totalAmount].every(isPrinted))
     doc.isSumAssumed = false;
-  if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))
+  if (CANCELLED.test(text) || (CREDITED.test(text) && (!doc.totalAmount || !BILLED.test(text))))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
   // A wage slip names the insurances, too.
   if (!earned?.gross) readGiroNotice(doc, text, hasNamedAmount, context.today);

@@ -43,16 +43,17 @@ const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입
 /** A customer's message. */
 const REQUEST =
   /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
-const ORDER = /^(?:[^\t\n]*\t)?[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
+const ORDER =
+  /^(?:[^\t\n]*\t)?[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)|^(?:[^\n]*\n){1,2}[가-힣 ]{0,8}(?:발주|주문|(?:구매|제작)\s?(?:의뢰|요청))서(?=\n)/;
 /** What tells an order whose title wasn't read, or a letter that orders something. */
 const FIELD_OF_ORDER =
   /^(?:\[\S+\] )?(?:(?:발주|주문)(?:일|번호)|수주[처자])|(?:아래와|다음과) 같이 (?:발주|주문)/m;
 const ORDERED_BY = new RegExp(
-  `(?:발주[처자]명?|(?:발주|주문|구매)기관|주문자|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
+  `(?:발주[처자]명?|(?:발주|주문|구매)기관|주문자|(?:요청|의뢰|주문|발주)(?:회사|업체|처)|주문하[는신]\\s?[곳분]|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`,
   'g',
 );
 const RECIPIENT = new RegExp(
-  `(?:수신(?:처|인|자)?[ \\t]*[:：|]|^(?:수신자?|받는\\s?곳)[ \\t])[ \\t]*(${NAME}{2,24})`,
+  `(?:수신(?:처|인|자)?[ \\t]*[:：|]|^(?:수신자?|받는\\s?곳)[ \\t:：])[ \\t]*(${NAME}{2,24})`,
   'gm',
 );
 
@@ -277,6 +278,9 @@ export function readParties(
   // The proof of a transfer labels both, and its head is the bank's.
   const isLabelled = doc.isTransfer && (supplier ?? buyer) !== undefined;
   const head = isLabelled ? [] : findNameInHead(withoutCellsOf(addressees, sides.head), context);
+  // Its name may stand above the title, and its number beside that.
+  if (supplier && !supplier.vendorName && !isOwnNumber(supplier.bizNumber))
+    supplier = called(supplier, head.find(isOther));
   const written = doc.isTransfer
     ? [...findSignatures(sides.unsided), ...findPayees(text)]
     : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];

@@ -41,7 +41,7 @@ const LABELS: readonly [Role, string, 'row'?][] = [
     '^\\P{L}*(?:부가\\s*(?:가치)?세|V\\.?A\\.?T\\.?)\\s*포함(?:해서|하여|하면|된)?(?:\\s*(?:금액|가격))?',
   ],
   ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?|세금(?!계산)'],
-  ['sum', '소\\s*계|(?:상품|주문)\\s*(?:금액|합계)'],
+  ['sum', '소\\s*계|(?:상품|주문|거래)\\s*(?:금액|합계)'],
   [
     'total',
     '(?:총\\s*)?합\\s*계\\s*(?:금\\s*액)?|총\\s*계|총\\s*액|총\\s*공사비|총\\s*(?:구매)?금?액|(?:총\\s*)?견적\\s*(?:총액|금액)|당기매매액|금회금액|(?:금[회월]|당[회월]|이번)\\s*(?:기성|청구)(?:\\s*청구)?(?:금액|액|금)?|(?:최종|결제(?:\\s*대상)?|청구|받을|판매|이체|송금|출금|승인|이용|지급|수령|영수)\\s*금액|(?:실\\s?)?(?:지급|수령|영수)액|' +
@@ -90,7 +90,8 @@ function sumsOfRun(role: Role, numbers: readonly number[]): PrintedSum[] {
   const [first, second] = numbers;
   if (first === undefined) return [];
   if (role === 'discount') return first ? [{ role, value: Math.abs(first) }] : [];
-  if (role === 'vat') return first >= 0 ? [{ role, value: first }] : [];
+  // Of "8,909" a single figure may have been read.
+  if (role === 'vat') return first >= 10 || first === 0 ? [{ role, value: first }] : [];
   const amounts = numbers.filter((value) => value >= 100);
   if (role !== 'total' && role !== 'sum') return amounts.slice(0, 1).map((value) => ({ role, value }));
   const at = amounts.findIndex((value, index) => {

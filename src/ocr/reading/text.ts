@@ -1,18 +1,24 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 
-import { sumLabelIn, titleIn, titleOnTop, withHonorific } from '../../books/party/printed-words';
+import {
+  looksLike,
+  titleIn,
+  titleOnTop,
+  withHonorific,
+  withPrintedWords,
+} from '../../books/party/printed-words';
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 
-/** Printed with a space between the letters as often as not. The device's engine takes 납 for 남. */
+/** Printed with a space between the letters as often as not. */
 const LABELS = [
   '거래명세표', '거래명세서', '세금계산서', '공급받는자', '공급자', '사업자등록번호', '등록번호', '공급가액',
   '합계금액', '전미수액', '당기매매액', '총미수액', '계좌정보', '품목명', '대표자', '인수자', '담당자', '납품일',
   '장부명', '부가세', '발주서', '거래구분', '거래일자', '전표번호', '결제방법', '결제장부', '품목번호', '견적서', '견적금액',
   '거래내역서', '영수증', '주문서', '청구서', '납품서', '입금확인증', '이체확인증', '송금확인증', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
-].map((label) => [new RegExp([...label].join('\\s*').replace('납', '[납남]'), 'g'), label] as const); // biome-ignore format: a list of words
+].map((label) => [new RegExp([...label].join('\\s*'), 'g'), label] as const); // biome-ignore format: a list of words
 
 /** Short labels are a part of other words, so they stand alone: 상 호. */
 const SHORT_LABEL =
@@ -55,20 +61,25 @@ const SPACE_IN_SUM =
 const YEAR_22 = /(?<!\d)22(?=2\d\s?[-./년]\s?\d)/g;
 /** "20226-12-05": one of its digits was seen twice. */
 const LONG_YEAR = /(?<!\d)(20)\d(2\d)(?=\s?([-./])\s?\d{1,2}\s?\3)/g;
-/** "12윌 02일", "12원 18일" */
-const MISREAD_MONTH = /(?<=\d ?)윌(?= ?\d)|(?<=(?<![\d,])1?\d ?)원(?= ?[0-3]?\d ?일)/g;
-/** "12월 1]일" */
-const MISREAD_ONE = /(?<=월 ?\d?)[\]|lI!](?=\d? ?일)/g;
+/** "12윌 02일", "12원 1]일": between a month and a day stands 월, and a day has only figures. */
+const MONTH_AND_DAY =
+  /(?<![\d,])(?<year>20\d{2} ?년 ?)?(?<month>1?\d) ?(?<letter>[가-힣]) ?(?<day>[0-3\]|lI!(]?[\d\]|lI!(]) ?일(?![가-힣])/g;
+const withDays = (text: string) =>
+  text.replace(MONTH_AND_DAY, (found, ...groups) => {
+    const { year = '', month, letter, day } = groups.at(-1) as Record<string, string>;
+    const isMonth = year || letter === '월' || (letter !== '일' && looksLike(letter!, '월'));
+    return isMonth ? `${year}${month}월 ${day!.replace(/\D/g, '1')}일` : found;
+  });
+/** "2026, 12, 4" */
+const DAY_WITH_COMMAS = /(?<!\d)(20\d{2}), ?(1?\d)[,.] ?([0-3]?\d)(?![\d,])/g;
+/** Many firms are called after light, and none after a debt, which an engine often sees. */
+const MISREAD_LIGHT = /(?<=[가-힣])빚|빚(?=[가-힣])/g;
 /** "ｌ 미송합판": the first row's number. */
 const MISREAD_FIRST = /^[ｌlI|](?= +[가-힣])/gm;
 /** "자진납부 (2096감경)" */
 const MISREAD_PERCENT = /(?<=\([1-9]0)9?6(?=\s?(?:감경|경감|감면|할인))/g;
-const MISREAD_TOTAL = /(?<![가-힣])함계/g;
 /** "공급자 402,000" is a sum, and nobody's name. */
 const MISREAD_SUPPLY = /^공급자(?=[ \t:：]+₩?\d{1,3}(?:,\d{3})+\s*원?$)/gm;
-/** "남부하실 종액" */
-const MISREAD_PAY = /남부(?=하실|총액)/g;
-const MISREAD_SUM = /(?<![가-힣])종액(?![가-힣])/g;
 /** The first line with a word in it is a page's title. */
 function withTitle(text: string): string {
   const top = text.split('\n').find((line) => /(?:[가-힣] ?){3}/.test(line));
@@ -85,6 +96,8 @@ const FIRST_COMMA = /(?<![\d,.-])([1-9])(\d{3}),(\d{3})(?![\d,])/g;
 const MISREAD_FOUR = /(?<=\t)\+(?=\t|\d{1,2}[.,]\d{3})/g;
 /** "발신 ; 평촌아카데미" */
 const MISREAD_COLON = /^([가-힣][가-힣 ]{1,7}?) ?;(?= )/gm;
+/** "[공급자] 상후 .정다운유리": on a crease, the label of a name is a letter off. */
+const MISREAD_NAME_LABEL = /(?<=^\[공급(?:받는)?자\] )상([가-힣]) ?[.,]/gm;
 /** What the engine sees in a wide space. */
 const WIDE_SPACE = /(?<=[ \t])_+(?=\S)|(?<=\S)_+(?=[ \t]|$)/gm;
 /** "2_16,000" */
@@ -115,23 +128,24 @@ export function collapseHangulSpaces(text: string): string {
     .replace(DAY_BEFORE_NAME, '$1\t')
     .replace(YEAR_22, '20')
     .replace(LONG_YEAR, '$1$2')
-    .replace(MISREAD_MONTH, '월')
-    .replace(MISREAD_ONE, '1')
-    .replace(MISREAD_TOTAL, '합계')
+    .replace(DAY_WITH_COMMAS, '$1. $2. $3')
+    .replace(MISREAD_LIGHT, '빛')
     .replace(MISREAD_PERCENT, '%')
     .replace(MISREAD_FIRST, '1')
     .replace(MISREAD_SUPPLY, '공급가')
-    .replace(MISREAD_PAY, '납부')
-    .replace(MISREAD_SUM, '총액')
     .replace(BEFORE_SUM, ' ')
     .replace(MISREAD_FOUR, '4')
     .replace(MISREAD_COLON, '$1 :')
+    .replace(MISREAD_NAME_LABEL, (read, letter: string) => (looksLike(letter, '호') ? '상호 ' : read))
     .replace(WIDE_SPACE, '')
     .replace(ZEROS_APART, '000')
     .replace(FIRST_COMMA, '$1,$2,$3')
-    .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line)
-    .replace(/(?<![^\t\n])[가-힣]{3,6}(?=[ \t:：]+[₩\d])/g, (label) => sumLabelIn(label) ?? label);
-  return joinThousands(withTitle(clean).replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
+    .replace(/^[가-힣 ]{3,20}$/gm, (line) => titleIn(line) ?? line);
+  return joinThousands(
+    withTitle(withPrintedWords(withDays(clean)))
+      .replace(POINT_FOR_COMMA, '$1,$2')
+      .replace(POINT_FOR_COMMA, '$1,$2'),
+  );
 }
 
 export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '').trim();
