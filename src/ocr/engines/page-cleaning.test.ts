@@ -94,3 +94,30 @@ test('the names between the messages of a chat stay', () => {
   });
   expect(inkAt(cleanPage({ width, height, data: rgba }), 96, 35)).toBe(true);
 });
+
+test('a crease that leads from the desk across a line of text takes nothing of it', () => {
+  const isPaper = (x: number, y: number) => x >= 48 && x < 352 && y >= 48 && y < 252;
+  const isText = (x: number, y: number) =>
+    x > 70 && x < 330 && y > 70 && y < 230 && y % 40 > 20 && x % 16 < 6;
+  const isCrease = (y: number) => y >= 148 && y < 152;
+  const { width, height, data } = draw(isText);
+  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => {
+    const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)];
+    return isPaper(x, y) ? (isText(x, y) ? 30 : isCrease(y) ? 120 : 230) : 80;
+  });
+  const page = cleanPage({ width, height, data: rgba });
+  expect([inkAt(page, 98, 143), inkAt(page, 98, 156), inkAt(page, 105, 150)]).toEqual([true, true, false]);
+});
+
+test('print that has faded is as dark as the rest, and what shines through is left pale', () => {
+  const isText = (x: number, y: number) =>
+    x > 40 && x < 360 && y > 40 && y < 260 && y % 40 > 28 && x % 16 < 10;
+  const { width, height, data } = draw(isText);
+  const inkOf = (x: number) => (x < 120 ? 40 : x < 240 ? 185 : 232);
+  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => {
+    const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)];
+    return isText(x, y) ? inkOf(x) : 250;
+  });
+  const page = cleanPage({ width, height, data: rgba });
+  expect([inkAt(page, 84, 110), inkAt(page, 196, 110), inkAt(page, 340, 110)]).toEqual([true, true, false]);
+});

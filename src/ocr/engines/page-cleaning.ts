@@ -17,6 +17,8 @@ export interface RgbaImage {
 }
 
 const PAPER = 248;
+/** Only what was painted over is white. */
+const LIGHTEST = 254;
 /** What is darker is printed, on paper that is lit evenly. */
 const INK = 200;
 /** The edge of a letter, half of it paper. */
@@ -145,19 +147,46 @@ function evenOutLight(image: RgbaImage): GreyImage {
       const gain = PAPER / Math.max(40, paper);
       const at = 4 * (y * width + x);
       const [red, green, blue] = [data[at]! * gain, data[at + 1]! * gain, data[at + 2]! * gain];
-      grey[y * width + x] =
-        0.299 * Math.min(255, red) + 0.587 * Math.min(255, green) + 0.114 * Math.min(255, blue);
+      grey[y * width + x] = Math.min(
+        LIGHTEST,
+        0.299 * Math.min(255, red) + 0.587 * Math.min(255, green) + 0.114 * Math.min(255, blue),
+      );
     }
   }
   return { width, height, data: grey };
 }
 
 const SOLID = 12;
+/** A crease is thinner, and so are most strokes. */
+const LEAST_THICK = 9;
+
+/** Where ink is that thick, both across and down. */
+function findThick({ width, height, data }: GreyImage): Uint8Array {
+  const ways = new Uint8Array(data.length);
+  const mark = (lines: number, length: number, next: number, step: number, way: number) => {
+    for (let line = 0; line < lines; line++) {
+      let start = 0;
+      for (let at = 0; at <= length; at++) {
+        if (at < length && data[line * next + at * step]! < INK) continue;
+        if (at - start >= LEAST_THICK)
+          for (let inside = start; inside < at; inside++) ways[line * next + inside * step]! |= way;
+        start = at + 1;
+      }
+    }
+  };
+  mark(height, width, width, 1, 1);
+  mark(width, height, 1, width, 2);
+  return ways.map((way) => (way === 3 ? 1 : 0));
+}
+
 /**
  * Paints over the desk that is seen beside the page, which the engine takes for a picture and skips with all that is in
- * it. No heading is dark that far down, or reaches the picture's edge.
+ * it. No heading is dark that far down, or reaches the picture's edge. A crease that leads from the desk across a line of
+ * text isn't followed.
  */
-function eraseSurroundings({ width, height, data }: GreyImage): void {
+function eraseSurroundings(page: GreyImage): void {
+  const { width, height, data } = page;
+  const isThick = findThick(page);
   const isKnown = new Uint8Array(data.length);
   // A short receipt is photographed upright all the same.
   const leastHeight = Math.min(height / 2, width / 7);
@@ -166,6 +195,10 @@ function eraseSurroundings({ width, height, data }: GreyImage): void {
       for (let x = left; x < left + SOLID; x++) if (data[y * width + x]! >= INK) return false;
     }
     return true;
+  };
+  const besideOf = (at: number) => {
+    const x = at % width;
+    return [x > 0 ? at - 1 : at, x < width - 1 ? at + 1 : at, at - width, at + width];
   };
   for (let top = 0; top + SOLID <= height; top += SOLID) {
     for (let left = 0; left + SOLID <= width; left += SOLID) {
@@ -185,15 +218,22 @@ function eraseSurroundings({ width, height, data }: GreyImage): void {
           isSolidAt(x, y)
         )
           solidRows.add(y);
-        const beside = [x > 0 ? at - 1 : at, x < width - 1 ? at + 1 : at, at - width, at + width];
-        for (const pixel of beside) {
-          if (isKnown[pixel] !== 0 || data[pixel]! >= INK) continue;
+        for (const pixel of besideOf(at)) {
+          if (isKnown[pixel] !== 0 || !isThick[pixel]) continue;
           isKnown[pixel] = 1;
           area.push(pixel);
         }
       }
       const reachesEdge = area.some((at) => at < width || at >= data.length - width || (at + 1) % width < 2);
-      if (reachesEdge || solidRows.size * SOLID >= leastHeight) for (const at of area) data[at] = 255;
+      if (!reachesEdge && solidRows.size * SOLID < leastHeight) continue;
+      // With its soft edge.
+      let edge = area;
+      for (let step = 0; step < SOLID; step++) {
+        const next: number[] = [];
+        for (const at of edge) data[at] = 255;
+        for (const at of edge) for (const pixel of besideOf(at)) if (data[pixel]! < INK) next.push(pixel);
+        edge = next;
+      }
     }
   }
 }
@@ -372,11 +412,76 @@ function usualGap({ width, height, data }: GreyImage, alongRows: boolean): numbe
 /** The next letter is nearer than the next line. Margins and empty columns say nothing. */
 const liesOnItsSide = (page: GreyImage) => usualGap(page, true) > usualGap(page, false);
 
+/** As dark as print that hasn't faded. */
+const FRESH = 60;
+/** What is darker is read as it is, and what is lighter shines through from the other side. */
+const [PALE, PALEST] = [DARK, 212];
+
+/** A pale logo or seal isn't meant to be read, but a good part of the page is. */
+const LEAST_FADED = 0.08;
+
+/** The print of a till's receipt fades, and mostly on one side first. Where all ink is pale, it is made darker. */
+function refreshPrint({ width, height, data }: GreyImage): void {
+  const columns = Math.ceil(width / TILE);
+  const rows = Math.ceil(height / TILE);
+  const darkest = new Float32Array(columns * rows);
+  const isErased = new Uint8Array(columns * rows);
+  const counts = new Uint16Array(256);
+  for (let tile = 0; tile < darkest.length; tile++) {
+    counts.fill(0);
+    const [left, top] = [(tile % columns) * TILE, Math.floor(tile / columns) * TILE];
+    for (let y = top; y < Math.min(height, top + TILE); y++)
+      for (let x = left; x < Math.min(width, left + TILE); x++) counts[data[y * width + x]!]!++;
+    isErased[tile] = counts[255]! > TILE * TILE * 0.4 ? 1 : 0;
+    let rest = 0.02 * TILE * TILE;
+    darkest[tile] = counts.findIndex((count) => {
+      rest -= count;
+      return rest < 0;
+    });
+  }
+  const around = (at: number, far: number) => {
+    const [x, y] = [at % columns, Math.floor(at / columns)];
+    const tiles: number[] = [];
+    for (let row = Math.max(0, y - far); row <= Math.min(rows - 1, y + far); row++)
+      for (let column = Math.max(0, x - far); column <= Math.min(columns - 1, x + far); column++)
+        tiles.push(row * columns + column);
+    return tiles;
+  };
+  // Beside the desk that was painted over lies its pale edge, and behind that may be more of it.
+  const isDesk = isErased.map((_, at) => (around(at, 2).some((tile) => isErased[tile]) ? 1 : 0));
+  const isAtEdge = (at: number) => around(at, 1).length < 9;
+  const outside = isDesk.includes(1) ? [...isDesk.keys()].filter((at) => !isDesk[at] && isAtEdge(at)) : [];
+  for (const at of outside) isDesk[at] = 1;
+  for (const at of outside) {
+    for (const tile of around(at, 1)) {
+      if (isDesk[tile]) continue;
+      isDesk[tile] = 1;
+      outside.push(tile);
+    }
+  }
+  const inkAround = darkest.map((_, at) =>
+    isDesk[at] ? 0 : Math.min(...around(at, 1).map((tile) => (isDesk[tile] ? 255 : darkest[tile]!))),
+  );
+  const isFaded = (ink: number) => ink > PALE && ink < PALEST;
+  const printed = inkAround.filter((ink) => ink > 0 && ink < PALEST);
+  if (printed.filter(isFaded).length < LEAST_FADED * printed.length) return;
+  const gain = smooth(
+    inkAround.map((ink) => (isFaded(ink) ? (PAPER - FRESH) / (PAPER - ink) : 1)),
+    columns,
+    rows,
+  );
+  for (let at = 0; at < data.length; at++) {
+    const tile = Math.floor(at / width / TILE) * columns + Math.floor((at % width) / TILE);
+    data[at] = Math.min(255, Math.max(0, PAPER - (PAPER - data[at]!) * gain[tile]!));
+  }
+}
+
 function levelAndErase(page: GreyImage): GreyImage {
   const tilt = findTilt(page);
   // A copy in any case: the page may be needed again.
   const level = Math.abs(tilt) > 0.15 ? rotate(page, -tilt) : { ...page, data: page.data.slice() };
   eraseRules(level);
+  refreshPrint(level);
   // Not before: the stronger contrast breaks a thin rule that isn't level into dashes.
   return { ...level, data: level.data.map(contrastOf) };
 }
