@@ -5,7 +5,7 @@ import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/data/redraw';
 import { today } from '../core/values/dates';
-import { nextTask } from '../core/values/slices';
+import { forEachInSlices } from '../core/values/slices';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { drawNow } from '../ui/dom/draw-now';
@@ -49,13 +49,13 @@ for (const name of ['renderCalendarGrid', 'renderSelectedDayPanel', 'renderMobil
 }
 
 /** Each walks through all jobs once, which in one task would hold up a large firm's start. */
-async function readJobs() {
+function readJobs() {
   const jobsOfToday = () => shownEventsOf(today());
   const theirRows = () => jobsOfToday().map(({ id }) => findLedgerRow(id));
-  for (const read of [jobsOfToday, theirRows, getOverdueIncompleteEvents, getUnbookedEvents, getDoneOffers]) {
-    await nextTask();
-    read();
-  }
+  return forEachInSlices(
+    [jobsOfToday, getDoneOffers, getUnbookedEvents, getOverdueIncompleteEvents, theirRows],
+    (read) => void read(),
+  );
 }
 
 export const calendar: Feature = {
