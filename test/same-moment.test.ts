@@ -2,7 +2,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startCloud } from '../cloud/server/index.ts';
 import { aClient } from './fixtures';
-import { openPage, rowsOn, run } from './page';
+import { openPage, rowsOn, run, says } from './page';
 
 /** Both have the job, which one of them has entered. */
 async function openBoth(price: string) {
@@ -45,9 +45,18 @@ test('a payment that two devices note in the same second is named on both, and o
   await Promise.all([run(second, 'toggleEventPaymentPaid', id), run(first, 'saveErpVoucher')]);
   const buttons = await findButtons('330,000원 하나 취소');
   expect(await owed()).toEqual([-330_000, -330_000]);
+  // Another window has gone into staff mode. What is refused there is still to be put right.
+  await second.evaluate(() => localStorage.setItem('zodaz_finance_lock_mode', 'locked'));
+  await buttons[1]!.click();
+  await says(second, '삭제 권한이 없습니다');
+  await second.evaluate(() => localStorage.removeItem('zodaz_finance_lock_mode'));
   await buttons[1]!.click();
   for (const button of buttons) await button.waitFor({ state: 'detached' });
   await expect.poll(owed).toEqual([0, 0]);
+  // The warning is read with that.
+  const warnings = async () =>
+    (await rowsOn(first, 'memos')).filter(({ scope }) => scope === 'money_warning');
+  await expect.poll(warnings).toEqual([]);
 });
 
 test('one sum that both note on the job itself counts once, and one tap adds the other', async () => {

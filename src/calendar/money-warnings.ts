@@ -193,6 +193,8 @@ let isWaiting = false;
 /** By the id of the row. Two devices that come back online together warn of the same in two rows. */
 const shown = new Map<string, string>();
 const isShown = (text: string) => [...shown.values()].includes(text);
+/** The same with those that have been put right, perhaps by the warning's own button: it is read only then. */
+const told = new Map<string, string>();
 
 function showWarnings(): void {
   const waiting = hasFinancePermission()
@@ -211,6 +213,7 @@ function showWarnings(): void {
     if (!text) continue;
     const isNew = !isShown(text);
     shown.set(memo.id, text);
+    told.set(memo.id, text);
     if (isNew) showToast(text, 'lasting', actionOn(memo));
   }
 }
@@ -230,13 +233,14 @@ export function warnOfMoney(warning: MoneyWarning): void {
 
 export function followMoneyWarnings(): void {
   warningRead.on((read) => {
-    const ids = [...shown].flatMap(([id, text]) => (text === read ? id : []));
+    const ids = [...told].flatMap(([id, text]) => (text === read && findRow('cal_memos', id) ? id : []));
     for (const id of ids) shown.delete(id);
     void removeRows('cal_memos', ids);
   });
   const startAnew = () => {
     dropLastingToasts();
     shown.clear();
+    told.clear();
   };
   onWorkspaceSwitch(startAnew);
   let viewer = viewerKey();

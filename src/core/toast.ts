@@ -12,7 +12,7 @@ export const warningRead = emitter<string>();
 /** A sentence is read in this time. */
 const SHORT = 40;
 
-/** What a lasting toast can put right with one tap. */
+/** What a lasting toast can put right with one tap. When that is refused, with `false` or 'failed', the toast stays. */
 export interface ToastAction {
   label: string;
   run(): unknown;
@@ -30,16 +30,23 @@ export const showToast = command(
     toast.textContent = withoutShortcuts(message);
     area.append(toast);
     if (kind === 'lasting') {
+      const close = () => {
+        toast.remove();
+        warningRead.emit(message);
+      };
       const button = action && document.createElement('button');
       if (button) {
         button.textContent = action.label;
-        button.addEventListener('click', () => void action.run());
+        button.addEventListener('click', async (click) => {
+          click.stopPropagation();
+          button.disabled = true;
+          const outcome = await action.run();
+          if (outcome !== false && outcome !== 'failed') close();
+          button.disabled = false;
+        });
         toast.append(button);
       }
-      return toast.addEventListener('click', () => {
-        toast.remove();
-        warningRead.emit(message);
-      });
+      return toast.addEventListener('click', close);
     }
     setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
   },
