@@ -1,6 +1,6 @@
 /**
  * The office chat has one room for everybody and one for each pair of members. A room is named as this device
- * sees it: `ALL`, or the other member's name.
+ * sees it: `ALL`, or the other member's name (`nameInChat`).
  */
 import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -21,7 +21,7 @@ import {
   sentAt,
 } from '../members/message';
 import { readersOf } from '../members/receipts';
-import { addressOf, memberNames } from '../members/recipients';
+import { addressOf, memberNames, nameInChat } from '../members/recipients';
 
 /** The same for both members of a pair. */
 export const buildDirectChatRoomKey = (one: string, other: string) =>
@@ -42,8 +42,8 @@ export const isChatMsgVisibleToMe = (memo: Memo) =>
 /** The room in which this device shows a message. */
 export function getChatPeerTargetForMsg(memo: Memo): string {
   if (isGroupMessage(memo)) return ALL;
-  const { toName } = parseDmMeta(memo);
-  return isDmFromMe(memo) ? toName : memo.owner_name || toName;
+  const { toName, toId } = parseDmMeta(memo);
+  return isDmFromMe(memo) ? nameInChat(toName, toId) : nameInChat(memo.owner_name || toName, memo.owner_id);
 }
 
 export const isChatMsgUnreadForMe = (memo: Memo) => isChatMsgVisibleToMe(memo) && !isReadByMe(memo);
@@ -57,7 +57,7 @@ interface Room {
 const NO_MESSAGES: Room = { messages: [], unread: [] };
 
 const rooms = derived(
-  ['cal_memos'],
+  ['cal_memos', 'cal_users'],
   () => {
     const found = new Map<string, { messages: Memo[]; unread: Memo[] }>();
     for (const memo of state.memos) {

@@ -99,10 +99,13 @@ export function isSameNameOtherPcMsg(memo: Memo): boolean {
   return isDmFromMe(memo) && devId !== '' && devId !== getMyMemberIdentity().devId;
 }
 
+/** Of a member who has left the id stays. Some write without an account, and have none. */
+export const hasLeft = (id: string | null | undefined) => isValidUuidStr(id) && !findRow('cal_users', id);
+
 /** Whether it went to this member alone, and not to one who had the name before and has left. */
 export function isAddressedTo(memo: Memo, { name }: Pick<WorkspaceUser, 'name'>): boolean {
   const { toId, toName } = parseDmMeta(memo);
-  return toName === name && !(isValidUuidStr(toId) && !findRow('cal_users', toId));
+  return toName === name && !hasLeft(toId);
 }
 
 /** Who may read what went to one member alone: its sender and that member. */

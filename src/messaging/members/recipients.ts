@@ -2,10 +2,9 @@
 import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
-import { isValidUuidStr } from '../../core/values/ids';
 import { NOBODY } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from './identity';
-import { ALL, ALL_MEMBERS, type ChatMeta, parseDmMeta } from './message';
+import { ALL, ALL_MEMBERS, type ChatMeta, hasLeft, parseDmMeta } from './message';
 
 export interface RecipientCandidate {
   id: string;
@@ -15,6 +14,10 @@ export interface RecipientCandidate {
   /** Has left the firm. What was said is still there to be read. */
   isFormer?: boolean;
 }
+
+/** How a member is called here. Who has left is somebody else than the colleague who has the name now. */
+export const nameInChat = (name: string, id?: string | null): string =>
+  hasLeft(id) && activeUsers().some((user) => user.name.trim() === name) ? `${name} (퇴사)` : name;
 
 /** Other rows of the table are settings, which nobody has written to anybody. */
 const WRITTEN_BY_MEMBERS = new Set(['work', 'personal', 'dm', 'chat']);
@@ -29,14 +32,12 @@ export const collectOfficeRecipientCandidates = derived(
       const known = name.trim();
       if (known && known !== own) found.set(known, { id: id || known, name: known, dept: department, role });
     }
-    const present = new Set(state.users.map(({ id }) => id));
     const add = (given: string | undefined, id?: string | null) => {
-      const name = (given ?? '').trim();
-      if (!name || name === own || name === NOBODY.name) return;
-      const known = found.get(name) ?? { id: id || name, name, dept: '', role: 'staff' };
-      // Some write without an account, and have no id.
-      const isFormer = isValidUuidStr(id) && !present.has(id!);
-      found.set(name, isFormer && !present.has(known.id) ? { ...known, isFormer } : known);
+      const known = (given ?? '').trim();
+      if (!known || known === own || known === NOBODY.name) return;
+      const name = nameInChat(known, id);
+      const member = found.get(name) ?? { id: id || name, name, dept: '', role: 'staff' };
+      found.set(name, hasLeft(id) ? { ...member, isFormer: true } : member);
     };
     for (const memo of state.memos) {
       if (!WRITTEN_BY_MEMBERS.has(memo.scope)) continue;

@@ -182,6 +182,30 @@ test('whoever comes under the name of somebody who has left reads none of his me
   expect(notes().all).toEqual([]);
 });
 
+test('who has left and the colleague who has his name now have a room each', () => {
+  const former = uuid();
+  const [sent, received] = [
+    message(BOSS!, ME!, { toId: former }),
+    message(ME!, BOSS!, {}, { owner_id: former }),
+  ];
+  const present = message(ME!, BOSS!, {}, { owner_id: USERS.staff.id });
+  state.currentUser = USERS.admin;
+  show(sent, received, present);
+  const room = `${ME} (퇴사)`;
+  expect(roomOf(ME!).messages).toEqual([present]);
+  expect(roomOf(room).messages).toEqual([sent, received]);
+  expect(collectOfficeRecipientCandidates().map(({ name }) => name)).toEqual(
+    expect.arrayContaining([ME, room]),
+  );
+  expect(noteRecipients().map(({ name }) => name)).not.toContain(room);
+  // An answer goes to him who has left.
+  show(message(BOSS!, room, addressOfRoom(room)));
+  expect(getChatPeerTargetForMsg(state.memos[0]!)).toBe(room);
+  state.users = [USERS.admin];
+  announceRows('cal_users', 'remote');
+  expect(getChatPeerTargetForMsg(received)).toBe(ME);
+});
+
 test('members who have read a message, or written after it, are no longer counted', () => {
   const first = message(BOSS!, ALL);
   const unread = (...later: Memo[]) => receiptOf(first, lastWords([first, ...later])).unread;
