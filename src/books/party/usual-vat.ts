@@ -14,6 +14,10 @@ const TAXED_MEMO = /계산서|세금|카드|부가세/;
 
 type Usage = 'invoiced' | 'net' | 'gross';
 
+/** Who pays at the counter pays the whole sum, also a firm whose monthly bills get the VAT on top. */
+const isPaidAtOnce = ({ amount, paid_amount, paid_at, start_date }: CalendarEvent) =>
+  paid_at?.slice(0, 10) === start_date && Number(paid_amount) >= Number(amount);
+
 /** What a deal tells of how its client's prices are meant. What the program itself has put on top proves nothing. */
 function usagesIn(event: CalendarEvent): Usage[] {
   const quote = getEventQuoteData(event);
@@ -21,7 +25,8 @@ function usagesIn(event: CalendarEvent): Usage[] {
   const mode = vatModeOf(quote) ?? (isInvoiced ? 'exclusive' : undefined);
   if (event.is_deleted || quote.isVatProposed || !mode || mode === 'none') return [];
   if (mode === 'exclusive') return isInvoiced ? ['invoiced', 'net'] : ['net'];
-  return ledgerSideOf(event) === 'sales' && !getLedgerData(event).sourceRecord ? ['gross'] : [];
+  const isBill = ledgerSideOf(event) === 'sales' && !getLedgerData(event).sourceRecord;
+  return isBill && !isPaidAtOnce(event) ? ['gross'] : [];
 }
 
 const keyOf = (usage: Usage, party: string) => `${usage}:${party}`;

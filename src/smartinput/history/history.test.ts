@@ -153,6 +153,7 @@ test.each([
   ['면세손님', {}, ''],
   ['포함가손님', {}, ''],
   ['포함가손님', { clientBizNo: '123' }, ''],
+  ['계산대손님', { clientBizNo: '123' }, 'exclusive'],
   ['계산서손님', { clientBizNo: '123' }, 'exclusive'],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
@@ -166,6 +167,7 @@ test.each([
     job('계산서손님', '01', [], {}, { tax_invoice_status: 'issued' }),
     job('면세손님', '01', [], { vatMode: 'none' }, { tax_invoice_status: 'issued' }),
     job('포함가손님', '01', [], { vatMode: 'inclusive' }, { tax_invoice_status: 'issued', amount: 55_000 }),
+    job('계산대손님', '01', [], { vatMode: 'inclusive' }, { paid_amount: 100_000, paid_at: '2026-02-01' }),
   ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
 });
