@@ -211,6 +211,7 @@ export const APPENDIX: readonly BookPage[] = [
         title: '달력 창에서',
         items: [
           item('Alt+B', '오늘의 일정과 미수금을 요약해 봅니다.', 'openDailyBriefingModal'),
+          item('Ctrl+Enter', '적던 일정이나 전표를 저장합니다.'),
           item('Ctrl+Shift+L', '잠금 비밀번호를 정해 두었다면 화면을 잠급니다.', 'lockPersonalCalendarNow'),
           item('Ctrl+V', '일정 창에 사진이나 엑셀 표를 붙여 넣습니다.', 'openEventModal'),
           item('방향키 · Enter', '달력에서 날짜를 옮겨 다니고, 고른 날에 새 일정을 넣습니다.'),

@@ -44,6 +44,17 @@ test.each([
   },
 );
 
+test('Ctrl+Enter takes the client that Enter would take, and saves the job', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
+  await page.keyboard.press('Alt+n');
+  await page.locator('#evt-title:focus').fill('간판 수리');
+  await page.locator('#evt-client').pressSequentially('ㅎㄴㅋ');
+  await page.waitForSelector('#evt-client[aria-activedescendant]');
+  await page.keyboard.press('Control+Enter');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  expect(await rowsOn(page, 'events')).toMatchObject([{ title: '간판 수리', client_name: '하늘카페' }]);
+});
+
 test('what a collection has paid too much is given back in the ledger, and that is said', async () => {
   const job = anEvent({ id: 'job', client_name: '미소치과', amount: 70_000, payment_status: 'unpaid' });
   const page = await openPage({ events: [job] });

@@ -113,7 +113,7 @@ function EventEditor() {
 }
 
 export const EventModal = () => (
-  <Modal id={EVENT_MODAL} size="xl" class="event-form" hasChanges={eventDraft.isDirty}>
+  <Modal id={EVENT_MODAL} size="xl" class="event-form" savesByKey hasChanges={eventDraft.isDirty}>
     <EventEditor />
   </Modal>
 );

@@ -80,6 +80,7 @@ export function VoucherModal() {
       size="lg"
       width={isPayment ? '680px' : '1080px'}
       class="voucher"
+      savesByKey
       hasChanges={voucherDraft.isDirty}
       onClose={() => closeModal(ITEM_POPUP)}
     >

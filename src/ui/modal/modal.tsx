@@ -9,6 +9,7 @@ import { cx } from '../classes';
 import { useBackButton } from '../dom/back-button';
 import { isNativePopoverOpen } from '../dom/escape';
 import { ErrorBoundary } from '../error-boundary';
+import { isEnter } from '../forms/keys';
 import { useLatest, useObservable } from '../hooks';
 import { closePopover } from '../popover';
 import { quietEmoji } from '../quiet-emoji';
@@ -61,6 +62,8 @@ interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   /** Whether a form holds what isn't saved: `draft.isDirty`. Then its ✕ and its `CloseButton` ask too. */
   hasChanges?: () => boolean;
   closeOnBackdrop?: boolean;
+  /** Ctrl+Enter in any of its fields presses the main button. */
+  savesByKey?: boolean;
   /** After it has been closed, in whatever way. */
   onClose?: () => void;
 }
@@ -209,7 +212,16 @@ function useClosingByKey({
   return { closing, leave, noteTyping, onEscape };
 }
 
-function Box({ id, size = 'md', width, class: name, children, ...closes }: ModalProps) {
+/** As a click does, it leaves the field first, which passes on what was typed. */
+function pressMainButton(event: TargetedEvent<HTMLElement, KeyboardEvent>) {
+  if (!(event.ctrlKey || event.metaKey) || !isEnter(event) || event.repeat) return;
+  const button = event.currentTarget.querySelector<HTMLElement>('.modal-footer .btn-primary');
+  event.preventDefault();
+  button?.focus();
+  button?.click();
+}
+
+function Box({ id, size = 'md', width, class: name, savesByKey, children, ...closes }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
   const { closing, leave, noteTyping, onEscape } = useClosingByKey({ id, ...closes });
@@ -231,6 +243,7 @@ function Box({ id, size = 'md', width, class: name, children, ...closes }: Modal
       tabIndex={-1}
       data-modal-id={id}
       onInput={noteTyping}
+      onKeyDown={savesByKey ? pressMainButton : undefined}
       style={{
         '--modal-width': width,
         width: px(layout.width),
