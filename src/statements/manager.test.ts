@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { addDays } from '../core/values/dates';
 
 const ODD = `<img src=x> "'&`;
@@ -178,6 +178,29 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   expect(await page.inputValue('#psm-q-pay-status')).toBe('paid');
   await page.fill('#psm-q-vendor', '대성목재');
   await expect.poll(() => page.inputValue('#psm-q-pay-status')).toBe('unpaid');
+});
+
+test('who pays at the counter needs no name, and cash is in the till', async () => {
+  const page = await openManager();
+  await page.click('#psm-btn-quick-top');
+  await page.selectOption('#psm-q-pay-status', 'cash');
+  for (const [item, sum] of [
+    ['명함', '15000'],
+    ['코팅', '3000'],
+  ] as const) {
+    await page.fill('#psm-q-items', item);
+    await page.fill('#psm-q-total', sum);
+    await page.keyboard.press('Enter');
+    await says(page, `${Number(sum).toLocaleString()}원 · 현금 수금완료`);
+  }
+  const sale = { client_name: '미지정 매출처', payment_status: 'paid', payment_method: '현금' };
+  expect((await rowsOn(page, 'events')).slice(0, 2)).toMatchObject([
+    { ...sale, paid_amount: 3000, quote_data: { ledgerBook: '현금출납부' } },
+    { ...sale, paid_amount: 15_000, quote_data: { ledgerBook: '현금출납부' } },
+  ]);
+  expect(
+    (await rowsOn(page, 'clients')).filter(({ client_name }) => client_name?.includes('미지정')),
+  ).toEqual([]);
 });
 
 test('after a line was moved to the right party, the next one is for that party too', async () => {

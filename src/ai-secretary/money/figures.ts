@@ -1,7 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
 import { likelyDoubles } from '../../books/double-costs';
-import { isSameParty } from '../../books/party/vendors';
+import { isSameParty, NO_CLIENT } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
 import { costsCountedTwice, costsOfJobs, type Scope } from '../../books/rules/job-costs';
@@ -100,7 +100,7 @@ export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = f
     if (claim.total) top.add([name, claim], isOldestFirst ? -Date.parse(sinceOf(claim)) : claim.total);
   }
   return top.entries().map(([name, claim]) => ({
-    name: name === '미지정 매출처' ? '미지정 거래처' : name,
+    name: name === NO_CLIENT ? '미지정 거래처' : name,
     unpaid: claim.total,
     count: claim.open.length,
     since: sinceOf(claim),

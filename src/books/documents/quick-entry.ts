@@ -20,7 +20,8 @@ export interface QuickEntry {
   memo: string;
   /** The supply amount for a party whose VAT goes on top, else the total. */
   amount: number;
-  payStatus: 'unpaid' | 'prepaid' | 'paid';
+  /** "cash" is "paid" from or into the till. */
+  payStatus: 'unpaid' | 'prepaid' | 'paid' | 'cash';
   taxStatus: 'unissued' | 'issued' | 'card';
 }
 
@@ -58,17 +59,20 @@ const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
 function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEntry {
   const { party, date, memo, amount, payStatus, taxStatus } = entry;
   const goods = namesIn(entry).join(', ') || `${party} ${isSales ? '출고·납품' : '자재·외주 매입'}`;
-  const paymentMethod = taxStatus === 'card' ? '카드' : '계좌이체';
+  const isCard = taxStatus === 'card';
+  const isCash = payStatus === 'cash' && !isCard;
+  const paymentMethod = isCard ? '카드' : isCash ? '현금' : '계좌이체';
+  const isPaid = payStatus === 'paid' || payStatus === 'cash';
   const [kind, fallback] = isSales
     ? ['[출고·매출전표 수기 기장]', '매출']
     : ['[매입 거래명세표 수기 기장]', '매입'];
   return {
     direction: isSales ? 'sales' : 'purchase',
-    ...{ party, date, memo, amount, payStatus },
+    ...{ party, date, memo, amount, payStatus: isPaid ? 'paid' : payStatus },
     vatMode: vatModeOfEntry(entry, isSales),
-    // A card slip stands in the card's book, by which the month is checked.
-    payMethod: taxStatus === 'card' && payStatus === 'paid' ? '카드' : undefined,
-    ledgerBook: book ? bookForStatement(book, isSales) : undefined,
+    // A card slip stands in the card's book, by which the month is checked, and cash in that of the till.
+    payMethod: isCash ? '현금' : isCard && isPaid ? '카드' : undefined,
+    ledgerBook: book && !isCash ? bookForStatement(book, isSales) : undefined,
     // One price for all of them is one line on paper: nobody knows what each of them costs.
     items: [{ name: goods, note: isSales ? '출고매출' : '매입' }],
     columns: {

@@ -13,7 +13,9 @@ import { listSpellings, readMemoTags } from './memo-tags';
 
 /** Where the books keep the costs of which nobody has said who was paid. */
 export const NO_SUPPLIER = '미지정 매입처';
-const NO_PARTY = new Set(['', '미지정 고객', '미지정 매출처', NO_SUPPLIER, '매출거래처', '매입거래처']);
+/** And the sales to people whom nobody has named. */
+export const NO_CLIENT = '미지정 매출처';
+const NO_PARTY = new Set(['', '미지정 고객', NO_CLIENT, NO_SUPPLIER, '매출거래처', '매입거래처']);
 
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());

@@ -1,7 +1,7 @@
 /** Which ledger an event belongs to. The side is never stored: it follows from the event's fields. */
 import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent } from '../../core/types';
-import { isNoParty, NO_SUPPLIER } from '../party/vendors';
+import { isNoParty, NO_CLIENT, NO_SUPPLIER } from '../party/vendors';
 import { isBookedOn } from '../recurrence';
 import { toNumber } from './amounts';
 import type { LedgerData, LedgerSide } from './types';
@@ -184,5 +184,5 @@ export function carriesMoney(event: CalendarEvent): boolean {
 /** The party as the ledger of that side names it. */
 export function partyOf(event: CalendarEvent, isSales: boolean): string {
   const name = event.client_name?.trim() ?? '';
-  return isNoParty(name) ? (isSales ? '미지정 매출처' : NO_SUPPLIER) : name;
+  return isNoParty(name) ? (isSales ? NO_CLIENT : NO_SUPPLIER) : name;
 }

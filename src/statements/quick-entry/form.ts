@@ -10,7 +10,7 @@ import {
 } from '../../books/documents/quick-entry';
 import { bookEntry } from '../../books/entries';
 import { followRenames } from '../../books/party/rename';
-import { resolveParty } from '../../books/party/vendors';
+import { NO_CLIENT, resolveParty } from '../../books/party/vendors';
 import { toWon } from '../../books/rules/amounts';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
@@ -121,10 +121,16 @@ function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): s
   // The states and the day may have stayed from the line before, which was another party's.
   const day = date === bookingDay() ? '' : ` · ${shortDay(date)}`;
   const { paid, invoice } = nounsOf(isSales);
-  const state = { prepaid: ' · 선입', paid: ` · ${paid}`, unpaid: '' }[entry.payStatus];
+  const state = { prepaid: ' · 선입', paid: ` · ${paid}`, cash: ` · 현금 ${paid}`, unpaid: '' }[
+    entry.payStatus
+  ];
   const proof = { unissued: '', issued: ` · 계산서${invoice}완료`, card: ' · 카드전표' }[entry.taxStatus];
   return `${subject}(${total}${day}${state}${proof}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
+
+/** Somebody who has paid at the counter owes nothing, and needn't say his name. */
+export const mayBeNameless = ({ payStatus }: QuickEntry, isSales: boolean) =>
+  isSales && (payStatus === 'paid' || payStatus === 'cash');
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
   if (!entry.party)
@@ -158,14 +164,14 @@ export const submitQuickPurchaseStatement = command(
   singleFlight(async function submit(): Promise<void> {
     const isOutdated = beginQuestions();
     const typed = quickDraft.get();
+    const isSales = isSalesSideShown();
     const entry: QuickEntry = {
       ...typed,
       date: typed.date || today(),
-      party: resolveParty(typed.party).name,
+      party: resolveParty(typed.party).name || (mayBeNameless(typed, isSales) ? NO_CLIENT : ''),
       items: typed.items.trim(),
       memo: typed.memo.trim(),
     };
-    const isSales = isSalesSideShown();
     const problem = problemOf(entry, isSales);
     if (problem) return showToast(problem, 'warn');
 

@@ -10,6 +10,7 @@ import { ItemButtons } from '../screen/banner';
 import { ocrItem } from '../screen/menus';
 import {
   isQuickFormShown,
+  mayBeNameless,
   quickDraft,
   submitQuickPurchaseStatement,
   toggleQuickPurchaseStatementForm,
@@ -68,7 +69,13 @@ function Form({ isSales }: { isSales: boolean }) {
         <ClientInput
           side={isSales ? 'sales' : 'purchase'}
           {...quickDraft.bind('party')}
-          placeholder={isSales ? '예: 하늘카페, 미소치과' : '예: 대성아크릴'}
+          placeholder={
+            mayBeNameless(entry, isSales)
+              ? '이름 없는 손님은 비워 두세요'
+              : isSales
+                ? '예: 하늘카페, 미소치과'
+                : '예: 대성아크릴'
+          }
         />
       </Field>
       <Field id="psm-q-items" label="📦 주요 품목/규격 내역 *">
@@ -100,6 +107,7 @@ function Form({ isSales }: { isSales: boolean }) {
               label: isSales ? '💰 선입(선금)' : '💸 선지급(선금)',
             },
             { value: 'paid', id: 'opt-psm-q-paid', label: `✅ ${paid}` },
+            { value: 'cash', label: `💵 현금 ${paid}` },
           ]}
         />
       </Field>

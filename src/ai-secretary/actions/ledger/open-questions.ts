@@ -2,7 +2,7 @@
 
 import { isPaidForWork, isUntaxedCost } from '../../../books/documents/carry-over';
 import { isSupplier } from '../../../books/party/directory';
-import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { NO_CLIENT, NO_SUPPLIER } from '../../../books/party/vendors';
 import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
 import type { MoneyOption } from '../../../books/titles/money';
 import { isOwed } from '../../../books/titles/settled-debt';
@@ -84,7 +84,7 @@ function entryFor(
   const entry = checkEntry({
     ...request,
     entryType: isOfCarried && isSupplier(party) ? 'purchase' : ENTRY_TYPES[kind],
-    vendorName: party || (isSpent ? NO_SUPPLIER : '미지정 매출처'),
+    vendorName: party || (isSpent ? NO_SUPPLIER : NO_CLIENT),
     itemName: isOfCarried ? BROUGHT_ALONG : isForJob ? `${client} ${itemName}`.trim() : itemName,
     // Only what was bought is for somebody else's job.
     memo: isSpent && party !== site ? site : '',
