@@ -414,8 +414,10 @@ const liesOnItsSide = (page: GreyImage) => usualGap(page, true) > usualGap(page,
 
 /** As dark as print that hasn't faded. */
 const FRESH = 60;
-/** What is darker is read as it is, and what is lighter shines through from the other side. */
-const [PALE, PALEST] = [DARK, 212];
+/** What is lighter shines through from the other side. */
+const PALEST = 212;
+/** On a page that has faded. Elsewhere this grey is read as it is. */
+const PALE = 130;
 
 /** A pale logo or seal isn't meant to be read, but a good part of the page is. */
 const LEAST_FADED = 0.08;
@@ -462,11 +464,10 @@ function refreshPrint({ width, height, data }: GreyImage): void {
   const inkAround = darkest.map((_, at) =>
     isDesk[at] ? 0 : Math.min(...around(at, 1).map((tile) => (isDesk[tile] ? 255 : darkest[tile]!))),
   );
-  const isFaded = (ink: number) => ink > PALE && ink < PALEST;
   const printed = inkAround.filter((ink) => ink > 0 && ink < PALEST);
-  if (printed.filter(isFaded).length < LEAST_FADED * printed.length) return;
+  if (printed.filter((ink) => ink > DARK).length < LEAST_FADED * printed.length) return;
   const gain = smooth(
-    inkAround.map((ink) => (isFaded(ink) ? (PAPER - FRESH) / (PAPER - ink) : 1)),
+    inkAround.map((ink) => (ink > PALE && ink < PALEST ? (PAPER - FRESH) / (PAPER - ink) : 1)),
     columns,
     rows,
   );

@@ -96,8 +96,8 @@ const FIRST_COMMA = /(?<![\d,.-])([1-9])(\d{3}),(\d{3})(?![\d,])/g;
 const MISREAD_FOUR = /(?<=\t)\+(?=\t|\d{1,2}[.,]\d{3})/g;
 /** "발신 ; 평촌아카데미" */
 const MISREAD_COLON = /^([가-힣][가-힣 ]{1,7}?) ?;(?= )/gm;
-/** "[공급자] 상후 .정다운유리": on a crease, the label of a name is a letter off. */
-const MISREAD_NAME_LABEL = /(?<=^\[공급(?:받는)?자\] )상([가-힣]) ?[.,]/gm;
+/** "상후 .정다운유리": on a crease, the label of a name is a letter off. */
+const MISREAD_NAME_LABEL = /(?<=^(?:\[공급(?:받는)?자\] )?)상([가-힣]) ?[.,](?=[가-힣(])/gm;
 /** What the engine sees in a wide space. */
 const WIDE_SPACE = /(?<=[ \t])_+(?=\S)|(?<=\S)_+(?=[ \t]|$)/gm;
 /** "2_16,000" */
