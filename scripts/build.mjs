@@ -12,7 +12,6 @@ import zlib from 'node:zlib';
 import * as esbuild from 'esbuild';
 import { build as buildPage } from 'vite';
 import { oneScript } from './one-script.mjs';
-import { unpackFont } from './unpack-font.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const { values } = parseArgs({
@@ -186,8 +185,7 @@ for (const { package: name, source, file } of Object.values(libraries).flatMap(O
   // The version in the name keeps a browser from using its cached copy of an older one.
   if (!file.includes(installed)) throw new Error(`${file} is not version ${installed}`);
   const [from, to] = [path.join(root, folder, source), path.join(out, 'assets', file)];
-  if (file.endsWith('.ttf')) fs.writeFileSync(to, unpackFont(fs.readFileSync(from)));
-  else if (!file.endsWith('.gz') || source.endsWith('.gz')) fs.copyFileSync(from, to);
+  if (!file.endsWith('.gz') || source.endsWith('.gz')) fs.copyFileSync(from, to);
   else if (!fs.existsSync(to)) {
     // Packing takes a second, so a packed file stays. Under its name there is only ever a whole one.
     fs.writeFileSync(`${to}.part`, zlib.gzipSync(fs.readFileSync(from)));
