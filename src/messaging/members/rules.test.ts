@@ -22,6 +22,7 @@ import {
   receiptOf,
   roomOf,
 } from '../chat/rooms';
+import { replyToDmSender } from '../notes/actions';
 import { isDmUnreadForMe, isDmVisibleToMe, isMyNote, notes } from '../notes/rules';
 import { isJumboEmojiOnly, parseChatStickerContent } from './content';
 import { getMyClientDeviceId, isBossMember } from './identity';
@@ -198,6 +199,9 @@ test('who has left and the colleague who has his name now have a room each', () 
     expect.arrayContaining([ME, room]),
   );
   expect(noteRecipients().map(({ name }) => name)).not.toContain(room);
+  // Nor does an answer to his last note go to his successor.
+  replyToDmSender(ME!, received.id);
+  expect(state.lastDmRecipient).not.toBe(ME);
   // An answer goes to him who has left.
   show(message(BOSS!, room, addressOfRoom(room)));
   expect(getChatPeerTargetForMsg(state.memos[0]!)).toBe(room);

@@ -16,7 +16,7 @@ import { notePlace, quickMemos, showBoardTab } from '../board/state';
 import { deliver } from '../members/delivery';
 import { ALL, isAddressedTo, isDmFromMe, newMessage, parseDmMeta } from '../members/message';
 import { markRead } from '../members/receipts';
-import { addressOf, noteRecipients } from '../members/recipients';
+import { addressOf, nameInChat, noteRecipients } from '../members/recipients';
 import { isDmUnreadForMe, isForAll, notes } from './rules';
 
 const LAST_RECIPIENT = 'zodaz_last_dm_to';
@@ -130,8 +130,9 @@ export function focusQuickMemo(): void {
   setTimeout(() => document.getElementById('quick-memo-input')?.focus());
 }
 
-export const replyToDmSender = command('replyToDmSender', (sender: string, id?: string) => {
+export const replyToDmSender = command('replyToDmSender', (name: string, id?: string) => {
   if (id) markDmAsRead(id, true);
+  const sender = nameInChat(name, findRow('cal_memos', id)?.owner_id);
   if (sender && !noteRecipients().some(({ name }) => name === sender)) {
     showToast(`${sender}님은 지금 직원 명단에 없어 답장할 수 없습니다.`, 'warn');
     return;
