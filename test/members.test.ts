@@ -89,7 +89,19 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await owner.getByText('퇴사자의 기기 잠그기').waitFor();
   await owner.click('#app-confirm-ok');
   await owner.waitForSelector('#ws-cur-passcode-edit');
-  // Whoever sits there now says that the firm has no passcode.
+  // The firm has no passcode yet, and a guess opens nothing either, now or later.
+  for (const [typed, answer] of [
+    ['', '비밀번호를 입력해 주세요'],
+    ['0000', '비밀번호가 일치하지 않습니다'],
+  ] as const) {
+    await member.fill('#lock-staff-pass-input', typed);
+    await member.click('#btn-unlock-staff-pass');
+    await says(member, answer);
+    await reload(member);
+    await member.waitForSelector('#staff-pass-lock');
+  }
+  // Whoever sits there now has been given its code.
+  await member.fill('#lock-staff-pass-input', 'firm-1');
   await member.click('#btn-unlock-staff-pass');
   await member.waitForSelector('#login-modal:not(.hidden)');
   await logIn(member, USERS.staff.id, '');

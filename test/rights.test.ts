@@ -10,6 +10,7 @@ import {
   shows,
   startFirmCloud,
   stopFirmCloud,
+  stored,
   userOn,
 } from './firm-devices';
 import { aClient, anEvent, USERS } from './fixtures';
@@ -216,8 +217,9 @@ const remove = async (owner: Page, name: string) => {
   await owner.click('#app-confirm-cancel');
 };
 
-/** The firm of these tests has no passcode, and a removed member's device is asked for it. */
+/** The firm of these tests has no passcode: a removed member's device is asked for its code. */
 const comeBack = async (page: Page) => {
+  await page.fill('#lock-staff-pass-input', (await stored(page, 'zodaz_workspace_id'))!);
   await page.click('#btn-unlock-staff-pass');
   await page.waitForSelector('#staff-pass-lock', { state: 'detached' });
 };

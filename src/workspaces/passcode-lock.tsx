@@ -34,13 +34,12 @@ async function recheck(): Promise<void> {
 }
 
 const unlock = singleFlight(async (passcode: string): Promise<void> => {
+  if (!passcode) return cover.say('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
   if (!cloud.raw || !state.workspaceId) return cover.say('서버 연결 상태를 확인해 주세요.', 'error');
   try {
     const status = await enterPasscode(passcode);
     if (status === 'wrong_passcode')
-      return passcode
-        ? cover.say('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error')
-        : cover.say('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
+      return cover.say('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
     if (status !== 'opened') return cover.say(REFUSALS[status]!, 'error');
     await recheck();
     if (!cover.isShown())
@@ -93,8 +92,9 @@ function PasscodeForm() {
       </p>
       <Hint>
         대표님께 전달받은 새 회사 전용코드 비밀번호를 아래에 입력하시면 즉시 잠금이 해제됩니다. 이 기기에서
-        쓰던 직원 계정이 삭제된 때에도 비밀번호를 묻습니다. 회사 비밀번호가 없으면 비워 둔 채 [확인]을 눌러
-        주세요. 대표님도 비밀번호를 모르시면 회사 클라우드를 운영하는 분이 새로 정해 드릴 수 있습니다.
+        쓰던 직원 계정이 삭제된 때에도 비밀번호를 묻습니다. 회사 비밀번호가 없으면 대표님께 회사 전용코드를
+        받아 입력해 주세요. 대표님도 비밀번호를 모르시면 회사 클라우드를 운영하는 분이 새로 정해 드릴 수
+        있습니다.
       </Hint>
       <Field id="lock-staff-pass-input" label="🔐 변경된 회사 달력 회사 전용코드 비밀번호 입력">
         <TextInput

@@ -4,6 +4,7 @@ import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import {
   type Admission,
+  callCloud,
   cloud,
   connectedSession,
   initSupabaseConnection,
@@ -40,10 +41,20 @@ export async function asksForPasscode(): Promise<boolean | undefined> {
   }
 }
 
-/** Tries a passcode, and keeps the right one. Throws when the cloud can't be asked. */
+/**
+ * Tries a passcode, and keeps the right one. A firm that has none opens to whoever knows its code, so that is asked for in its
+ * place. Throws when the cloud can't be asked.
+ */
 export async function enterPasscode(passcode: string): Promise<Admission['status']> {
-  const { status } = await openWorkspace(state.workspaceId, { passcode });
-  if (status === 'opened') keepPasscode(passcode);
+  const code = state.workspaceId;
+  const { status, has_passcode: hasPasscode } = await openWorkspace(code, { passcode });
+  if (status !== 'opened') return status;
+  if (hasPasscode === false && passcode !== code) {
+    // The cloud takes any passcode there.
+    await callCloud('leave_workspace', { code });
+    return 'wrong_passcode';
+  }
+  keepPasscode(hasPasscode === false ? '' : passcode);
   return status;
 }
 
