@@ -3,7 +3,7 @@ import { anEvent } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { remindersOfDeleting } from './rules/issued-papers';
+import { remindersOfDeleting } from './kept-money';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
 import { deleteWithSettlement, restoreWithSettlement } from './rules/settlement/booking';
 import { paymentsOf } from './rules/settlement/part-payments';

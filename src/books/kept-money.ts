@@ -1,17 +1,21 @@
-/** A cancelled job leaves the books, but not the deposit that came in for it. */
+/** What deleted rows leave behind: money that came in for a cancelled job, payments of vouchers, and invoices. */
 import { findRow, type SaveOutcome } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
 import { showToast } from '../core/toast';
+import { hasFinancePermission } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { withOthers } from '../core/values/text';
 import { formForDocument } from './documents/form-values';
 import { bookEntry, type LedgerEntry } from './entries';
 import { isNoParty } from './party/vendors';
-import { sumOf } from './rules/amounts';
-import { isPurchaseStatementEvent } from './rules/classify';
+import { sumOf, toWon } from './rules/amounts';
+import { isLetOff } from './rules/books';
+import { getLedgerData, isPurchaseStatementEvent, isSalesStatementEvent } from './rules/classify';
+import { invoiceOf } from './rules/issued-papers';
 import { fitted, isJob, paymentsByHand } from './rules/ledger/dated-payments';
-import { paidByHand } from './rules/ledger/details';
+import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './rules/ledger/details';
+import { findLedgerRow } from './rules/ledger/ledgers';
 import { withReceived } from './rules/settlement/payment';
 import type { EnrichedStatement, LedgerSide } from './rules/types';
 
@@ -78,11 +82,65 @@ function offer(paid: readonly EnrichedStatement[], side: LedgerSide): void {
  * Tells of the money that has gone with deleted rows, given as they were. Whoever deletes a cost that was paid at once has
  * mistyped it, but what was paid ahead comes back or buys something else.
  */
-export function offerToKeepMoney(rows: readonly EnrichedStatement[]): void {
+function offerToKeepMoney(rows: readonly EnrichedStatement[]): void {
   const paid = rows.filter((row) => isJob(row) && paidByHand(row) > 0);
   offer(paid.filter(isSale), 'sales');
   offer(
     paid.filter((row) => !isSale(row) && row.isPartial),
     'purchase',
   );
+}
+
+/** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */
+function notesOnPaymentsKept(rows: readonly EnrichedStatement[], isSales: boolean): string[] {
+  const deleted = new Set(rows.map(({ id }) => id));
+  const payments = rows
+    .filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales)
+    .flatMap(({ rawEvent }) => getLedgerData(rawEvent).voucherPayments ?? [])
+    .filter(({ voucherId }) => !deleted.has(voucherId))
+    .map(({ voucherId, amount }) => {
+      const voucher = findLedgerRow(voucherId);
+      return { closing: voucher && closedBy(voucher), sum: toWon(amount) };
+    });
+  const kept = sumOf(payments, ({ closing, sum }) => (closing ? 0 : sum));
+  const closings = mergedClosings(
+    payments.map(({ closing, sum }) => (closing ? [{ name: closing, sum }] : [])),
+  );
+  const [payment, debt, credit, next] = isSales
+    ? ['수금', '미수금', '선입금', '매출']
+    : ['지급', '미지급금', '선지급금', '매입'];
+  return [
+    ...(kept
+      ? [
+          `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`,
+        ]
+      : []),
+    ...closings.map((closing) => {
+      const [told] = tellClosings([closing]);
+      return isLetOff(closing.name)
+        ? `📒 삭제한 거래의 ${told}도 함께 빠졌습니다. 거래를 복구하면 다시 적용됩니다.`
+        : `📒 삭제한 거래를 정리했던 ${told} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`;
+    }),
+  ];
+}
+
+/**
+ * What deleted sales leave to be done: a deposit that the firm still owes, and an invoice that counts on. What vouchers
+ * paid becomes credit by itself, which is said. Call it before the delete, and what it returns with the save.
+ */
+export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<SaveOutcome>) => Promise<void> {
+  const rows = hasFinancePermission() ? ids.flatMap((id) => findLedgerRow(id) ?? []) : [];
+  const sales = rows.filter((row) => isPayable(row) && isSalesStatementEvent(row.rawEvent));
+  const hasInvoice = sales.some(({ rawEvent }) => invoiceOf(rawEvent));
+  const kept = [true, false].flatMap((isSales) => notesOnPaymentsKept(rows, isSales));
+  return async (saving) => {
+    if ((await saving) === 'failed') return;
+    for (const note of kept) showToast(note, 'info');
+    offerToKeepMoney(rows);
+    if (hasInvoice)
+      showToast(
+        '🧾 삭제한 매출은 세금계산서를 이미 발행했습니다. 취소된 거래이면 수정세금계산서를 발행해 주세요.',
+        'warn',
+      );
+  };
 }

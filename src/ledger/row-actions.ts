@@ -1,10 +1,11 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
+import { remindersOfDeleting } from '../books/kept-money';
 import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
-import { asCorrected, invoiceToCorrect, remindersOfDeleting } from '../books/rules/issued-papers';
+import { asCorrected, invoiceToCorrect } from '../books/rules/issued-papers';
 import { isPayable } from '../books/rules/ledger/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledger/ledgers';
 import {

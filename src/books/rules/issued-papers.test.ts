@@ -4,14 +4,9 @@ import { aDocument, booksOf } from '../../../test/ledger';
 import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { remindersOfDeleting } from '../kept-money';
 import { renamedEvents } from '../party/rename';
-import {
-  asCorrected,
-  remindersOfDeleting,
-  remindOfIssuedPapers,
-  salesToCorrect,
-  tellCorrection,
-} from './issued-papers';
+import { asCorrected, remindOfIssuedPapers, salesToCorrect, tellCorrection } from './issued-papers';
 
 const said: string[] = [];
 showToast.wrap('listen', (_, message) => void said.push(message));

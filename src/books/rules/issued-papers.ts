@@ -1,27 +1,15 @@
 import { eventsWhere } from '../../core/data/event-views';
 import { getEventQuoteData } from '../../core/data/quote-data';
-import { recordInvoicedSum, type SaveOutcome } from '../../core/data/rows';
+import { recordInvoicedSum } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { hasFinancePermission } from '../../core/user/rights';
 import { addMonths, monthOf, today } from '../../core/values/dates';
 import { formatWon, type VatBreakdown } from '../../core/values/money';
-import { offerToKeepMoney } from '../kept-money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
-import { fromTotal, sumOf, toWon, vatModeOf } from './amounts';
-import { isLetOff } from './books';
+import { fromTotal, sumOf, vatModeOf } from './amounts';
 import { isBilledInStages } from './claims/stages';
-import {
-  getLedgerData,
-  isPurchaseStatementEvent,
-  isSalesStatementEvent,
-  ledgerSideOf,
-  withLedgerData,
-} from './classify';
-import { closedBy, isPayable, mergedClosings, tellClosings } from './ledger/details';
-import { findLedgerRow } from './ledger/ledgers';
-import type { StatementDetails } from './types';
+import { getLedgerData, isPurchaseStatementEvent, ledgerSideOf, withLedgerData } from './classify';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
@@ -33,6 +21,10 @@ export function invoiceToCorrect(event: CalendarEvent): { party: string; sum: nu
   if (!isIssued(event) || !(invoicedSum || invoicedTo)) return undefined;
   return { party: invoicedTo || nameOf(event), sum: invoicedSum || event.amount || 0 };
 }
+
+/** What the invoice says that the tax office has of a sale. */
+export const invoiceOf = (event: CalendarEvent) =>
+  isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {
@@ -194,7 +186,7 @@ export function remindOfIssuedPapers(
   remindOfSavedQuote(before, after);
   // A supplier's invoice is the supplier's to correct.
   if (!before || !after || !isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
-  const invoiced = invoiceToCorrect(before) ?? { party: nameOf(before), sum: before.amount || 0 };
+  const invoiced = invoiceOf(before)!;
   const isOtherAmount = (before.amount || 0) !== (after.amount || 0) && after.amount !== invoiced.sum;
   const isOtherParty = nameOf(before) !== nameOf(after) && !isSameParty(nameOf(after), invoiced.party);
   if (isOtherAmount || isOtherParty) {
@@ -202,58 +194,4 @@ export function remindOfIssuedPapers(
     showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
   }
   remindOfInvoicedMonth(before, after);
-}
-
-/** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */
-function notesOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean): string[] {
-  const deleted = new Set(rows.map(({ id }) => id));
-  const payments = rows
-    .filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales)
-    .flatMap(({ rawEvent }) => getLedgerData(rawEvent).voucherPayments ?? [])
-    .filter(({ voucherId }) => !deleted.has(voucherId))
-    .map(({ voucherId, amount }) => {
-      const voucher = findLedgerRow(voucherId);
-      return { closing: voucher && closedBy(voucher), sum: toWon(amount) };
-    });
-  const kept = sumOf(payments, ({ closing, sum }) => (closing ? 0 : sum));
-  const closings = mergedClosings(
-    payments.map(({ closing, sum }) => (closing ? [{ name: closing, sum }] : [])),
-  );
-  const [payment, debt, credit, next] = isSales
-    ? ['수금', '미수금', '선입금', '매출']
-    : ['지급', '미지급금', '선지급금', '매입'];
-  return [
-    ...(kept
-      ? [
-          `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`,
-        ]
-      : []),
-    ...closings.map((closing) => {
-      const [told] = tellClosings([closing]);
-      return isLetOff(closing.name)
-        ? `📒 삭제한 거래의 ${told}도 함께 빠졌습니다. 거래를 복구하면 다시 적용됩니다.`
-        : `📒 삭제한 거래를 정리했던 ${told} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`;
-    }),
-  ];
-}
-
-/**
- * What deleted sales leave to be done: a deposit that the firm still owes, and an invoice that counts on. What vouchers
- * paid becomes credit by itself, which is said. Call it before the delete, and what it returns with the save.
- */
-export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<SaveOutcome>) => Promise<void> {
-  const rows = hasFinancePermission() ? ids.flatMap((id) => findLedgerRow(id) ?? []) : [];
-  const sales = rows.filter((row) => isPayable(row) && isSalesStatementEvent(row.rawEvent));
-  const hasInvoice = sales.some(({ rawEvent }) => isIssued(rawEvent));
-  const kept = [true, false].flatMap((isSales) => notesOnPaymentsKept(rows, isSales));
-  return async (saving) => {
-    if ((await saving) === 'failed') return;
-    for (const note of kept) showToast(note, 'info');
-    offerToKeepMoney(rows);
-    if (hasInvoice)
-      showToast(
-        '🧾 삭제한 매출은 세금계산서를 이미 발행했습니다. 취소된 거래이면 수정세금계산서를 발행해 주세요.',
-        'warn',
-      );
-  };
 }

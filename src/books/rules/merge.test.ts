@@ -3,12 +3,13 @@ import { anEvent } from '../../../test/fixtures';
 import { aBill } from '../../../test/giro';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { getEventQuoteData } from '../../core/data/quote-data';
-import { recordPaymentDays } from '../../core/data/rows';
+import { recordInvoicedSum, recordPaymentDays } from '../../core/data/rows';
 import { combineVersions } from '../../core/sync/merge/combine';
+import type { CalendarEvent } from '../../core/types';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
 import { getLedgerData, isOffer, withLedgerData } from './classify';
-import { invoiceToCorrect, tellCorrection } from './issued-papers';
+import { asCorrected, invoiceToCorrect, tellCorrection } from './issued-papers';
 import { computePartySignedBalance, findLedgerRow } from './ledger/ledgers';
 import {
   bookDocument,
@@ -65,6 +66,15 @@ test.each([true, false])(
   },
 );
 
+/** On either device, whichever has saved last. */
+function correctionsTold(base: CalendarEvent, one: CalendarEvent, other: CalendarEvent) {
+  const merged = [true, false].flatMap((isLater) => [
+    combineVersions('cal_events', { ...one, _base: base }, other, isLater),
+    combineVersions('cal_events', { ...other, _base: base }, one, isLater),
+  ]);
+  return [...new Set(merged.map((event) => (invoiceToCorrect(event) ? tellCorrection(event) : undefined)))];
+}
+
 test.each([
   [{ amount: 850_000 }, '장미미용실 900,000원 → 850,000원'],
   [{ client_name: '하늘카페' }, '장미미용실 900,000원 → 하늘카페'],
@@ -74,15 +84,23 @@ test.each([
   const base = anEvent({ client_name: '장미미용실', amount: 900_000, payment_status: 'unpaid' });
   const invoiced = { ...base, tax_invoice_status: 'issued' };
   const changed = { ...base, ...change };
-  for (const [own, theirs] of [
-    [invoiced, changed],
-    [changed, invoiced],
-  ] as const)
-    for (const isLater of [true, false]) {
-      const merged = combineVersions('cal_events', { ...own, _base: base }, theirs, isLater);
-      expect(invoiceToCorrect(merged) && tellCorrection(merged)).toBe(told);
-    }
+  expect(correctionsTold(base, invoiced, changed)).toEqual([told]);
 });
+
+test.each([
+  [{ amount: 130_000 }, '장미미용실 120,000원 → 130,000원'],
+  [{ is_deleted: true }, '장미미용실 120,000원 → 삭제'],
+  [{ title: '보일러 교체' }, undefined],
+])(
+  'a correction that one device issues while another one enters %o leaves to be corrected: %s',
+  (change, told) => {
+    const invoiced = anEvent({ client_name: '장미미용실', amount: 110_000, tax_invoice_status: 'issued' });
+    const base = recordInvoicedSum({ ...invoiced, amount: 120_000 }, invoiced)!;
+    const corrected = asCorrected(base);
+    const changed = recordInvoicedSum({ ...base, ...change }, base)!;
+    expect(correctionsTold(base, corrected, changed)).toEqual([told]);
+  },
+);
 
 test('an advance that one device puts back as it was, while another one spends it, keeps its money', () => {
   const [, original] = booksOf(

@@ -32,6 +32,7 @@ import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from '.
 import {
   CHANGES_PRICE,
   EARLIER,
+  hasProduct,
   isBill,
   isOldDebt,
   isShortened,
@@ -465,10 +466,11 @@ const STAYS_OURS = new RegExp(
     '가(?:수|지급)금',
     String.raw`(?<![가-힣])${BANK}에서\s(?:\S+\s)?${BANK}(?:으?로|에)?(?![가-힣])`,
     String.raw`(?<![가-힣])대출(?:금|\s?(?:실행|받))?\s*(?:\d\S*\s*)?(?:실행|입금|받[음았]|들어[왔옴])`,
-    String.raw`(?<![가-힣])(?:시재|ATM|현금\s?(?:인출|출금))`,
+    String.raw`(?<![가-힣])(?:시재|(?:ATM|현금)(?:에서)?\s?(?:인출|출금)(?!기))`,
   ].join('|'),
 );
-export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text));
+/** But "국민은행에서 신한은행으로 간판 교체 300만원" is sold. */
+export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text)) && !hasProduct(text);
 
 function optionsFor(title: string, client: string): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);

@@ -1,6 +1,6 @@
 /** The one way into the trash and out of it: the ledger's payments follow in the same change. */
 
-import { remindersOfDeleting } from '../../books/rules/issued-papers';
+import { remindersOfDeleting } from '../../books/kept-money';
 import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/settlement/booking';
 import { commitRows, findRow, type SaveOutcome } from '../../core/data/rows';
 

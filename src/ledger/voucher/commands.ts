@@ -15,8 +15,9 @@ import {
   formForNewDocument,
   withColleaguesChanges,
 } from '../../books/documents/form-values';
+import { remindersOfDeleting } from '../../books/kept-money';
 import { isSalesStatementEvent } from '../../books/rules/classify';
-import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
+import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { getStatementDetails } from '../../books/rules/ledger/details';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';

@@ -9,6 +9,7 @@ import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
+import { PART } from '../../../korean/times';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
@@ -55,9 +56,8 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
 }
 
-/** But 매일신문 is a name. */
-const REPEATS =
-  /(?<![가-힣])(?:매주|매월|매달|매일|격주)(?=$|[^가-힣]|마다|에|[초말]|[월화수목금토일](?:요일|욜))/;
+/** 매주월수금, 매일아침; but 매일신문 is a name. */
+const REPEATS = new RegExp(`(?<![가-힣])(?:매주|매월|매달|격주|매일(?=$|[^가-힣]|마다|에|${PART}))`);
 const RECURRENCES: Record<string, string> = {
   매주: 'weekly',
   매월: 'monthly',

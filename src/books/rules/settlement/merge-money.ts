@@ -10,7 +10,15 @@ import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { withAddedRows } from '../../documents/added-rows';
 import { getQuoteVatBreakdown, sumOfItems } from '../../documents/totals';
 import { sumOf, toWon, vatModeOf } from '../amounts';
-import { getLedgerData, isOffer, ledgerSideOf, marksGiroBill, marksSavedQuote } from '../classify';
+import {
+  getLedgerData,
+  isOffer,
+  ledgerSideOf,
+  marksGiroBill,
+  marksSavedQuote,
+  withLedgerData,
+} from '../classify';
+import { invoiceOf } from '../issued-papers';
 import { dayOfUndated, fitted } from '../ledger/dated-payments';
 import { getStatementDetails, withTotalInMemo } from '../ledger/details';
 import type { CostReceipt, DatedSum, SettlementAllocation, VoucherPayment } from '../types';
@@ -321,14 +329,20 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   return withFacts(named, facts, buys) as unknown as Fields;
 }
 
-/** One device may have issued the invoice over a price or to a client that the other one has changed. */
+/**
+ * Only who issues an invoice or its correction changes what the tax office has. The other device may have changed what it is
+ * about: the price, the client, or whether the sale is there at all.
+ */
 function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
-  const [invoiced, ...others] = versions
-    .slice(0, 2)
-    .map(asEvent)
-    .filter(({ tax_invoice_status }) => tax_invoice_status === 'issued');
-  if (!invoiced || others.length) return merged;
-  return (recordInvoicedSum(asEvent(merged), invoiced) as unknown as Fields | undefined) ?? merged;
+  const [own, other, ...known] = versions.map(asEvent);
+  const issued = [own!, other!].filter(invoiceOf);
+  const isNew = (event: CalendarEvent) =>
+    !known.some((version) => sameValue(invoiceOf(version), invoiceOf(event)));
+  const holder = issued.find(isNew) ?? issued[0];
+  if (!holder) return merged;
+  const { invoicedSum, invoicedTo, toCorrectSince } = getLedgerData(holder);
+  const noted = withLedgerData(asEvent(merged), { invoicedSum, invoicedTo, toCorrectSince });
+  return (recordInvoicedSum(noted, holder) as unknown as Fields | undefined) ?? merged;
 }
 
 takeMoneyApart.fill(takeApart);
