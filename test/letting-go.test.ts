@@ -89,6 +89,28 @@ test('a lost phone on which the owner’s PIN was entered shows nothing after a 
   await lockOf(phone).waitFor();
 });
 
+test('a manager who wants to lock a lost phone is told who can, and he does it at her PC', async () => {
+  await foundFirm('go-5');
+  const phone = await openNewDevice('?ws=go-5&role=staff&user=박기사');
+  await shows(phone, '박기사', 'STAFF');
+  const pc = await openNewDevice('?ws=go-5&role=staff&user=새직원');
+  await says(pc, '회사 캘린더에 연결되었습니다');
+  await logIn(pc, USERS.manager.id, '2222');
+  await shows(pc, USERS.manager.name, 'MANAGER');
+  await run(pc, 'openWorkspaceModal');
+  await pc.locator('#workspace-modal').getByText('대표/관리자만 잠글 수 있습니다').waitFor();
+  await run(pc, 'closeModal', 'workspace-modal');
+  await run(pc, 'switchTab', 'users');
+  await pc.getByRole('button', { name: '대표/관리자 로그인' }).click();
+  await pc.fill('#login-pin-input', '1111');
+  await pc.click('#btn-do-login');
+  await shows(pc, USERS.admin.name, 'ADMIN');
+  await pc.getByRole('button', { name: '회사 비밀번호 바꾸기' }).click();
+  await pc.fill('#ws-cur-passcode-edit', 'moon2027');
+  await pc.click('#btn-save-cur-ws-passcode');
+  await lockOf(phone).waitFor();
+});
+
 test('after a new password a manager’s changes arrive, and an employee’s own address', async () => {
   const owner = await foundFirm('go-3');
   await setPin(owner, USERS.staff.name, '3333');

@@ -9,6 +9,7 @@ import type { Tab } from '../shell/feature';
 import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows, withoutEmoji } from '../ui';
 import { canDeleteUsers, editRefusal, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
+import { LostPhone } from './lost-phone';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
 
 const SUMMARIES: [Role, string][] = [
@@ -115,6 +116,7 @@ function UsersScreen() {
           </Button>
         )}
       </Toolbar>
+      <LostPhone />
       <ul class="role-summary">
         {SUMMARIES.map(([role, text]) => (
           <li key={role}>

@@ -11,6 +11,7 @@ import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
 import { canManageUsers, requireFinance } from '../core/user/rights';
 import { isLoggedOut } from '../people/device-user';
+import { LostPhone } from '../people/lost-phone';
 import { unsavedInOtherWindows } from '../people/other-windows';
 import {
   Button,
@@ -243,6 +244,7 @@ function WorkspaceForm() {
         💡 내 다른 PC나 사무실 동료 PC에서 위 <b>[공유 링크]</b>를 열거나 아래 <b>[회사 전용코드]</b>를
         입력하면 일정과 포스트잇이 0.1초 만에 실시간 공유됩니다.
       </Hint>
+      {!canManageUsers() && <LostPhone />}
       {canManageUsers() && (
         <div id="ws-boss-passcode-box">
           <Field
