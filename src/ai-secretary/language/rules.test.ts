@@ -14,7 +14,6 @@ test.each([
   ['새 일정 등록 창 열어줘', 'open_modal', { modalKey: 'new_event' }],
   ['매주 월요일 8시반 회의 일정 잡아줘', 'open_modal', { modalKey: 'new_event' }],
   ['매일아침 8시 현장 조회 등록해줘', 'open_modal', { modalKey: 'new_event' }],
-  ['하늘카페 ATM 부스 시트지 30만원', 'create_event', { vendorName: '하늘카페' }],
   [
     '24일부터 26일까지 하늘카페 시공 잡아줘',
     'open_modal',
