@@ -9,6 +9,7 @@ import type { VoucherForm } from '../src/books/documents/form-rules';
 import { settledOf } from '../src/books/quotes/share-text';
 import { sumOf } from '../src/books/rules/amounts';
 import { claimOfLedger } from '../src/books/rules/claims/claims';
+import { isReturn, turnoverOf } from '../src/books/rules/ledger/details';
 import { getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { filterStatements, isInWindow } from '../src/books/rules/ledger/filters';
 import {
@@ -24,7 +25,7 @@ import { clientStatementText } from '../src/clients/texts';
 import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
-import { addDays, lastDayOf, today } from '../src/core/values/dates';
+import { lastDayOf, today } from '../src/core/values/dates';
 import { completePartyForm, formForParty, saveParty } from '../src/ledger/party/party-form';
 import { sumUpBalances } from '../src/reports/documents/balances';
 import { buildErpReportHtmlSmart } from '../src/reports/documents/build';
@@ -153,7 +154,7 @@ interface Entry {
   date: string;
   billed?: number;
   money?: number;
-  /** Set off, written off or returned. */
+  /** Set off or written off. */
   closed?: number;
 }
 
@@ -184,7 +185,11 @@ interface PeriodFigures {
 
 function figuresOnPaper(party: string, from: string, to: string): Required<PeriodFigures> {
   const balance = balanceOnPaper(party, to);
-  const later = balanceOnPaper(party) - balance - sumOnPaper(party, 'billed', addDays(to, 1));
+  // A return pays the oldest sales as money does.
+  const soldLater = [...onPaper.values()].filter(
+    ({ party: name, date, billed = 0 }) => name === party && date > to && date <= today() && billed > 0,
+  );
+  const later = balanceOnPaper(party) - balance - sumOf(soldLater, ({ billed }) => billed ?? 0);
   return {
     billed: sumOnPaper(party, 'billed', from, to),
     received: sumOnPaper(party, 'money', from, to),
@@ -194,7 +199,7 @@ function figuresOnPaper(party: string, from: string, to: string): Required<Perio
   };
 }
 
-const CLOSINGS = ['대손', '상계', '반품'];
+const CLOSINGS = ['대손', '상계'];
 const textOfPaper = (html: string) =>
   html
     .replace(/<(style|head)\b.*?<\/\1>/gs, ' ')
@@ -246,6 +251,7 @@ function toldOfPeriod(party: string, startDate: string, endDate: string): Record
   state.currentMonth = Number(ym.slice(5)) - 1;
   settlementFilters.set({ ...INITIAL_FILTERS, period: 'current_month', client: party });
   const { revenue, collected, closed } = periodTally();
+  const ledger = getPartyLedger(party, true).filter((row) => isInWindow(row.date, window));
   return {
     'ledger in detail': ledgerPaper('ledger_detail'),
     'ledger in short': ledgerPaper('ledger_simple'),
@@ -281,14 +287,11 @@ function toldOfPeriod(party: string, startDate: string, endDate: string): Record
       billed: salesByParty(startDate, endDate).find(nameIs)?.sum ?? 0,
       received: receivedBetween(startDate, endDate).find(nameIs)?.sum ?? 0,
     },
-    'tax rows': {
-      billed: sumOf(
-        buildInvoices(
-          getPartyLedger(party, true).filter((row) => isBillable(row) && isInWindow(row.date, window)),
-          BY_CLIENT,
-        ),
-        ({ supply, vat }) => supply + vat,
-      ),
+    // Beside them, a return has a correction of its own.
+    'invoices of sales': {
+      billed:
+        sumOf(buildInvoices(ledger.filter(isBillable), BY_CLIENT), ({ supply, vat }) => supply + vat) +
+        sumOf(ledger.filter(isReturn), turnoverOf),
     },
   };
 }
@@ -325,7 +328,7 @@ test('a quarter is closed twice, and whatever speaks of it agrees with a book on
   booksOf();
   const put = (entry: Entry, direction: VoucherDirection, fields: Partial<VoucherForm> = {}) => {
     const { party, date, billed, money, closed = 0 } = entry;
-    const sum = billed ?? money ?? (direction === 'sales' ? -closed : closed);
+    const sum = billed ?? money ?? closed;
     const document = aDocument(direction, sum, { party, date, ...fields });
     applyRows(bookDocument(document).rows);
     onPaper.set(document.id, entry);
@@ -355,8 +358,8 @@ test('a quarter is closed twice, and whatever speaks of it agrees with a book on
   onPaper.get(october)!.billed = 1_980_000;
   expectAllToAgree('after a changed price');
 
-  put({ party: PARTY, date: '2026-12-15', closed: 110_000 }, 'sales');
-  expectAllToAgree('after a return that an older book holds');
+  put({ party: PARTY, date: '2026-12-15', billed: -110_000 }, 'sales');
+  expectAllToAgree('after a return');
 
   put({ party: OTHER, date: '2026-12-30', closed: 90_000 }, 'collection', { ledgerBook: '대손' });
   expectAllToAgree('after a bad debt');

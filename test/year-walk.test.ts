@@ -5,7 +5,6 @@
 import { expect, test, vi } from 'vitest';
 import { getFinanceSummary, receivedBetween, taxedBetween } from '../src/ai-secretary/money/figures';
 import { sumOf } from '../src/books/rules/amounts';
-import { sumOfClosings } from '../src/books/rules/ledger/details';
 import { findLedgerRow, unspentCredit } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { togglePayment } from '../src/books/rules/settlement/payment-badge';
@@ -54,20 +53,18 @@ interface Entry {
 const within = (from: string, to: string) => (each: Dated) =>
   each.day >= from && each.day <= to ? each.sum : 0;
 
-/** What was sold, came back and was paid in these days. */
+/** What was sold, less what came back, and paid in these days. */
 function addedUp(entries: readonly Entry[], from: string, to: string) {
   const inPeriod = within(from, to);
-  const billed = entries.map(({ day, billed }) => inPeriod({ day, sum: billed }));
   return {
-    total: sumOf(billed, (sum) => Math.max(0, sum)),
-    returned: sumOf(billed, (sum) => Math.max(0, -sum)),
+    total: sumOf(entries, ({ day, billed }) => inPeriod({ day, sum: billed })),
     paid: sumOf(entries, ({ paid }) => sumOf(paid, inPeriod)),
   };
 }
 
 function balanceAt(entries: readonly Entry[], day: string): number {
-  const { total, returned, paid } = addedUp(entries, '', day);
-  return total - returned - paid;
+  const { total, paid } = addedUp(entries, '', day);
+  return total - paid;
 }
 
 test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) => {
@@ -98,11 +95,12 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
     async 'goods come back'() {
       const [party, sum, id] = [pick(PARTIES), -11_000 * (1 + random(20)), `row ${log.length}`];
       const isSales = random(2) > 0;
-      log.push(`  ${id}: ${party} ${sum}`);
-      await save(
-        bookDocument(aDocument(isSales ? 'sales' : 'purchase', sum, { id, party, date: today() })).rows,
-      );
-      book.set(id, { party, isSales, day: today(), billed: sum, paid: [] });
+      const isHandedBack = random(2) > 0;
+      log.push(`  ${id}: ${party} ${sum} ${isHandedBack ? 'with its money' : ''}`);
+      const options = { id, party, date: today(), ...(isHandedBack && { payStatus: 'paid' as const }) };
+      await save(bookDocument(aDocument(isSales ? 'sales' : 'purchase', sum, options)).rows);
+      const paid = isHandedBack ? [{ day: today(), sum }] : [];
+      book.set(id, { party, isSales, day: today(), billed: sum, paid });
     },
     async 'paid by the badge'() {
       const isOpen = (id: string, { party, isSales }: Entry) =>
@@ -143,13 +141,14 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
     for (const party of PARTIES) {
       const own = entries.filter((entry) => entry.party === party);
       const paper = collectErpPrintContext({ mode, scope: 'vendor', party, startDate, endDate });
-      const { carry, totalSum: total, paidSum: paid, closings, periodBalance } = paper;
-      expect(
-        [carry.rawUnpaid, { total, returned: sumOfClosings(closings), paid }, periodBalance],
-        `${month} ${party} ${where()}`,
-      ).toEqual([balanceAt(own, dayBefore), addedUp(own, startDate, endDate), balanceAt(own, endDate)]);
+      const { carry, totalSum: total, paidSum: paid, periodBalance } = paper;
+      expect([carry.rawUnpaid, { total, paid }, periodBalance], `${month} ${party} ${where()}`).toEqual([
+        balanceAt(own, dayBefore),
+        addedUp(own, startDate, endDate),
+        balanceAt(own, endDate),
+      ]);
     }
-    const { total, returned, paid } = addedUp(entries, startDate, endDate);
+    const { total, paid } = addedUp(entries, startDate, endDate);
     ledgerView.set({
       ...INITIAL_LEDGER_VIEW,
       ...{ psmActiveLedgerMode: mode, psmTreeNode: 'period', rangeStart: startDate, rangeEnd: endDate },
@@ -162,7 +161,7 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
     ]);
     const { supply, vat } = taxedBetween(startDate, endDate, isSales);
     const told = getFinanceSummary(startDate, endDate)[mode].total;
-    expect([told, supply + vat], `${month} ${where()}`).toEqual([total, total - returned]);
+    expect([told, supply + vat], `${month} ${where()}`).toEqual([total, total]);
     if (isSales)
       expect(
         sumOf(receivedBetween(startDate, endDate), ({ sum }) => sum),

@@ -82,7 +82,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   chooseParty,
   bookEntry: bookFromCard,
   dropEntry,
-  openVoucher: ({ id }) => openErpVoucherModal(id),
+  openVoucher: ({ id, voucher }) => openErpVoucherModal(id, voucher),
   switchCalendar,
   // What a colleague has corrected since isn't what the card tells of, and is shown first.
   cancelEntry: (args, message) =>

@@ -15,7 +15,7 @@ import { withSite } from './party/rename';
 import { isSameParty, partyNames } from './party/vendors';
 import { whoseName } from './party/whose';
 import { lastDayOfWork } from './recurrence';
-import { sumOf, toWon } from './rules/amounts';
+import { sumOf, toNumber, toWon } from './rules/amounts';
 import { isUnfinished } from './rules/claims/instalments';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
@@ -35,7 +35,7 @@ const wordsAt = (purchase: CalendarEvent) =>
 /** By the words of the field, and by the job that the user has chosen. */
 const purchasesAt = eventsBy(
   (event) => {
-    if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || toWon(event.expense_amount) <= 0)
+    if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || !toNumber(event.expense_amount))
       return undefined;
     const { siteJob } = getLedgerData(event);
     return [...wordsAt(event), ...(siteJob ? [siteJob.id] : [])];
@@ -219,7 +219,7 @@ function costsWhere(
     .map((purchase) => ({
       purchase,
       // What the cost of a job holds already counts with it.
-      sum: toWon(purchase.expense_amount) - costHeldInJobs(purchase.id),
+      sum: toNumber(purchase.expense_amount) - costHeldInJobs(purchase.id),
     }));
 }
 

@@ -98,8 +98,8 @@ test('money counts once, also where it came before the price or above it, and an
     anEvent({ ...job, title: '반품', amount: -20_000, payment_status: 'unpaid' }),
   );
   const { revenue, collected, remaining } = tallyOf(state.events);
-  // A return is no money.
-  expect([revenue.sum, collected.sum, remaining.sum]).toEqual([130_000, 150_000, 0]);
+  // A return is no money, and lowers what was sold.
+  expect([revenue.sum, collected.sum, remaining.sum]).toEqual([110_000, 150_000, 0]);
 });
 
 test('what was sold is collected, open, or planned for later', () => {

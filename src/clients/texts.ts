@@ -35,7 +35,8 @@ const factLines = (facts: Partial<Facts>) => [
   fact('연락처', facts.phone),
 ];
 
-function paymentText({ paid, unpaid, closings }: EventLedgerNums): string {
+function paymentText({ revenue, paid, unpaid, closings }: EventLedgerNums): string {
+  if (revenue < 0) return '반품';
   if (!unpaid && !closings.length) return '✅완납';
   return [
     paid > 0 && `입금 ${formatWon(paid)}`,

@@ -214,7 +214,6 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
 
   // Ticked rows have no period: whatever paid them belongs to them.
   const rows = scope === 'selected' ? [...listed, ...since] : listed;
-  const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
   const claim = claimOfLedger(all, request.issueDate);
   const open = amountsById(claim.open);
@@ -246,12 +245,12 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     rows,
     since: scope === 'selected' ? [] : since,
     allModeStatements: all,
-    supplySum: sumOf(statements, (row) => row.supplyAmount),
-    vatSum: sumOf(statements, (row) => row.vatAmount),
-    totalSum: sumOf(statements, (row) => row.totalAmount),
+    supplySum: sumOf(rows, (row) => row.supplyAmount),
+    vatSum: sumOf(rows, (row) => row.vatAmount),
+    totalSum: sumOf(rows, (row) => row.totalAmount),
     paidSum: sumOf(rows, moneyIn),
     // Without the vouchers in the list, the statement says how it was closed.
-    closings: request.unpaidOnly ? mergedClosings(statements.map((row) => row._closings)) : closingsIn(rows),
+    closings: request.unpaidOnly ? mergedClosings(rows.map((row) => row._closings)) : closingsIn(rows),
     periodBalance: scope === 'selected' ? balance : balance + sumOf(since, (row) => row._chronoDeductAmt),
     finalBalance,
     turn: isClaim ? withinBalance(instalmentsDue(claim, isShown), finalBalance) : ALL_IS_ASKED,

@@ -2,7 +2,7 @@
 
 import { getClientDirectoryMap } from '../books/party/directory';
 import { getVendorExtraMeta } from '../books/party/master';
-import { closingsIn, closingsOf, moneyIn, settledAs, tellClosings } from '../books/rules/ledger/details';
+import { closingsOf, closingsSince, moneyIn, settledAs, tellClosings } from '../books/rules/ledger/details';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
@@ -43,7 +43,7 @@ function columnsOf(isSales: boolean): CsvColumn[] {
     [
       side('수금상태', '결제상태'),
       (row) => {
-        const closed = closingsIn([row]);
+        const closed = closingsSince([row]);
         if (closed.length) return tellClosings(closed).join(' · ');
         if (row.isPaid) return settledAs(closingsOf(row), side('수금완료', '지급완료'));
         // Nobody owes anything yet for work that is planned.

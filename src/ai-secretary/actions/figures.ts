@@ -31,7 +31,6 @@ import {
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
-  isStatement,
   itemsOf,
   jobsAt,
   likelyDoublesBetween,
@@ -156,7 +155,7 @@ function showOneParty(party: string): void {
   const owed = computePartySignedBalance(party, false);
   const purchases = getPartyLedger(party, false);
   if (isVendor) {
-    const bought = sumOf(purchases.filter(isStatement), (row) => row.totalAmount);
+    const bought = sumOf(purchases, (row) => row.totalAmount);
     say('idle', [
       paragraph(['🏢 ', bold(party), ` 매입·미지급 요약 (${curYm} 기준)`]),
       card(

@@ -5,7 +5,7 @@ import { isSameParty, NO_CLIENT } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
 import { costsCountedTwice, costsOfJobs, type Scope } from '../../books/rules/job-costs';
-import { closingsIn, sumOfClosings } from '../../books/rules/ledger/details';
+import { closingsIn, sumOfClosings, turnoverOf } from '../../books/rules/ledger/details';
 import {
   buildAllEnrichedPsmStatements,
   claimOn,
@@ -57,12 +57,11 @@ export function getVendorUnpaidSummary(party: string, isSales = true): PartyMont
   const carryUnpaid =
     claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance +
     sumOf(ofMonth.filter(isOpening), (row) => (isStatement(row) ? row.totalAmount : -row.paidAmount));
-  const current = ofMonth.filter((row) => isStatement(row) && !isOpening(row));
-  const curTotal = sumOf(current, (row) => row.totalAmount);
+  const curTotal = sumOf(ofMonth, turnoverOf);
   const closings = closingsIn(ofMonth);
   return {
     curYm,
-    curCount: current.length,
+    curCount: ofMonth.filter((row) => isStatement(row) && !isOpening(row)).length,
     curTotal,
     carryUnpaid,
     received: carryUnpaid + curTotal - balance - sumOfClosings(closings),
@@ -121,11 +120,11 @@ function openOf(ledger: Ledger, from: string, to: string): number {
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
   const totals: MonthTotals = { total: 0, vat: 0, unpaid: 0, count: 0 };
   for (const ledger of getPartyLedgers(isSales).values()) {
-    const rows = ledger.filter((row) => isStatement(row) && isBetween(row, from, to));
+    const rows = ledger.filter((row) => turnoverOf(row) && isBetween(row, from, to));
     if (!rows.length) continue;
-    totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
+    totals.total += sumOf(rows, turnoverOf);
     totals.vat += sumOf(rows, ({ vatAmount }) => vatAmount);
-    totals.count += rows.length;
+    totals.count += rows.filter(isStatement).length;
     totals.unpaid += openOf(ledger, from, to);
   }
   return totals;
@@ -187,11 +186,9 @@ export function itemsOf({ isSales, thing = '', vendorName: party, site = '', met
   return rows
     .filter(
       (row) =>
-        isStatement(row) &&
-        !isOpening(row) &&
+        turnoverOf(row) !== 0 &&
         row.date >= from &&
         row.date <= to &&
-        row.totalAmount > 0 &&
         [row.title, ...row.items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`)].some(
           (text) => text.includes(site),
         ) &&
@@ -216,8 +213,8 @@ export const salesByParty = (from: string, to: string): { name: string; sum: num
   Array.from(getPartyLedgers(true), ([name, ledger]) => ({
     name,
     sum: sumOf(
-      ledger.filter((row) => isStatement(row) && isBetween(row, from, to)),
-      ({ totalAmount }) => totalAmount,
+      ledger.filter((row) => isBetween(row, from, to)),
+      turnoverOf,
     ),
   })).filter(({ sum }) => sum);
 
@@ -235,10 +232,10 @@ export const receivedBetween = (from: string, to: string): { name: string; sum: 
 /** What was billed to a party, or by it, and what was paid on these days. */
 export function figuresOfParty(party: string, isSales: boolean, from: string, to: string) {
   const ledger = getPartyLedger(party, isSales);
-  const rows = ledger.filter((row) => isStatement(row) && isBetween(row, from, to));
+  const rows = ledger.filter((row) => isBetween(row, from, to));
   return {
-    count: rows.length,
-    billed: sumOf(rows, ({ totalAmount }) => totalAmount),
+    count: rows.filter(isStatement).length,
+    billed: sumOf(rows, turnoverOf),
     paid: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
   };
 }

@@ -118,11 +118,9 @@ export function findProblem(
     const tooMuch = whyTooMuchIsClosed(form);
     return tooMuch ? { message: tooMuch, field: 'paid' } : undefined;
   }
-  // Older books and imports hold returns as documents of their own, which can still be corrected.
-  if (form.total < 0 && !(Number(findLedgerRow(form.id)?.totalAmount) < 0)) {
-    const message = form.id
-      ? '할인·반품이 이 전표의 합계보다 큽니다. 남는 금액은 그 물건을 판 다른 전표에서 줄여 주세요.'
-      : '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
+  // A return is a document of its own, on its own day.
+  if (form.id && form.total < 0 && !(Number(findLedgerRow(form.id)?.totalAmount) < 0)) {
+    const message = '할인·반품이 이 전표의 합계보다 큽니다. 반품은 새 전표에 금액을 음수(-)로 적어 주세요.';
     return { message, field: 'total' };
   }
   const carried = !form.id && isCarriedOverForm(form) && whyCarriedAlready(form);

@@ -162,8 +162,8 @@ test('an amount typed below zero is a discount on the others, until one above ze
   expect(amounts(discounted)).toEqual([270_000, 27_000, 297_000]);
   expect(amounts(withRow(discounted, 1, { total: 11_000 }, 'total'))).toEqual([310_000, 31_000, 341_000]);
   const belowZero = withRow(discounted, 1, { total: -500_000 }, 'total');
-  expect(findProblem(belowZero)?.field).toBe('total');
-  // A stored sale is no more a return than a new one. What older books hold as a return can be corrected.
+  // Below zero as a whole, a new document is a return. No stored sale becomes one.
+  expect(findProblem(belowZero)).toBeUndefined();
   booksOf(aDocument('sales', 341_000, { id: 'sale' }), aDocument('sales', -20_000, { id: 'return' }));
   const problemOf = (id: string) => findProblem({ ...belowZero, id });
   expect([problemOf('sale')?.field, problemOf('return')]).toEqual(['total', undefined]);

@@ -309,7 +309,7 @@ export function withDirection(form: VoucherForm, direction: VoucherDirection): V
     ...next,
     ...paidByBank(form),
     // Money that was entered as a sale or a purchase: the sum that will be booked stands in the one field that shows it.
-    paid: form.paid || form.total,
+    paid: form.paid || Math.max(0, form.total),
     vatMode: 'none',
     payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
   };

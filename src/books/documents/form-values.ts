@@ -95,8 +95,7 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     };
   }
   const received = form.paid + row._allocatedByVoucher;
-  const isHandedBack = row.totalAmount < 0 && !row.funds;
-  const status = isHandedBack ? 'paid' : statusOfPayment(received, row.totalAmount);
+  const status = row.receivedAmount < 0 ? 'paid' : statusOfPayment(received, row.totalAmount);
   const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : status;
   return {
     ...form,

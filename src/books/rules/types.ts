@@ -180,7 +180,10 @@ export interface StatementDetails {
   vatAmount: number;
   /** Never above the total. */
   paidAmount: number;
-  /** What came in on a statement, by hand and by vouchers, also where it is more than the total. */
+  /**
+   * What came in on a statement, by hand and by vouchers, also where it is more than the total. Below 0 on a return whose
+   * money was handed back.
+   */
   receivedAmount: number;
   unpaidAmount: number;
   isPaid: boolean;

@@ -86,9 +86,8 @@ export const gaveBack = (text: string) =>
 /** "신화아크릴 반품 2만원 환불받음" */
 export const gotBack = (text: string) => GOT_BACK.test(text);
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
-/** "시트지 2롤 반품 44,000": goods went back, and nothing is said of money. */
-const sentBack = (text: string) =>
-  text.includes('반품') && gaveBack(text) && !gotBack(text) && !/환불|돌려|입금|송금/.test(text);
+/** "시트지 2롤 반품 44,000", "포맥스 반품 5만원 환불받음" */
+const sentBack = (text: string) => text.includes('반품') && (gaveBack(text) || gotBack(text));
 
 type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
@@ -96,9 +95,21 @@ type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 export const dealsWith = (party: string, sum: number) =>
   party ? getPartyLedger(party, !isSupplier(party)).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
+/** What the voucher form begins with for goods that "안정기 3개 반품 6만원" sends back, or a client. */
+export function returnIn(text: string, party: string) {
+  const amounts = findAmounts(text);
+  return {
+    direction: isSupplier(party) ? 'purchase' : 'sales',
+    party,
+    sum: -(amounts[0]?.value ?? 0),
+    memo: withoutNames(wordsLeft(text, amounts)).replace(/\s+/g, ' ').trim(),
+  } as const;
+}
+export type ReturnVoucher = ReturnType<typeof returnIn>;
+
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
- * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원" does so with a supplier's.
+ * The bill becomes smaller, or is written off. "대성목재 합판 반품 6만원" is a bill of its own, below 0.
  */
 export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);

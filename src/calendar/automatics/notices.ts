@@ -2,7 +2,6 @@
 
 import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { howToRefund } from '../../books/rules/settlement/surplus';
@@ -67,11 +66,8 @@ export const howToBook = (less: NonNullable<ReturnType<typeof lessOwed>>, party:
     allowed: ['깎인 돈', `[${party}]에서 산 거래를 열어 금액을 줄여 주세요.`],
     'called-off': ['취소된 일', `[${party}]에 청구한 거래를 열어 지우거나 금액을 고쳐 주세요.`],
     changed: ['바뀐 주문', `[${party}]에 청구한 거래를 열어 금액을 고쳐 주세요.`],
-    'sent-back': [
-      '반품',
-      `${isSupplier(party) ? `[${party}]에서 산` : `[${party}]에 청구한`} 거래를 열어 수량이나 금액을 줄여 주세요.`,
-    ],
-    returned: ['돌려준 돈', `[${party}]에 청구한 거래를 열어 청구액과 받은 금액을 줄여 주세요.`],
+    'sent-back': ['반품', `[${party}]의 새 전표에 금액을 음수(-)로 적어 주세요.`],
+    returned: ['돌려준 돈', `[${party}]의 새 전표에 금액을 음수(-)로 적어 주세요.`],
     credit: ['돌려준 선입금', `[${party}]의 지급으로 적고 저장할 때 [받은 돈 환불]을 골라 주세요.`],
     refunded: ['돌려준 돈', `${howToRefund(party)}.`],
   })[less];

@@ -6,7 +6,7 @@ import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { proofNamed } from '../../books/titles/payment-method';
-import { billsToLower, dealsWith, nameOfBill } from '../../books/titles/settled-debt';
+import { billsToLower, nameOfBill, returnIn } from '../../books/titles/settled-debt';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
@@ -244,18 +244,20 @@ export function LessOwed() {
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const isReturn = less === 'returned' || less === 'sent-back';
-  const smaller = isReturn ? dealsWith(party, sum) : billsToLower(title, party, sum);
-  const bills = (less === 'changed' ? changed : smaller).map((row) => ({
+  const bills = (less === 'changed' ? changed : billsToLower(title, party, sum)).map((row) => ({
     id: row.id,
     name: nameOfBill(row, party),
     fields: {},
   }));
-  const vouchers = {
-    lost: { id: '', name: `${formatWon(sum)} 대손`, fields: { ...voucher('received'), ledgerBook: '대손' } },
-    credit: { id: '', name: `${formatWon(sum)} 지급`, fields: voucher('repaid') },
+  const returned = { ...voucher('received'), ...returnIn(title, party) };
+  const vouchers: Partial<Record<typeof less, { name: string; fields: object }>> = {
+    'sent-back': { name: `반품 ${formatWon(sum)}`, fields: returned },
+    returned: { name: `환불 ${formatWon(sum)}`, fields: returned },
+    lost: { name: `${formatWon(sum)} 대손`, fields: { ...voucher('received'), ledgerBook: '대손' } },
+    credit: { name: `${formatWon(sum)} 지급`, fields: voucher('repaid') },
   };
-  const offered = less === 'lost' || less === 'credit' ? [vouchers[less]] : bills;
+  const own = vouchers[less];
+  const offered = own ? [{ id: '', ...own }] : bills;
   return (
     <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
       {offered.slice(-MOST_BILLS).map(({ id, name, fields }) => (

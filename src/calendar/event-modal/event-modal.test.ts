@@ -1070,8 +1070,8 @@ test('a payment that the words and the books agree on is booked without a questi
   await page.waitForSelector('#evt-title-unpriced >> text=저장하면: 해동상회 수금 100,000원');
   await save(page);
   await enter('서울식당 간판 반품 10만원 돌려줌');
-  await page.click('#evt-title-less-owed >> text=간판 700,000원');
-  expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['서울식당', '700,000']);
+  await page.click('#evt-title-less-owed >> text=반품 100,000원');
+  expect(await valuesOf(page, 'erp-v-party', 'erp-v-total-sum')).toEqual(['서울식당', '-100,000']);
   await run(page, 'closeModal', 'erp-voucher-modal');
   await enter('해동상회 간판 취소');
   await page.waitForSelector('#evt-title-less-owed >> text=취소된 일이면 [해동상회]에 청구한 거래를 열어');

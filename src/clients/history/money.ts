@@ -37,7 +37,7 @@ import { historyView } from './view';
 /** Oldest first, without what is planned for later days. */
 const salesOf = (client: string) =>
   eventsOfClient(client)
-    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue > 0 && !isPlanned(event))
+    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue !== 0 && !isPlanned(event))
     .sort((a, b) => newestFirst(b, a));
 
 /** Work of later days is on no paper about the whole client, but in the list with one of its own. */

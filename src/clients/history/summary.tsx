@@ -11,7 +11,7 @@ import { withoutMemoTags } from '../../books/party/memo-tags';
 import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims/claims';
-import { closingsIn, isPayable, moneyIn, tellClosings } from '../../books/rules/ledger/details';
+import { closingsIn, moneyIn, tellClosings, turnoverOf } from '../../books/rules/ledger/details';
 import { getPartyLedger, oldDebtOf } from '../../books/rules/ledger/ledgers';
 import { boughtForClient, earnedFrom } from '../../books/site-costs';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
@@ -116,7 +116,7 @@ const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
 function PurchaseFigures({ name }: ClientDirectoryEntry) {
   const ledger = getPartyLedger(name, false);
   const oldDebt = oldDebtOf(name, false);
-  const bought = sumOf(ledger.filter(isPayable), ({ totalAmount }) => totalAmount) - oldDebt;
+  const bought = sumOf(ledger, turnoverOf);
   const { balance, planned } = claimOfLedger(ledger);
   return (
     <KpiRow>

@@ -5,7 +5,7 @@ import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
-import { closingsIn, moneyIn, sumOfClosings } from '../../books/rules/ledger/details';
+import { closingsIn, moneyIn, sumOfClosings, withoutReturns } from '../../books/rules/ledger/details';
 import {
   collectedAmount,
   type EventLedgerNums,
@@ -59,7 +59,7 @@ export const STATUS_FILTERS: {
     keeps: ({ taxStatus }) => taxStatus === 'unissued',
   },
   { value: 'paid', label: '✅ 정산완료 (완납) 건', keeps: ({ status }) => status === 'paid' },
-  { value: 'expense', label: '💸 지출 / 외주·원가 내역', keeps: ({ expense }) => expense > 0 },
+  { value: 'expense', label: '💸 지출 / 외주·원가 내역', keeps: ({ expense }) => expense !== 0 },
 ];
 
 export const INITIAL_FILTERS = {
@@ -104,7 +104,7 @@ export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event
   return { ...nums, collected, paid: collected };
 }
 
-/** What was sold is collected, closed without money, open today, or `planned`: still to come for work of later days. */
+/** What was sold, less returns, is collected, closed without money, open today, or `planned`: still to come for work of later days. */
 const TALLIED = ['revenue', 'collected', 'closed', 'remaining', 'planned', 'expense'] as const;
 type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 
@@ -152,7 +152,7 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
     add('revenue', nums.revenue);
     add('collected', collectedAmount(event, nums));
     // A voucher's sum stands on the sale that it closed.
-    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(nums.closings));
+    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(withoutReturns(nums.closings)));
     add('remaining', remaining);
     add('planned', planned);
     add('expense', nums.expense);

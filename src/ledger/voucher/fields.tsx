@@ -158,6 +158,7 @@ interface AmountProps {
   value: number;
   onChange: (amount: number) => void;
   isMain?: boolean;
+  allowNegative?: boolean;
 }
 
 const Amount = ({ id, label, caption, isMain, ...input }: AmountProps) => (
@@ -180,6 +181,8 @@ const Sum = ({ form, field, isMain }: FormProps & { field: SummaryField; isMain?
     id={`erp-v-${field}-sum`}
     {...SUMS[field]}
     isMain={isMain}
+    // Below 0 for a return.
+    allowNegative={!isSettlement(form.direction)}
     value={form[field]}
     onChange={(amount) => onErpVoucherManualTotalInput(field, amount)}
   />

@@ -6,7 +6,13 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { payStatusOf, restOf, type VoucherForm, withDirection } from '../../books/documents/form-rules';
+import {
+  payStatusOf,
+  restOf,
+  type VoucherForm,
+  withDirection,
+  withPayStatus,
+} from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims/claims';
 import { closedBy, isPayable, paidByHand } from '../../books/rules/ledger/details';
@@ -35,7 +41,12 @@ const billOf = ({ party, memo, items, total, date }: VoucherForm) => ({
 export function invoiceIn(form: VoucherForm): Invoice | undefined {
   const { id, direction, vatMode, payMethod, hasTaxInvoice, party, date, total, paid } = form;
   const isInvoice =
-    !id && !isSettlement(direction) && hasTaxInvoice && vatMode !== 'none' && payMethod !== '카드';
+    !id &&
+    !isSettlement(direction) &&
+    total > 0 &&
+    hasTaxInvoice &&
+    vatMode !== 'none' &&
+    payMethod !== '카드';
   return isInvoice ? { party, isSales: direction === 'sales', date, total, isPaid: paid > 0 } : undefined;
 }
 
@@ -218,12 +229,27 @@ async function withPurchaseAnswers(form: VoucherForm): Promise<VoucherForm | und
   return memoWithSite === undefined ? undefined : { ...form, memo: memoWithSite };
 }
 
+/** The price of returned goods is taken off what is open, or was handed back. */
+async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+  const isSales = form.direction === 'sales';
+  const payStatus = await askWhichWay({
+    title: '반품한 금액은 어떻게 하나요?',
+    text: `[${form.party}] 반품 ${formatWon(-form.total)}을 ${form.date}에 적습니다. 원래 거래는 그대로 둡니다.`,
+    choices: [
+      { value: 'unpaid', label: isSales ? '받을 돈에서 빼기' : '줄 돈에서 빼기' },
+      { value: 'paid', label: isSales ? '돈으로 돌려줌' : '돈으로 돌려받음' },
+    ],
+  });
+  return payStatus && withPayStatus(form, payStatus);
+}
+
 /**
  * The form to book; nothing when the user goes back to it. A stored document has been answered for, and so is whether the
  * books hold this work already when the user has called it new.
  */
 export async function withAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
   if (form.id) return form;
+  if (form.total < 0 && !isSettlement(form.direction)) return withReturnAnswer(form);
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form);
   if (form.direction === 'collection') return withCollectionAnswer(form);

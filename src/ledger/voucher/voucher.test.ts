@@ -411,6 +411,26 @@ test('a refund counts on its own day, and the month in which the money had come 
   await row(TODAY).getByText('-600,000').waitFor();
 });
 
+test.each([
+  ['줄 돈에서 빼기', 264_000],
+  ['돈으로 돌려받음', 330_000],
+])('goods that go back to a supplier count on their own day: %s', async (answer, owed) => {
+  const earlier = aDocument('purchase', 330_000, { date: addDays(TODAY, -40) });
+  const page = await openPage({ events: booksOf(earlier) });
+  await run(page, 'openErpVoucherModal', '', { direction: 'purchase', party: PARTY });
+  await page.fill('#erp-v-total-sum', '-66000');
+  await page.fill('#erp-v-memo', '안정기 3개 반품');
+  await button(page, '✅ 확인 (저장)').click();
+  await button(page, answer).click();
+  await says(page, '반품 66,000원이 저장되었습니다');
+  expect(await run(page, 'computePartySignedBalance', PARTY, false)).toBe(owed);
+  const purchases = (await rowsOn(page, 'events')).map((row) => [row.start_date, row.expense_amount]);
+  expect(purchases.sort()).toEqual([
+    [earlier.start_date, 330_000],
+    [TODAY, -66_000],
+  ]);
+});
+
 test('an advance that a supplier returns pays none of the next purchase', async () => {
   const page = await openPage({ events: booksOf(aDocument('prepaid_out', 300_000, { party: '삼화철강' })) });
   await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '삼화철강' });

@@ -53,7 +53,7 @@ function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, bl
 function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEarlier: boolean): void {
   if (isEarlier || row.voucherType === 'opening_balance') party.carry += balanceChange(row);
   else {
-    party.total += Math.max(0, row.totalAmount);
+    party.total += row.totalAmount;
     party.paid += moneyIn(row);
     const closings = closingsIn([row]);
     if (closings.length) party.closings = mergedClosings([party.closings, closings]);
@@ -68,7 +68,7 @@ function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open:
   const noSums = { count: 0, billed: 0, settled: 0, unpaid: 0 };
   const book = entryOf(books, row.ledgerBook, noSums);
   book.count++;
-  if (!row.isSettlementHistory) book.billed += row.totalAmount;
+  book.billed += row.totalAmount;
   book.unpaid += open;
   const money = moneyIn(row);
   if (!money) return;

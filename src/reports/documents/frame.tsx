@@ -4,7 +4,7 @@ import { type ComponentChildren, toChildArray, type VNode } from 'preact';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { letterheadOf } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
-import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
+import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx, EndingRow, RowsWithEnding } from '../../ui';
 import type { ErpPrintContext } from '../context';
@@ -325,7 +325,7 @@ export function sinceFigures(context: ErpPrintContext, label: string): Figure[] 
   const money = sumOf(since, moneyIn);
   return [
     ...(money ? [[`기간 이후 ${isSales ? '입금' : '지급'} (~${day})`, money, 'paid'] as const] : []),
-    ...closingsIn(since).map(({ name, sum }): Figure => [`기간 이후 ${name} (~${day})`, sum, 'paid']),
+    ...closingsSince(since).map(({ name, sum }): Figure => [`기간 이후 ${name} (~${day})`, sum, 'paid']),
     balanceFigure(context, label),
   ];
 }

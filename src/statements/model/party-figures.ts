@@ -60,7 +60,7 @@ export function mergeBookStats(stats: Iterable<PsmBookStat>): PsmBookStat[] {
 const bookEntry = (row: EnrichedStatement): PsmBookStat => ({
   name: row.ledgerBook,
   count: 1,
-  total: row.totalAmount > 0 ? row.totalAmount : row.paidAmount,
+  total: row.totalAmount || row.paidAmount,
 });
 
 const sampleOf = (row: EnrichedStatement) =>

@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { closingsIn, isPayable, receivedIn } from '../../books/rules/ledger/details';
+import { closingsIn, receivedIn } from '../../books/rules/ledger/details';
 import { filterStatements } from '../../books/rules/ledger/filters';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
@@ -20,11 +20,10 @@ export interface RowSums {
 
 export function sumRows(rows: Ledger): RowSums {
   const own = rows.filter((row) => !isOpeningBalance(row));
-  const statements = own.filter(isPayable);
   return {
-    total: sumOf(statements, (row) => row.totalAmount),
-    supply: sumOf(statements, (row) => row.supplyAmount),
-    vat: sumOf(statements, (row) => row.vatAmount),
+    total: sumOf(own, (row) => row.totalAmount),
+    supply: sumOf(own, (row) => row.supplyAmount),
+    vat: sumOf(own, (row) => row.vatAmount),
     paid: receivedIn(rows),
     closings: closingsIn(own),
   };

@@ -4,7 +4,7 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
 import { isUnfinished } from '../../books/rules/claims/instalments';
 import { invoiceToCorrect, isInvoiceable } from '../../books/rules/issued-papers';
-import { isVoucherRow } from '../../books/rules/ledger/details';
+import { isReturn } from '../../books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -119,13 +119,11 @@ export function monthsListed(choice: Choice): readonly MonthSum[] {
   return listMonths(allSales()).map(({ ym }) => listed.get(ym) ?? { ym, count: 0, total: 0 });
 }
 
-/** It is deducted with a correction of its own. */
-const isReturn = (row: EnrichedStatement) => !isVoucherRow(row) && row.totalAmount < 0;
-
 /** What the list leaves out of the sales in its scope, by reason. */
 export function salesLeftOut(choice: ExportChoice): { reason: string; count: number; total: number }[] {
   const groups = new Map<string, { reason: string; count: number; total: number }>();
   for (const row of statementsInScope(choice)) {
+    // It is deducted with a correction of its own.
     const reason = isReturn(row) ? '반품' : isBillable(row) && reasonAgainst(row, choice);
     if (!reason) continue;
     const group = groups.get(reason) ?? { reason, count: 0, total: 0 };

@@ -3,7 +3,7 @@
 import { isNoParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
-import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
+import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
 import { getDatedLedger, getDatedLedgers } from '../../books/rules/ledger/ledgers';
 import type { Closing, LedgerSide } from '../../books/rules/types';
 import { perInputs } from '../../core/data/event-views';
@@ -87,7 +87,7 @@ export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures 
     ...{ name, count: billed.length, total, carried: carry.rawUnpaid, unpaid, credit },
     ...{ paid, closings },
     since: since.length
-      ? { day: since.at(-1)!.date, paid: sumOf(since, moneyIn), closings: closingsIn(since) }
+      ? { day: since.at(-1)!.date, paid: sumOf(since, moneyIn), closings: closingsSince(since) }
       : undefined,
     requested: requestedSum(context),
     asked: tellTurn(turn, unpaid).join(' · '),

@@ -46,7 +46,7 @@ function positionAfter(text: string, characters: number): number {
 const sayUnread = (text: string, isNegative?: boolean) =>
   showToast(
     isNegative
-      ? `이 칸에는 음수를 입력할 수 없습니다. '${text}'을(를) 고쳐 주세요. 반품이면 원래 전표의 수량이나 금액을 줄여 주세요.`
+      ? `이 칸에는 음수를 입력할 수 없습니다. '${text}'을(를) 고쳐 주세요. 반품이면 원장의 새 전표에 합계를 음수로 적어 주세요.`
       : `'${text}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`,
     'warn',
   );

@@ -10,11 +10,16 @@ import { buttons, paragraph } from '../../parts';
 
 /** What the ledger's own screen must do. */
 export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): string {
-  const { vendorName: party, isPurchase, bills = [] } = params;
+  const { vendorName: party, isPurchase, bills = [], voucher } = params;
   say('guide', [
     paragraph(reply),
     buttons(
       ...bills.map(({ id, name }) => ({ label: `✏️ ${name}`, action: 'openVoucher', args: { id } }) as const),
+      voucher !== undefined && {
+        label: `✏️ 반품 ${formatWon(-voucher.sum)} 적기`,
+        action: 'openVoucher',
+        args: { id: '', voucher },
+      },
       {
         label: '📒 거래처 원장',
         action: 'openScreen',

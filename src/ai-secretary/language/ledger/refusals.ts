@@ -1,7 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { isSupplier } from '../../../books/party/directory';
-import { billsToLower, dealsWith, lessOwedIn, nameOfBill } from '../../../books/titles/settled-debt';
+import { billsToLower, lessOwedIn, nameOfBill, returnIn } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
@@ -151,7 +151,7 @@ const REFUSALS: readonly Refusal[] = [
   {
     when: says(({ verb }) => verb === 'refund' || verb === 'discount'),
     reply:
-      '📒 선입금을 돌려주었으면 매입 원장의 [지급 등록], 선지급금을 돌려받았으면 매출 원장의 [수금 등록]에 적어 주세요. 저장할 때 환불인지 묻습니다. 끝난 거래의 환불과 반품·할인은 거래처 원장에서 원래 전표의 금액을 고쳐야 잔액이 맞습니다.',
+      '📒 선입금을 돌려주었으면 매입 원장의 [지급 등록], 선지급금을 돌려받았으면 매출 원장의 [수금 등록]에 적어 주세요. 저장할 때 환불인지 묻습니다. 반품이나 끝난 거래의 환불은 거래처의 새 전표에 금액을 음수(-)로 적고, 할인은 원래 전표의 금액을 줄여 주세요.',
   },
   {
     when: (reading) =>
@@ -168,12 +168,21 @@ const MOST_BILLS = 3;
 /** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
-  if (less !== 'taken-off' && less !== 'allowed' && less !== 'sent-back') return undefined;
+  const reply = less && `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
+  if (less === 'sent-back' || less === 'returned') {
+    const voucher = returnIn(text, vendorName);
+    return intent(
+      'explain_ledger',
+      { vendorName, isPurchase: voucher.direction === 'purchase', voucher },
+      reply,
+    );
+  }
+  if (less !== 'taken-off' && less !== 'allowed') return undefined;
   const sum = facts.amounts[0]?.value ?? 0;
-  const smaller = less === 'sent-back' ? dealsWith(vendorName, sum) : billsToLower(text, vendorName, sum);
-  const bills = smaller.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
+  const bills = billsToLower(text, vendorName, sum)
+    .slice(-MOST_BILLS)
+    .map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
   const isPurchase = less !== 'taken-off' && isSupplier(vendorName);
-  const reply = `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
   return intent('explain_ledger', { vendorName, isPurchase, bills }, reply);
 }
 

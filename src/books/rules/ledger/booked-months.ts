@@ -6,7 +6,7 @@ import { sumOf, toNumber, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from '../classify';
 import type { DatedSum } from '../types';
 import { fundsOf, paymentsByHand } from './dated-payments';
-import { closedBy, getStatementDetails, isVoucherRow } from './details';
+import { closedBy, getStatementDetails, isReturn, isVoucherRow } from './details';
 
 export type BookedKind = 'sale' | 'cost' | 'received' | 'paid' | 'closed';
 
@@ -28,7 +28,7 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
     const isVoucher = isVoucherRow(row);
     const payments = isVoucher ? fundsOf(row, row.paidAmount) : paymentsByHand(row);
     if (!isVoucher) sums.push({ kind: isSales ? 'sale' : 'cost', date: row.date, sum: row.totalAmount });
-    const kind = closedBy(row) ? 'closed' : isSales ? 'received' : 'paid';
+    const kind = closedBy(row) && !isReturn(row) ? 'closed' : isSales ? 'received' : 'paid';
     sums.push(...payments.map(({ date: day, sum }) => ({ kind, date: day, sum }) as const));
   }
   return sums.filter(({ sum }) => sum !== 0);

@@ -3,7 +3,15 @@ import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';
 import type { EnrichedStatement } from '../types';
-import { addClosing, closedBy, getStatementDetails, isPayable, moneyIn, notedOn } from './details';
+import {
+  addClosing,
+  closedBy,
+  getStatementDetails,
+  isPayable,
+  moneyIn,
+  notedOn,
+  turnoverOf,
+} from './details';
 import { comparePsmStatementChrono } from './order';
 
 type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
@@ -99,12 +107,11 @@ export interface CarryOverSummary {
 
 /** What these rows bring into the period after them. */
 export function sumCarriedRows(earlier: readonly EnrichedStatement[]): CarryOverSummary {
-  const statements = earlier.filter((row) => isPayable(row) && row.voucherType !== 'opening_balance');
   const rawUnpaid = sumOf(earlier, balanceChange);
   return {
     unpaid: Math.max(0, rawUnpaid),
     rawUnpaid,
-    total: sumOf(statements, (row) => row.totalAmount),
+    total: sumOf(earlier, turnoverOf),
     paid: sumOf(
       earlier.filter((row) => row.voucherType !== 'opening_balance'),
       moneyIn,

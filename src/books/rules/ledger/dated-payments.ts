@@ -10,7 +10,7 @@ import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf } from '../classify';
 import type { DatedSum, EnrichedStatement } from '../types';
 import { balanceChange } from './chronology';
-import { asMoneyOnly, bookOfMoney, isPayable, isVoucherRow, paidByHand } from './details';
+import { asMoneyOnly, bookOfMoney, isPayable, isReturn, isVoucherRow, paidByHand } from './details';
 import { comparePsmStatementChrono } from './order';
 
 type Ledger = readonly EnrichedStatement[];
@@ -44,6 +44,12 @@ interface Payment extends DatedSum {
   book: string;
 }
 
+/** The money for returned goods, where it was handed back: else the return pays what is open. */
+function handedBack(row: EnrichedStatement): Payment[] {
+  const date = row.rawEvent.paid_at?.slice(0, 10) || row.date;
+  return row.receivedAmount < 0 ? [{ date, sum: row.receivedAmount, book: bookOfMoney(row) }] : [];
+}
+
 /**
  * The day of what a row was paid with, where it names none. Older books noted none for a part payment: a deposit had come
  * when its job was last changed, and what may have come later counts on the day of the work.
@@ -58,6 +64,7 @@ export function dayOfUndated({ start_date: date, updated_at }: CalendarEvent): s
  * 0. The row is one of `getPartyLedger`.
  */
 export function paymentsByHand(row: EnrichedStatement): Payment[] {
+  if (isReturn(row)) return handedBack(row);
   // Beside a voucher, the event's day is that of the voucher.
   const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || dayOfUndated(row.rawEvent);
   const received = withRefunded(paidByHand(row), row.rawEvent);
@@ -172,12 +179,20 @@ function withRefundsApart(voucher: EnrichedStatement): readonly EnrichedStatemen
   ];
 }
 
+/** The return takes its price off the balance, and its money is owed no more once it was handed back. */
+function withMoneyApart(row: EnrichedStatement): readonly EnrichedStatement[] {
+  const [payment] = handedBack(row);
+  if (!payment) return [row];
+  return [{ ...row, receivedAmount: 0, _chronoDeductAmt: -payment.sum }, paymentRow(row, payment, 0, [])];
+}
+
 /** No entry of its own: it is changed with the row that it paid, which is the event's. */
 export const isPaymentOnRow = (row: EnrichedStatement) => row.id !== row.rawEvent.id;
 
 function withRowsApart(ledger: Ledger): Ledger {
   const rows = ledger.flatMap((row) => {
     if (isVoucherRow(row)) return withRefundsApart(row);
+    if (isReturn(row)) return withMoneyApart(row);
     const apart = paymentsApart(row);
     return apart.length ? withPaymentsApart(row, apart) : row;
   });

@@ -278,8 +278,10 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
   }
   if (total < 0) {
     // A return lowers the balance as a payment does, unless the money was handed back.
+    const isHandedBack = hasStatus(event, data, isSales, 'paid');
     row.isSettlementHistory = true;
-    setFunds(row, data, hasStatus(event, data, isSales, 'paid') ? 0 : -total);
+    row.receivedAmount = isHandedBack ? total : 0;
+    setFunds(row, data, isHandedBack ? 0 : -total);
   } else {
     settleStatement(row, data, amountReceived(event, data, isSales, total));
   }
@@ -354,16 +356,29 @@ export function leftFor(
   return Math.max(0, sumFor(noted, statementId) - sumFor(credit.settledAllocations, statementId));
 }
 
+const RETURN = '반품';
+/** Goods that came back, or went back to a supplier: less was sold or bought, on the day of the return. */
+export const isReturn = (row: StatementDetails) => row.totalAmount < 0;
+
+/** What was sold or bought, less returns. A balance brought in is neither. */
+export const turnoverOf = (row: StatementDetails) =>
+  row.voucherType === 'opening_balance' ? 0 : row.totalAmount;
+
 /** How the row settles debts, if not with money: set off, written off, or by goods that came back. */
 export const closedBy = (row: StatementDetails): string | undefined =>
-  row.totalAmount < 0 ? '반품' : bookWithoutMoney(row.ledgerBook);
+  isReturn(row) ? RETURN : bookWithoutMoney(row.ledgerBook);
 
-/** What the row settles, with money or without: a voucher's sum counts on its own date, not again on what it paid. */
-export const settledBy = (row: EnrichedStatement) =>
-  isPayable(row) ? paidByHand(row) : row._chronoDeductAmt;
+/**
+ * What the row settles, with money or without: a voucher's sum counts on its own date, not again on what it paid. A return
+ * settles nothing: less was sold, and its money may have been handed back.
+ */
+export function settledBy(row: EnrichedStatement): number {
+  if (isReturn(row)) return row.receivedAmount;
+  return isPayable(row) ? paidByHand(row) : row._chronoDeductAmt;
+}
 
 /** What came in by this row. */
-export const moneyIn = (row: EnrichedStatement) => (closedBy(row) ? 0 : settledBy(row));
+export const moneyIn = (row: EnrichedStatement) => (closedBy(row) && !isReturn(row) ? 0 : settledBy(row));
 
 export function addClosing(closings: readonly Closing[], name: string, sum: number): Closing[] {
   const known = closings.find((each) => each.name === name);
@@ -378,12 +393,23 @@ export const mergedClosings = (lists: readonly (readonly Closing[])[]) =>
 export function closingsIn(rows: readonly EnrichedStatement[]): readonly Closing[] {
   let closings: readonly Closing[] = NO_ALLOCATIONS;
   for (const row of rows) {
-    const name = closedBy(row);
+    const name = isReturn(row) ? undefined : closedBy(row);
     const sum = name ? settledBy(row) : 0;
     if (name && sum) closings = addClosing(closings, name, sum);
   }
   return closings;
 }
+
+/** The same of rows after a period, whose returns are in none of its sums. */
+export const closingsSince = (rows: readonly EnrichedStatement[]): readonly Closing[] =>
+  mergedClosings([
+    closingsIn(rows),
+    rows.flatMap((row) => (isReturn(row) ? { name: RETURN, sum: row._chronoDeductAmt } : [])),
+  ]);
+
+/** For whoever takes returns off the sales or purchases. */
+export const withoutReturns = (closings: readonly Closing[]) =>
+  closings.filter(({ name }) => name !== RETURN);
 
 export const sumOfClosings = (closings: readonly Closing[]) => sumOf(closings, ({ sum }) => sum);
 

@@ -8,7 +8,16 @@ import { sumOf, toNumber, toWon } from '../amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from '../claims/claims';
 import { isGiroBillEvent, isPricedAtZero, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from '../classify';
 import type { Closing, EnrichedStatement, LedgerSide } from '../types';
-import { closedBy, closingsOf, getStatementDetails, isPayable, isVoucherRow, sumOfClosings } from './details';
+import {
+  closedBy,
+  closingsOf,
+  getStatementDetails,
+  isPayable,
+  isReturn,
+  isVoucherRow,
+  sumOfClosings,
+  turnoverOf,
+} from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -75,7 +84,7 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
   return {
     credit,
     taxStatus,
-    hasLedger: hasLedger ?? (revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense')),
+    hasLedger: hasLedger ?? (revenue !== 0 || expense !== 0 || (status !== 'none' && status !== 'expense')),
     status,
     // A job that is marked without a price has no row, and so no amounts.
     revenue,
@@ -107,9 +116,8 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Enri
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
     return figures({ status: markOf(event), hasLedger: false });
   const taxStatus = event.tax_invoice_status || 'none';
-  const isTurnover = row && isPayable(row) && row.voucherType !== 'opening_balance';
-  if (side === 'purchase')
-    return figures({ status: 'expense', taxStatus, expense: isTurnover ? row.totalAmount : 0 });
+  const turnover = row ? turnoverOf(row) : 0;
+  if (side === 'purchase') return figures({ status: 'expense', taxStatus, expense: turnover });
   const status = payStateOf(event, row);
   const expense = Math.max(0, toNumber(event.expense_amount));
   const closings = row ? closingsOf(row) : [];
@@ -117,7 +125,7 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Enri
     // A job that has only cost money so far owes none.
     status: status === 'none' && expense && !row?.receivedAmount ? 'expense' : status,
     taxStatus,
-    revenue: isTurnover ? row.totalAmount : 0,
+    revenue: turnover,
     collected: (row?.receivedAmount ?? 0) - sumOfClosings(closings),
     closings,
     remaining: row?.unpaidAmount,
@@ -137,6 +145,7 @@ export const settledAmount = ({ collected, closings }: EventLedgerNums) =>
 export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(event)): number {
   const row = nums.collected || nums.credit ? rowOf(event) : undefined;
   if (!row) return nums.collected;
+  if (isReturn(row)) return nums.collected;
   if (row.isSettlementHistory) return closedBy(row) ? 0 : nums.credit;
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }

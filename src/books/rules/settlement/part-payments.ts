@@ -9,7 +9,7 @@ import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData, withOfferKept } from '../classify';
 import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
-import { closedBy, getStatementDetails } from '../ledger/details';
+import { closedBy, getStatementDetails, isReturn, isVoucherRow } from '../ledger/details';
 import type { DatedSum, EnrichedStatement } from '../types';
 import { dayOfPayment } from './payment';
 
@@ -57,8 +57,8 @@ recordPaymentDays.fill((event, before) => withPaymentDays(withOfferKept(event, b
 
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
 export function paymentsOf(row: EnrichedStatement): readonly DatedSum[] {
-  if (closedBy(row)) return [];
-  return row.isSettlementHistory
+  if (!isReturn(row) && closedBy(row)) return [];
+  return isVoucherRow(row)
     ? fundsOf(row, row.funds)
     : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));
 }
