@@ -5,7 +5,7 @@ import { formatWon } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findQuantities } from '../../korean/quantities';
-import { wordsLeft } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -15,7 +15,7 @@ import { isNextPart } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
 import { IS_NEW_WORK, isBill, namesGoods } from './priced-parts';
-import { withoutNames } from './title-client';
+import { clientsIn, withoutNames } from './title-client';
 
 /** Just as much is owed, in all or for one job or purchase, or is the next part of a contract's price. */
 export const isOwed = ({ total, open, day }: Claim, sum: number) =>
@@ -102,7 +102,7 @@ export function returnIn(text: string, party: string) {
     direction: isSupplier(party) ? 'purchase' : 'sales',
     party,
     sum: -(amounts[0]?.value ?? 0),
-    memo: withoutNames(wordsLeft(text, amounts)).replace(/\s+/g, ' ').trim(),
+    memo: collapseSpaces(wordsLeft(text, [...amounts, ...clientsIn(text)])),
   } as const;
 }
 export type ReturnVoucher = ReturnType<typeof returnIn>;

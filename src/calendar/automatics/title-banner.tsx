@@ -244,7 +244,8 @@ export function LessOwed() {
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const bills = (less === 'changed' ? changed : billsToLower(title, party, sum)).map((row) => ({
+  const smaller = less === 'changed' ? changed : billsToLower(title, party, sum);
+  const bills = smaller.map((row) => ({
     id: row.id,
     name: nameOfBill(row, party),
     fields: {},
@@ -257,10 +258,12 @@ export function LessOwed() {
     credit: { name: `${formatWon(sum)} 지급`, fields: voucher('repaid') },
   };
   const own = vouchers[less];
-  const offered = own ? [{ id: '', ...own }] : bills;
+  // What is given back may be the money for an order that was called off.
+  const others = own && less !== 'returned' ? [] : bills.slice(-MOST_BILLS);
+  const offered = [...(own ? [{ id: '', ...own }] : []), ...others];
   return (
     <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
-      {offered.slice(-MOST_BILLS).map(({ id, name, fields }) => (
+      {offered.map(({ id, name, fields }) => (
         <Button
           key={id}
           size="sm"

@@ -169,21 +169,13 @@ const MOST_BILLS = 3;
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
   const reply = less && `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
-  if (less === 'sent-back' || less === 'returned') {
-    const voucher = returnIn(text, vendorName);
-    return intent(
-      'explain_ledger',
-      { vendorName, isPurchase: voucher.direction === 'purchase', voucher },
-      reply,
-    );
-  }
-  if (less !== 'taken-off' && less !== 'allowed') return undefined;
-  const sum = facts.amounts[0]?.value ?? 0;
-  const bills = billsToLower(text, vendorName, sum)
-    .slice(-MOST_BILLS)
-    .map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
+  const isReturn = less === 'sent-back' || less === 'returned';
+  if (!isReturn && less !== 'taken-off' && less !== 'allowed') return undefined;
+  const smaller = less === 'sent-back' ? [] : billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0);
+  const bills = smaller.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
   const isPurchase = less !== 'taken-off' && isSupplier(vendorName);
-  return intent('explain_ledger', { vendorName, isPurchase, bills }, reply);
+  const voucher = isReturn && { voucher: returnIn(text, vendorName) };
+  return intent('explain_ledger', { vendorName, isPurchase, bills, ...voucher }, reply);
 }
 
 /** An order that can't be carried out, and why; nothing for what can be booked. */
