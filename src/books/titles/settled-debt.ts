@@ -92,7 +92,7 @@ const sentBack = (text: string) => text.includes('반품') && (gaveBack(text) ||
 type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
 /** The sales to a client, or purchases from a supplier, of which so much may have been given back, the latest last. */
-export const dealsWith = (party: string, sum: number) =>
+const dealsWith = (party: string, sum: number) =>
   party ? getPartyLedger(party, !isSupplier(party)).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
 /** What the voucher form begins with for goods that "안정기 3개 반품 6만원" sends back, or a client. */
