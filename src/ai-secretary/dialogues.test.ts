@@ -80,7 +80,14 @@ test('the card of a name that the books don’t know tells where just that sum i
   expect(lastText()).toContain(`${OTHER}에 받을 돈 500,000원이 남아 있습니다`);
   expect(lastText()).not.toContain(PARTY);
   await handleUserCommand('새봄상사 현수막 50만원 외상 매출');
-  expect(lastText()).toContain(`장부에 [${OTHER}] ${today()} 500,000원이 있습니다`);
+  const elsewhere = `장부에 [${OTHER}] ${today()} 500,000원이 있습니다`;
+  expect(lastText()).toContain(elsewhere);
+  // A client from the list has bought something for the first time.
+  state.clients.push(aClient({ client_name: '다온상사' }));
+  announceAllRows();
+  await handleUserCommand('다온상사 현수막 50만원 외상 매출');
+  expect(lastText()).toContain('다온상사');
+  expect(lastText()).not.toContain(elsewhere);
 });
 
 test('of bank messages that were pasted together each has its own card, and a yes is for none of them', async () => {

@@ -90,6 +90,16 @@ test.each([
   },
 );
 
+test('two customers without a name pay the same at the counter, and seldom for the same goods', () => {
+  const sell = (name: string) =>
+    book({ direction: 'sales', party: '미지정 매출처', amount: 5000, payStatus: 'paid', items: [{ name }] });
+  expect(['코팅', '컬러출력', '코팅'].map((name) => Boolean(sell(name).repeatNote))).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
 test('money that a voucher of today has brought to an older job is called repeated on the next one', () => {
   const job = { client_name: '하늘카페', amount: 800_000, payment_status: 'unpaid' };
   const [, next] = booksOf(anEvent({ ...job, start_date: '2026-01-05' }), anEvent(job));

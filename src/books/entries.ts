@@ -14,7 +14,7 @@ import { rowFromItem, type VoucherItemRow } from './documents/item-rows';
 import type { ClientProfile } from './party/client-record';
 import { recordsForNewParty, removePartyOfSlip } from './party/clients';
 import { pickLedgerBook, pickPaymentBook } from './party/master';
-import { resolveParty } from './party/vendors';
+import { isNoParty, resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
 import { BOOK_OF_METHOD } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
@@ -25,6 +25,7 @@ import {
   noteOnOpenBill,
   noteOnRepeatedPayment,
   noteOnSameSum,
+  repeatsOf,
 } from './rules/repeats';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/settlement/booking';
 import type { Payment } from './rules/settlement/payment';
@@ -192,6 +193,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   );
   // One that is booked as paid may be what a voucher has paid already.
   const isNewBill = !edited && !isSettlement(form.direction);
+  const isSoldAgain = () => isNewBill && isNoParty(party) && repeatsOf(rows[0]!, true).length > 0;
   const former = edited?.client_name?.trim();
   if (former && former !== party) void removePartyOfSlip(former);
   return {
@@ -206,7 +208,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     balanceAfter: computePartySignedBalance(party, isSales),
     repeatNote:
       (isNewBill && noteOnOpenBill(rows[0]!)) ||
-      noteOnSameSum(repeated, form.date) ||
+      noteOnSameSum(repeated ?? (isSoldAgain() ? form.date : undefined), form.date) ||
       (isNewBill ? noteOnRepeatedPayment(undefined, rows[0]!) : ''),
     outcome,
   };

@@ -138,8 +138,9 @@ export function dayOfSamePayment(party: string, isSales: boolean, { date, sum }:
 /** What was bought is typed or told some days before or after its paper, and without one. */
 export const PAPER_DAYS_APART = 3;
 
-/** The day of a bill that a new one seems to repeat. */
+/** The day of a bill that a new one seems to repeat. Of customers without a name, only the goods can tell: see `repeatsOf`. */
 export function dayOfSameBill(party: string, isSales: boolean, bill: DatedSum, editedId = '') {
+  if (isSales && isNoParty(party)) return undefined;
   const { date, sum } = bill;
   const isOther = ({ id }: EnrichedStatement) => id !== editedId;
   if (rowsLike(party, isSales, true, bill).some(isOther)) return date;

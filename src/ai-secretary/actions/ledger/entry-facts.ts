@@ -3,8 +3,8 @@
 import { isAdvance, isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { getGiroBillDetails } from '../../../books/documents/giro-bill';
 import { getClientDirectoryMap, isOnlySupplier } from '../../../books/party/directory';
-import { ownVatMode } from '../../../books/party/master';
-import { resolveParty } from '../../../books/party/vendors';
+import { findClient, ownVatMode } from '../../../books/party/master';
+import { isNoParty, resolveParty } from '../../../books/party/vendors';
 import { bookForMethod } from '../../../books/rules/books';
 import { debtorsFor } from '../../../books/rules/claims/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../../books/rules/ledger/ledgers';
@@ -91,9 +91,15 @@ const othersWhoOwe = ({ entryType, vendorName, amount }: AiLedgerSpec): string[]
         .filter(({ isExact }) => isExact)
         .map(({ party }) => party);
 
+/** Somebody on the list of clients, or who has paid at the counter and needs no name. */
+const isCertainParty = ({ vendorName, entryType, paymentStatus }: AiLedgerSpec) =>
+  isNoParty(vendorName)
+    ? entryType === 'sales' && paymentStatus === 'paid'
+    : findClient(resolveParty(vendorName).name) !== undefined;
+
 /** The same sum under another name, some days before or after: a name on a picture is easily misread. */
 const sameElsewhere = (entry: AiLedgerSpec) =>
-  isSettlement(entry.entryType) || entry.editedId
+  isSettlement(entry.entryType) || entry.editedId || isCertainParty(entry)
     ? undefined
     : sameBillElsewhere(entry.vendorName, isSalesDirection(entry.entryType), {
         date: entry.date,
