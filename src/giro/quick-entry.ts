@@ -21,7 +21,7 @@ import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { compactName } from '../core/values/text';
-import { confirmAction, inBackground } from '../ui';
+import { confirmAction, holdsUnreadNumber, inBackground } from '../ui';
 import { createDraft } from '../ui/forms/draft';
 import { followIssuer } from './issuer-category';
 import { GIRO_MODAL, giroView } from './listing';
@@ -135,6 +135,7 @@ export const findEntered = (bill: Paper): GiroBillDetails | undefined =>
 
 export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
   if (!requireFinance(GIRO_PURPOSE, submitQuickGiroBill) || !mayWriteInScope('shared')) return;
+  if (holdsUnreadNumber('#gbm-quick-form-box')) return;
   const form = giroDraft.get();
   const issuer = form.issuer.trim();
   if (!issuer)

@@ -121,6 +121,9 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.keyboard.type('한길상사');
   await page.click('#btn-psm-q-submit');
   await expectToast('💰 총 합계 금액을 입력해 주세요!');
+  await page.fill('#psm-q-total', '-5000');
+  await page.keyboard.press('Enter');
+  await says(page, '반품이면 원래 전표의 수량이나 금액을 줄여 주세요');
   await page.fill('#psm-q-items', '현수막');
   await page.fill('#psm-q-total', '11만');
   await page.dblclick('#btn-psm-q-submit');

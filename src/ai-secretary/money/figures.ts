@@ -21,7 +21,7 @@ import { costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
-import { PAYMENT_METHODS } from '../../korean/money/payment-methods';
+import { methodIn, PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { shortlist } from '../shortlist';
 import { COST_KINDS, isOfKind } from './cost-kinds';
 
@@ -133,9 +133,15 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
 /** What came in on these days by a party's ledger: also what a job was marked as paid with. */
 const paymentsIn = (ledger: Ledger, from = '', to = '9') =>
   ledger.flatMap((row) =>
-    paymentsOf(row).flatMap(({ date, sum }, index) =>
+    paymentsOf(row).flatMap(({ date, sum, book = '' }, index) =>
       date.slice(0, 10) >= from && date.slice(0, 10) <= to
-        ? [{ date: date.slice(0, 10), sum, method: methodOfPayment(row, index === 0) }]
+        ? [
+            {
+              date: date.slice(0, 10),
+              sum,
+              method: (sum < 0 && methodIn(book)) || methodOfPayment(row, index === 0),
+            },
+          ]
         : [],
     ),
   );

@@ -24,7 +24,7 @@ import { fitted } from '../rules/ledger/dated-payments';
 import { claimOn, findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
-import type { DatedSum, LedgerData } from '../rules/types';
+import type { DatedSum, LedgerData, Refund } from '../rules/types';
 import { WORK_KINDS } from '../work-kinds';
 import { areCarriedOver } from './carry-over';
 import {
@@ -137,14 +137,14 @@ interface DocumentFields {
 }
 
 /** With what is given back now. Whoever raises a voucher's sum again takes back what was noted as given back. */
-function refundsIn(form: VoucherForm, edited: CalendarEvent | undefined): readonly DatedSum[] {
+function refundsIn(form: VoucherForm, edited: CalendarEvent | undefined): readonly Refund[] {
   const known = getLedgerData(edited).refunds ?? [];
   if (form.refund) {
-    const { date, sum } = form.refund;
-    const [sameDay, others] = [true, false].map((isSame) =>
-      known.filter((each) => (each.date === date) === isSame),
+    const { date, sum, book } = form.refund;
+    const [together, others] = [true, false].map((isSame) =>
+      known.filter((each) => (each.date === date && each.book === book) === isSame),
     );
-    return [...others!, { date, sum: sum + sumOf(sameDay!, (each) => each.sum) }];
+    return [...others!, { ...form.refund, sum: sum + sumOf(together!, (each) => each.sum) }];
   }
   const raised = isSettlement(form.direction) ? form.paid - toNumber(edited?.paid_amount) : 0;
   return fitted(known, sumOf(known, ({ sum }) => sum) - Math.max(0, raised), form.date);

@@ -21,7 +21,7 @@ import {
   getPartyLedger,
 } from '../rules/ledger/ledgers';
 import { statusOfPayment } from '../rules/settlement/payment';
-import type { DatedSum, PayStatus } from '../rules/types';
+import type { PayStatus, Refund } from '../rules/types';
 import {
   isAdvance,
   isSalesDirection,
@@ -56,7 +56,7 @@ export interface VoucherForm {
   /** A voucher's amount, or what was paid on the statement itself. */
   paid: number;
   /** What is given back now of the document's money. `paid` is what is left of it. */
-  refund?: DatedSum;
+  refund?: Refund;
   items: readonly VoucherItemRow[];
   hasTaxInvoice: boolean;
   printAfterSave: boolean;

@@ -37,6 +37,11 @@ export interface DatedSum {
   sum: number;
 }
 
+export interface Refund extends DatedSum {
+  /** Out of which book it was given back; else out of that in which it had come. */
+  book?: string;
+}
+
 /** What the mark "paid" or "unpaid" replaced, so that it can be taken back. A field that was missing is null. */
 export interface ReplacedPayment {
   /** The payment as the mark left it: after any other change there is nothing to take back. */
@@ -87,7 +92,7 @@ interface LedgerFields {
   /** What was received by hand, where it came on other days than `paid_at` says. */
   partPayments?: readonly DatedSum[];
   /** What was given back of the money that came with this row, which has only the rest as its own. */
-  refunds?: readonly DatedSum[];
+  refunds?: readonly Refund[];
   replacedPayment?: ReplacedPayment | null;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };

@@ -99,7 +99,7 @@ function receiptsFrom(party: string): readonly Received[] {
 
 /** The party's own payment, or the firm's to the party, less what is given back of it. */
 function asRefund(
-  { paid, date }: VoucherForm,
+  { paid, date, ledgerBook: book }: VoucherForm,
   isSales: boolean,
   received: readonly Received[],
 ): VoucherForm | undefined {
@@ -112,7 +112,7 @@ function asRefund(
   const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
   if (!form) return undefined;
   const left = form.paid - paid;
-  const refund = { date, sum: paid };
+  const refund = { date, sum: paid, book };
   if (!isSettlement(form.direction))
     return { ...form, refund, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
   return { ...form, refund, paid: left };

@@ -397,11 +397,12 @@ test('money under a name that two clients have may be from the one who owes it',
   expect(await Promise.all(balances)).toEqual([0, 0]);
 });
 
-test('a refund counts on its own day, and the month in which the money had come keeps it', async () => {
+test('a refund counts on its own day and in its own book, and the month in which the money had come keeps it', async () => {
   const before = aDocument('prepaid_in', 700_000, { party: '간판천국', date: '2026-02-20' });
   const page = await openPage({ events: booksOf(before) });
   await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: '간판천국' });
   await page.fill('#erp-v-paid-amount', '600000');
+  await page.selectOption('#erp-v-pay-method', '현금');
   await page.click('text=확인 (저장)');
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
   await says(page, '700,000원이 100,000원으로');
@@ -409,6 +410,8 @@ test('a refund counts on its own day, and the month in which the money had come 
   const row = (day: string) => page.locator('#purchase-statement-manager-modal tr', { hasText: day });
   await row('2026-02-20').getByText('700,000').first().waitFor();
   await row(TODAY).getByText('-600,000').waitFor();
+  await row(TODAY).getByText('현금출납부').waitFor();
+  expect(await row('2026-02-20').getByText('현금출납부').count()).toBe(0);
 });
 
 test.each([

@@ -36,6 +36,7 @@ import {
   beginQuestions,
   createDraft,
   followToday,
+  holdsUnreadNumber,
   inBackground,
   isProposed,
   observable,
@@ -162,6 +163,7 @@ function startNextLine(): void {
 export const submitQuickPurchaseStatement = command(
   'submitQuickPurchaseStatement',
   singleFlight(async function submit(): Promise<void> {
+    if (holdsUnreadNumber('#psm-quick-form-box')) return undefined;
     const isOutdated = beginQuestions();
     const typed = quickDraft.get();
     const isSales = isSalesSideShown();

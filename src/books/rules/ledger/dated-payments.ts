@@ -8,7 +8,7 @@ import { formatDateYMD } from '../../../core/values/dates';
 import { withOthers } from '../../../core/values/text';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf } from '../classify';
-import type { DatedSum, EnrichedStatement } from '../types';
+import type { DatedSum, EnrichedStatement, Refund } from '../types';
 import { balanceChange } from './chronology';
 import { asMoneyOnly, bookOfMoney, isPayable, isReturn, isVoucherRow, paidByHand } from './details';
 import { comparePsmStatementChrono } from './order';
@@ -16,25 +16,25 @@ import { comparePsmStatementChrono } from './order';
 type Ledger = readonly EnrichedStatement[];
 
 /** The payments that make up this sum, the first ones first; what they don't account for came on `day`. */
-export function fitted(payments: readonly DatedSum[], received: number, day: string): DatedSum[] {
+export function fitted(payments: readonly Refund[], received: number, day: string): Refund[] {
   let left = received;
-  const kept = payments.flatMap(({ date, sum }) => {
-    const part = Math.min(left, toWon(sum));
+  const kept = payments.flatMap((payment) => {
+    const part = Math.min(left, toWon(payment.sum));
     left -= part;
-    return part > 0 ? [{ date, sum: part }] : [];
+    return part > 0 ? [{ ...payment, sum: part }] : [];
   });
   return left > 0 ? [...kept, { date: day, sum: left }] : kept;
 }
 
 /** Money goes back on its own day, and the month in which it had come keeps it. */
-export const refundsOf = (event: CalendarEvent): DatedSum[] =>
-  (getLedgerData(event).refunds ?? []).map(({ date, sum }) => ({ date, sum: -toWon(sum) }));
+export const refundsOf = (event: CalendarEvent): Refund[] =>
+  (getLedgerData(event).refunds ?? []).map((refund) => ({ ...refund, sum: -toWon(refund.sum) }));
 /** What came with the row before any of it was given back. */
 const withRefunded = (sum: number, event: CalendarEvent) =>
   sum - sumOf(refundsOf(event), (refund) => refund.sum);
 
 /** A voucher's money, and what was given back of it. */
-export const fundsOf = ({ date, rawEvent }: EnrichedStatement, funds: number): DatedSum[] => [
+export const fundsOf = ({ date, rawEvent }: EnrichedStatement, funds: number): Refund[] => [
   { date, sum: withRefunded(funds, rawEvent) },
   ...refundsOf(rawEvent),
 ];
@@ -71,7 +71,7 @@ export function paymentsByHand(row: EnrichedStatement): Payment[] {
   const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], received, day);
   return [...payments, ...refundsOf(row.rawEvent)].map((payment, index) => ({
     ...payment,
-    book: bookOfMoney(row, index === 0),
+    book: payment.book ?? bookOfMoney(row, index === 0),
   }));
 }
 
@@ -175,7 +175,7 @@ function withRefundsApart(voucher: EnrichedStatement): readonly EnrichedStatemen
       funds: withRefunded(funds, rawEvent),
       _chronoDeductAmt: withRefunded(_chronoDeductAmt, rawEvent),
     },
-    ...refunds.map((refund, index) => paymentRow(row, { ...refund, book }, index, [])),
+    ...refunds.map((refund, index) => paymentRow(row, { book, ...refund }, index, [])),
   ];
 }
 

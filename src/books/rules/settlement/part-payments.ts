@@ -10,7 +10,7 @@ import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData, withOfferKept } from '../classify';
 import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
 import { closedBy, getStatementDetails, isReturn, isVoucherRow } from '../ledger/details';
-import type { DatedSum, EnrichedStatement } from '../types';
+import type { EnrichedStatement, Refund } from '../types';
 import { dayOfPayment } from './payment';
 
 /** Also of a row in the trash: restored, it was paid when it was paid. */
@@ -56,9 +56,7 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
 recordPaymentDays.fill((event, before) => withPaymentDays(withOfferKept(event, before), before));
 
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
-export function paymentsOf(row: EnrichedStatement): readonly DatedSum[] {
+export function paymentsOf(row: EnrichedStatement): readonly Refund[] {
   if (!isReturn(row) && closedBy(row)) return [];
-  return isVoucherRow(row)
-    ? fundsOf(row, row.funds)
-    : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));
+  return isVoucherRow(row) ? fundsOf(row, row.funds) : paymentsByHand(row);
 }
