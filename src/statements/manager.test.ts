@@ -123,7 +123,7 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await expectToast('💰 총 합계 금액을 입력해 주세요!');
   await page.fill('#psm-q-total', '-5000');
   await page.keyboard.press('Enter');
-  await says(page, '반품이면 원래 전표의 수량이나 금액을 줄여 주세요');
+  await says(page, '이 칸에는 음수를 입력할 수 없습니다');
   await page.fill('#psm-q-items', '현수막');
   await page.fill('#psm-q-total', '11만');
   await page.dblclick('#btn-psm-q-submit');
