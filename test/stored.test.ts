@@ -129,6 +129,11 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
     typed: '벽화 1면',
   },
   zodaz_fav_quote_items: LIST(`zodaz_fav_quote_items_${FIRM}`, { 배너: { name: '직접 적은 것' } }),
+  tekvo_permit_as_tracker_v1: record(
+    'tekvo_permit_as_tracker_v1',
+    [{ id: 'pmt_1', client: CLIENT, title: '직접 적은 간판', installDate: '2026-01-02', type: 'permit_3y' }],
+    { read: (page) => page.evaluate('state.memos'), typed: '직접 적은 간판', namesClient: true },
+  ),
 
   // The firm's, on this PC.
   zodaz_shared_price_dict_v1: LIST(`zodaz_shared_price_dict_v1_${FIRM}`, { a: { name: '직접 적은 것' } }),
@@ -171,11 +176,6 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
     title: '직접 적은 것',
     sections: [],
   }),
-  tekvo_permit_as_tracker_v1: record(
-    'tekvo_permit_as_tracker_v1',
-    [{ id: 'pmt_1', client: CLIENT, title: '직접 적은 것', installDate: '2026-01-02', type: 'permit_3y' }],
-    { namesClient: true },
-  ),
 };
 const cases = Object.entries(CASES).flatMap(([key, found]) =>
   typeof found === 'string' ? [] : [[key, found] as const],

@@ -1,5 +1,5 @@
+import { userChanged, workspaceChanged } from '../core/app-events';
 import { workRecordsRestored } from '../core/device/work-records';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { followToday, routeModal } from '../ui';
 import './calculators/presets';
@@ -15,13 +15,7 @@ import {
 import { MeasuringWindow } from './measuring/window';
 import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
-import {
-  followRenamedClients,
-  isPermitFormEmpty,
-  loadTypedPermits,
-  permitForm,
-  typedPermits,
-} from './permits/register';
+import { followRenamedClients, isPermitFormEmpty, movePermitsToFirm, permitForm } from './permits/register';
 import { openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
@@ -62,13 +56,10 @@ export const signTools: Feature = {
     openMaterialCalculator.fill(openSignCalcPermitModal);
   },
   start: [
-    () =>
-      onWorkspaceSwitch(() => {
-        typedPermits.set([]);
-        void loadTypedPermits();
-      }),
-    () => workRecordsRestored.on(loadTypedPermits),
-    () => void loadTypedPermits(),
+    () => {
+      for (const event of [workspaceChanged, userChanged, workRecordsRestored]) event.on(movePermitsToFirm);
+      void movePermitsToFirm();
+    },
     countDuePermits,
   ],
 };

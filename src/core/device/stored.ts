@@ -198,7 +198,7 @@ const OF_FIRST_FIRM = {
   zodaz_boq_master_db_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_projects_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_active_project_v1: { of: 'firm-here', also: 'work_records of the host' },
-  tekvo_permit_as_tracker_v1: { of: 'firm-here', party: 'client', also: 'work_records of the host' },
+  tekvo_permit_as_tracker_v1: { of: 'firm', party: 'client', also: 'rows of the memo table' },
 
   zodaz_current_user_id: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
   zodaz_finance_lock_mode: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },

@@ -1,7 +1,7 @@
 /** How many permits run out soon, on the menu: nobody opens the register to find out. */
 import { dayChanged, rowsChanged, userChanged } from '../../core/app-events';
 import { frameChanged } from '../../shell/frame/use-frame';
-import { collectAllPermitAndAsRecords, countPermits, typedPermits } from './register';
+import { collectAllPermitAndAsRecords, countPermits } from './register';
 
 let due = 0;
 let pending: ReturnType<typeof setTimeout> | undefined;
@@ -21,6 +21,6 @@ function schedule(): void {
 }
 
 export function countDuePermits(): void {
-  for (const news of [rowsChanged, dayChanged, userChanged, typedPermits]) news.on(schedule);
+  for (const news of [rowsChanged, dayChanged, userChanged]) news.on(schedule);
   schedule();
 }

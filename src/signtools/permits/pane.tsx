@@ -15,9 +15,7 @@ import {
   Field,
   FoldedOnPhone,
   FormGrid,
-  Hint,
   Icon,
-  KEPT_HERE,
   Kpi,
   KpiRow,
   Select,
@@ -42,14 +40,12 @@ import {
   permitForm,
   stopTracking,
   TRACKED_KINDS,
-  typedPermits,
 } from './register';
 
 /** The rows as they stand today, for what is shown beside the register too. */
 export function usePermitRows(): readonly PermitTrackerRecord[] {
-  const revision = useRows('cal_events') + useEmitter(userChanged);
-  const typed = useObservable(typedPermits);
-  return useMemo(collectAllPermitAndAsRecords, [revision, typed]);
+  const revision = useRows('cal_events', 'cal_memos') + useEmitter(userChanged);
+  return useMemo(collectAllPermitAndAsRecords, [revision]);
 }
 
 /** The day on a line of its own, so that it is never cut. */
@@ -173,7 +169,6 @@ function NewRecord() {
           <Button onClick={() => addSignPermitTrackerRecord()}>등록</Button>
         </Field>
       </FormGrid>
-      <Hint>여기에 직접 적은 현장은 {KEPT_HERE}</Hint>
     </FoldedOnPhone>
   );
 }

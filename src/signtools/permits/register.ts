@@ -7,16 +7,20 @@ import { lastDayOfWork } from '../../books/recurrence';
 import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { derived } from '../../core/data/derived';
+import { mayChangeRow } from '../../core/data/editing';
 import { eventsWhere } from '../../core/data/event-views';
 import { getEventQuoteData } from '../../core/data/quote-data';
-import { changeRows, findRow } from '../../core/data/rows';
+import { changeRows, commitRows, findRow, removeRows } from '../../core/data/rows';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
 import { state } from '../../core/state';
+import { saveStoreLocally } from '../../core/store';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, Memo } from '../../core/types';
 import { holds } from '../../core/user/desk';
-import { daysBetween, formatDateYMD, LAST_DAY, today } from '../../core/values/dates';
-import { copyWithFeedback, observable } from '../../ui';
+import { daysBetween, formatDateYMD, LAST_DAY, now, today } from '../../core/values/dates';
+import { sharedId, uuid } from '../../core/values/ids';
+import { copyWithFeedback } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { workOf } from '../jobs';
 
@@ -51,47 +55,59 @@ const expiriesOf = (installDate: string, type: string) => ({
   asExpiry: addYears(installDate, 1),
 });
 
-// --- Signs that were typed in, on this device ---
+// --- Signs that were typed in ---
 
-const RECORD = 'tekvo_permit_as_tracker_v1';
+/** Each is a row of the memo table. */
+const SCOPE = 'permit_site';
+/** Earlier versions kept them on the device. */
+const FORMER_RECORD = 'tekvo_permit_as_tracker_v1';
 
-/** Those of the workspace that is open. */
-export const typedPermits = observable<readonly PermitTrackerRecord[]>([]);
+type TypedPermit = Omit<PermitTrackerRecord, 'id' | 'eventId'>;
 
-const readTyped = async (workspaceId: string): Promise<PermitTrackerRecord[]> => {
-  const stored = await readWorkRecord(workspaceId, RECORD);
-  return Array.isArray(stored) ? stored.filter((row) => row && typeof row === 'object' && row.id) : [];
-};
-
-export async function loadTypedPermits(): Promise<void> {
-  const { workspaceId } = state;
-  const rows = await readTyped(workspaceId).catch((error) => {
-    console.warn('[permits]', error);
+function readRow({ id, content }: Memo): PermitTrackerRecord[] {
+  try {
+    return [{ ...(JSON.parse(content ?? '') as TypedPermit), id }];
+  } catch {
     return [];
-  });
-  if (workspaceId === state.workspaceId) typedPermits.set(rows);
+  }
 }
 
-/** Resolves when the list is on the disk; another window may have changed it since it was read. */
-async function changeTyped(
-  change: (rows: readonly PermitTrackerRecord[]) => readonly PermitTrackerRecord[],
-): Promise<boolean> {
-  const { workspaceId } = state;
-  try {
-    const rows = change(await readTyped(workspaceId));
-    await saveWorkRecord(workspaceId, RECORD, rows);
-    if (workspaceId === state.workspaceId) typedPermits.set(rows);
-    return true;
-  } catch (error) {
-    showToast(`만기 관리 대장을 저장하지 못했습니다. ${(error as Error).message}`, 'error');
-    return false;
-  }
+const typedPermits = derived(['cal_memos'], () =>
+  state.memos.flatMap((memo) => (memo.scope === SCOPE && !memo.is_deleted ? readRow(memo) : [])),
+);
+
+const newRow = (id: string, permit: TypedPermit): Memo => ({
+  id,
+  scope: SCOPE,
+  title: '',
+  content: JSON.stringify(permit),
+  created_at: now(),
+});
+
+/** Those of this device become the firm's as soon as somebody works here who may write for it. */
+export const movePermitsToFirm = () =>
+  moveToFirm(state.workspaceId).catch((error) => console.warn('[permits]', error));
+
+async function moveToFirm(workspaceId: string): Promise<void> {
+  if (!mayChangeRow('cal_memos', { id: '' })) return;
+  const stored = await readWorkRecord(workspaceId, FORMER_RECORD);
+  const permits = Array.isArray(stored) ? stored.filter((permit) => permit?.id) : [];
+  if (!permits.length || workspaceId !== state.workspaceId) return;
+  const rows = permits.map(({ id, ...permit }) => newRow(sharedId(`${workspaceId}::${id}`), permit));
+  const missing = rows.filter((row) => !findRow('cal_memos', row.id));
+  if ((await commitRows({ cal_memos: missing }, { append: true })) === 'failed') return;
+  await saveStoreLocally(true);
+  await saveWorkRecord(workspaceId, FORMER_RECORD, []);
 }
 
 export const followRenamedClients = () =>
   onPartyRenamed((former, name) => {
-    if (!typedPermits.get().some(({ client }) => client === former)) return;
-    void changeTyped((rows) => rows.map((row) => (row.client === former ? { ...row, client: name } : row)));
+    const rows = typedPermits().flatMap(({ id, ...permit }) =>
+      permit.client === former
+        ? { ...findRow('cal_memos', id)!, content: JSON.stringify({ ...permit, client: name }) }
+        : [],
+    );
+    void commitRows({ cal_memos: rows });
   });
 
 export const permitForm = createDraft({
@@ -119,22 +135,15 @@ export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', 
   }
   const installDate = form.installDate || today();
   const { type } = form;
-  const row = {
-    id: `pmt_${Date.now()}`,
-    client,
-    title,
-    installDate,
-    type,
-    ...expiriesOf(installDate, type),
-    memo: form.memo.trim(),
-  };
-  if (!(await changeTyped((rows) => [row, ...rows]))) return;
+  const memo = form.memo.trim();
+  const permit = { client, title, installDate, type, ...expiriesOf(installDate, type), memo };
+  if ((await commitRows({ cal_memos: [newRow(uuid(), permit)] })) === 'failed') return;
   permitForm.set({ client: '', title: '', memo: '' });
   showToast(`🏛️ [${client}] 허가·A/S 만기 관리 대장에 등록되었습니다!`, 'success');
 });
 
 export const deleteSignPermitRecord = command('deleteSignPermitRecord', (id: string) =>
-  changeTyped((rows) => rows.filter((row) => row.id !== id)),
+  removeRows('cal_memos', [id]),
 );
 
 /** The sign is gone, or its renewed permit has a row of its own. The job stays as it is. */
@@ -175,7 +184,7 @@ const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) => permitE
 
 /** What runs out first comes first. */
 export function collectAllPermitAndAsRecords(): PermitTrackerRecord[] {
-  const rows = [...typedPermits.get(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
+  const rows = [...typedPermits(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
   return rows.sort((a, b) => {
     const [first, second] = [firstExpiry(a), firstExpiry(b)];
     if (first === second) return 0;
