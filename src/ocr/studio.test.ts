@@ -44,6 +44,30 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   expect(await rowsOn(page, 'events'), 'the same paper a second time').toHaveLength(1);
 });
 
+test('a paper with minus figures is a return on its own day, and the purchase stays', async () => {
+  const bought = aDocument('purchase', 330_000, { party: '가나자재', date: '2026-02-10' });
+  const page = await openPage({ events: booksOf(bought) });
+  const paper =
+    '거래명세표\n상호: 가나자재\n2026-03-09\n반품 아크릴 3T -2 15,000 -30,000\n공급가액 -30,000\n부가세 -3,000\n합계금액 -33,000';
+  for (const _ of [1, 2]) {
+    await run(page, 'openOcrReceiptModal');
+    await readText(page, paper);
+    expect(await page.inputValue('#ocr-total-amount')).toBe('-33,000');
+    await page.locator('#btn-ocr-save-standalone').click();
+    await says(page, '반품');
+  }
+  await page.locator('#app-confirm-cancel').click();
+  expect(await run(page, 'computePartySignedBalance', '가나자재', false)).toBe(297_000);
+  const sums = (await rowsOn(page, 'events')).map(({ start_date, expense_amount }) => [
+    start_date,
+    expense_amount,
+  ]);
+  expect(sums.sort()).toEqual([
+    ['2026-02-10', 330_000],
+    ['2026-03-09', -33_000],
+  ]);
+});
+
 test('without a name the books are asked, too: for the same purchase, and for who still owes the money', async () => {
   const events = booksOf(
     aDocument('purchase', 33_000, { party: '대성목재', date: '2026-03-08' }),

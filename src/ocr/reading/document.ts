@@ -78,8 +78,10 @@ export interface OcrParsedDocument {
   isSideInDoubt?: boolean;
   /** The paper names no sum: the total is what its rows come to. */
   isSumAssumed?: boolean;
-  /** Only goods that went back: no purchase of its own. */
+  /** Only goods that went back, or a payment that was called off: no purchase of its own. */
   isReturn?: boolean;
+  /** What goods that went back come to, below 0. */
+  returned?: Pick<OcrParsedDocument, 'items' | 'supplyAmount' | 'vatAmount' | 'totalAmount'>;
   /** An offer, or the firm's own order: nobody owes anything yet. */
   isQuote?: boolean;
   /** An account's movements, or all that a card has paid: no line is a purchase of its own. */

@@ -46,7 +46,7 @@ const SUMS_IN_CELL = /^(?!\d{1,3}(?: \d{3})+$)(?:\d[\d,]*\s+)+\d[\d,]*$/;
 const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
 /** A return or discount, whose row takes away from the sum. */
-const NEGATIVE = /(?<!\S)[-−–△▲]\s?(?=\d[\d,]*(?:[\s원]|$))/g;
+export const NEGATIVE = /(?<!\S)[-−–△▲]\s?(?=\d[\d,]*(?:[\s원]|$))/g;
 const DISCOUNT = /^(?:[가-힣]{0,4}\s?(?:할인|감면|에누리|네고|절사)|단수\s?정리|D\/?C)\s?(?:금액|액)?$/i;
 
 const toNumber = (cell: string) => {

@@ -7,7 +7,7 @@ import { isValidKoreanBizNoChecksum } from './text';
 
 const FILLED_FROM_SECOND = [
   'counterpartyAltName', 'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo',
-  'virtualAccount', 'vehicleNo', 'rawSummary', 'payStatusHint',
+  'virtualAccount', 'vehicleNo', 'rawSummary', 'payStatusHint', 'isReturn', 'returned',
 ] as const; // biome-ignore format: a list of names
 const OF_PARTY = [
   'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount',

@@ -93,7 +93,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'an amended invoice without rows',
     '수정세금계산서\n공급가액 -50,000\n세액 -5,000\n합계금액 -55,000',
-    { isReturn: true, totalAmount: 0 },
+    {
+      isReturn: true,
+      totalAmount: 0,
+      returned: expect.objectContaining({ vatAmount: -5_000, totalAmount: -55_000 }),
+    },
   ],
   [
     'the payroll',
@@ -175,7 +179,16 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'goods that went back',
     '거래명세서\n반품 아크릴 -2 50,000 -100,000\n합계금액 -110,000',
-    { totalAmount: 0, items: [] },
+    {
+      totalAmount: 0,
+      items: [],
+      returned: {
+        items: [expect.objectContaining({ qty: 2, unitPrice: -50_000 })],
+        supplyAmount: -100_000,
+        vatAmount: -10_000,
+        totalAmount: -110_000,
+      },
+    },
   ],
   [
     "a card company's message",

@@ -9,6 +9,7 @@ import { FIRM_KIND } from '../../korean/trade-words';
 import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
+import { NEGATIVE } from './items';
 import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { partyInNotice } from './notice-party';
 import { readParties } from './parties';
@@ -202,6 +203,23 @@ export function readWhosePaper(raw: string, context: ReadingContext) {
   return { party, isPartyInDoubt, side: isSideInDoubt ? undefined : side } as const;
 }
 
+/** A paper over returned goods says the same as one over a delivery, with a minus before its figures. */
+function returnedIn(text: string, context: ReadingContext): OcrParsedDocument['returned'] {
+  const asDelivery = text.replace(NEGATIVE, '');
+  if (asDelivery === text) return undefined;
+  const { items, supplyAmount, vatAmount, totalAmount, isReturn } = parseKoreanReceiptText(
+    asDelivery,
+    context,
+  );
+  if (isReturn || !totalAmount) return undefined;
+  return {
+    items: items.map((item) => ({ ...item, unitPrice: -item.unitPrice })),
+    supplyAmount: -supplyAmount,
+    vatAmount: -vatAmount,
+    totalAmount: -totalAmount,
+  };
+}
+
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
@@ -271,6 +289,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     doc.isSumAssumed = false;
   if (CANCELLED.test(text) || (CREDITED.test(text) && (!doc.totalAmount || !BILLED.test(text))))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
+  if (doc.isReturn && !CANCELLED.test(text)) doc.returned = returnedIn(text, context);
   // A wage slip names the insurances, too.
   if (!earned?.gross) readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);

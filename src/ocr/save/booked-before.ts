@@ -8,7 +8,7 @@ import { namesakeOf } from '../../books/party/namesakes';
 import { resolveParty } from '../../books/party/vendors';
 import { keepSpelling, whoseName } from '../../books/party/whose';
 import { sumOf, toWon } from '../../books/rules/amounts';
-import { isPayable } from '../../books/rules/ledger/details';
+import { isPayable, isReturn } from '../../books/rules/ledger/details';
 import { getPartyLedger, isInBooks } from '../../books/rules/ledger/ledgers';
 import { PAPER_DAYS_APART, sameBillElsewhere } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
@@ -148,7 +148,7 @@ function readPaper(isSales: boolean): Paper {
     isPaid: result.isPaid,
     ...breakdownOf(result),
     rows: toWon(sumOf(result.items, lineSum)),
-    ledger: getPartyLedger(party, isSales).filter(isPayable),
+    ledger: getPartyLedger(party, isSales).filter(result.totalAmount < 0 ? isReturn : isPayable),
   };
 }
 
@@ -248,7 +248,7 @@ export async function askWhatFormLacks(isSales: boolean, job?: EventForm): Promi
 /** The statements that it is only the invoice for, mostly none. */
 async function askWhatPaperRepeats(paper: Paper): Promise<readonly string[] | undefined> {
   const { party, isSales, total } = paper;
-  const billed = paper.taxStatus === 'issued' ? deliveriesOf(paper) : [];
+  const billed = total > 0 && paper.taxStatus === 'issued' ? deliveriesOf(paper) : [];
   if (billed.length) return askAboutDeliveries(paper, billed);
   const pageBefore = findPageBefore(paper);
   if (pageBefore) return (await askAboutPages(paper, pageBefore)) ? [] : undefined;

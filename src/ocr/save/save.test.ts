@@ -50,6 +50,13 @@ test.each<[string, Partial<OcrForm>, number, number, number]>([
     55_000,
   ],
   ['a paper without VAT', { total: 55_000, vatModeHint: 'none' }, 55_000, 0, 55_000],
+  [
+    'goods that went back',
+    { supply: -100_000, vat: -10_000, total: -110_000, items: [item('아크릴', 2, -50_000)] },
+    -100_000,
+    -10_000,
+    -110_000,
+  ],
   ['a party without VAT', { vendorName: '면세상사', total: 55_000 }, 55_000, 0, 55_000],
 ])('what is owed is the total that the form shows: %s', (_, form, supplyAmount, vatAmount, total) => {
   const vendorName = form.vendorName ?? '가나자재';

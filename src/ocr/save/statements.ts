@@ -54,7 +54,7 @@ const WORDS = {
 export function vatModeOfPaper(result: OcrResult): VatMode {
   const { isTaxFree, vat, total } = breakdownOf(result);
   if (isTaxFree) return 'none';
-  return vat > 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'exclusive' : 'inclusive';
+  return vat !== 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'exclusive' : 'inclusive';
 }
 
 function bookedItems(result: OcrResult, mode: VatMode, words: typeof WORDS.purchase): QuoteItem[] {
@@ -132,7 +132,15 @@ function successText(result: OcrResult, isSales: boolean, photo: string, creditU
   const facts = [
     formatWon(totalAmount),
     ...(items.length ? [`품목 ${items.length}건`] : []),
-    isSales ? (isPaid ? '수금완료' : '미수금 외상매출') : isPaid ? '지급완료' : '미지급 외상',
+    totalAmount < 0
+      ? '반품'
+      : isSales
+        ? isPaid
+          ? '수금완료'
+          : '미수금 외상매출'
+        : isPaid
+          ? '지급완료'
+          : '미지급 외상',
     ...(creditUsed ? [`기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 차감`] : []),
     ...(photo ? [`사진 ${estimateDataUrlKB(photo)}KB 압축보관`] : []),
   ].join(' · ');

@@ -41,7 +41,7 @@ import {
 } from '../studio/fill';
 import { sumsInDoubt } from '../studio/form';
 import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
-import { isSideOpen, ocrDraft, servesOpenEvent, studio } from '../studio/state';
+import { isBookedAtOnce, isSideOpen, ocrDraft, servesOpenEvent, studio } from '../studio/state';
 import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
@@ -356,12 +356,9 @@ const Items = ({ title }: { title: string }) => (
   </Section>
 );
 
-/** Where a job or a quote takes the paper over, an offer is what is expected. */
-const BOOKS_AT_ONCE = ['purchase_ledger', 'psm', 'psm_sales'];
-
 function QuoteNote({ mode }: { mode: DocMode }) {
   const { doubts, source } = useObservable(studio);
-  if (!doubts?.isQuote || mode === 'giro' || !BOOKS_AT_ONCE.includes(source)) return null;
+  if (!doubts?.isQuote || mode === 'giro' || !isBookedAtOnce({ source })) return null;
   return (
     <Doubt id="ocr-quote-note">
       {`${mode === 'sales' ? '견적서' : '견적서나 발주서'}입니다. 등록하면 ${mode === 'sales' ? '받을 돈' : '줄 돈'}이 생기니, 거래가 정해진 뒤에 등록해 주세요.`}
@@ -388,7 +385,9 @@ function SumsNote({ mode }: { mode: DocMode }) {
       ? '가격표는 거래가 아니라서 금액을 비웠습니다. 산 것이 있으면 품목에 더하고 수량을 적어 주세요.'
       : '') ||
     (doubts?.isReturn && isOpen('total')
-      ? '반품이나 취소만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
+      ? total < 0
+        ? '반품한 물건의 문서라 금액을 음수로 넣었습니다. 등록하면 원래 거래는 그대로 두고 문서의 날짜에 반품으로 적습니다.'
+        : '반품이나 취소만 적힌 문서입니다. 반품이면 거래처의 새 전표에 금액을 음수(-)로 적어 주세요.'
       : '') ||
     (doubts && sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0)) ||
     (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
@@ -415,7 +414,7 @@ function PaymentNote({ mode }: { mode: DocMode }) {
 
 const Total = ({ mode }: { mode: DocMode }) => (
   <Field id="ocr-total-amount" class="ocr-total" label={TEXTS[mode].total} required>
-    <MoneyInput {...ocrDraft.bind('total')} />
+    <MoneyInput allowNegative={mode !== 'giro'} {...ocrDraft.bind('total')} />
   </Field>
 );
 

@@ -70,7 +70,9 @@ function Footer() {
   const open = useObservable(openModals);
   const total = useObservable(ocrDraft, () => ocrDraft.get().total);
   const isPhone = usePhoneLayout();
-  const { isForEvent, expense, full } = applyButtonsOf(mode, source, open);
+  const isReturn = total < 0;
+  // No job and no quote takes one.
+  const { isForEvent, expense, full } = applyButtonsOf(mode, source, isReturn ? [] : open);
   return (
     <>
       {/* On a phone the ✕ and the picture's menu do. */}
@@ -78,7 +80,7 @@ function Footer() {
       {(!isPhone || (total > 0 && !image)) && (
         <Button onClick={() => resetOcrStudioForm()}>🗑️ 판독 내용 지우기</Button>
       )}
-      {mode === 'sales' && !isForEvent && (
+      {mode === 'sales' && !isForEvent && !isReturn && (
         <Button id="btn-ocr-open-qsm-sales" onClick={() => openQsmStudioFromOcrSales()}>
           🧾 정식 명세서·견적서 양식으로 열기
         </Button>
@@ -104,7 +106,9 @@ function Footer() {
       )}
       {!isForEvent && (
         <Button id="btn-ocr-save-standalone" variant="primary" onClick={saveOcrResultFromStudioPrimary}>
-          {total ? `${formatAmount(total)}원 ${TEXTS[mode].saveSum}` : TEXTS[mode].save}
+          {total
+            ? `${formatAmount(Math.abs(total))}원 ${isReturn ? '반품 등록' : TEXTS[mode].saveSum}`
+            : TEXTS[mode].save}
         </Button>
       )}
     </>

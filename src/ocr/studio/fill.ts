@@ -23,7 +23,7 @@ import {
   type OcrForm,
   totalsOfItems,
 } from './form';
-import { type Chip, forgetModeOfDocument, type ModeSetter, ocrDraft, studio } from './state';
+import { type Chip, forgetModeOfDocument, isBookedAtOnce, type ModeSetter, ocrDraft, studio } from './state';
 
 const FROM_DOCUMENT = 'document';
 const FROM_PARTY = 'party';
@@ -144,12 +144,14 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
     doubts: doc,
   });
   if (mode !== 'giro') onOcrVendorInput(ocrDraft.get().vendorName, true);
+  // No job and no quote takes a return.
+  const booked = isBookedAtOnce() && !doc.totalAmount ? { ...doc, ...doc.returned } : doc;
   ocrDraft.set(
     {
-      items: itemsOf(doc, mode),
-      supply: doc.supplyAmount,
-      vat: doc.vatAmount,
-      total: doc.totalAmount,
+      items: itemsOf(booked, mode),
+      supply: booked.supplyAmount,
+      vat: booked.vatAmount,
+      total: booked.totalAmount,
     },
     FROM_DOCUMENT,
   );

@@ -2,7 +2,7 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { sumOf, toWon } from '../../books/rules/amounts';
-import { formatAmount, splitVat, type VatBreakdown } from '../../core/values/money';
+import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import type { DocMode, ScannedItem, VatModeHint } from '../reading/document';
 
 /** A row as it is edited: an emptied quantity or price counts as 0. */
@@ -133,7 +133,8 @@ export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaul
     const item = { ...row, name: row.name.trim(), qty: Number(row.qty), unitPrice: Number(row.unitPrice) };
     return item.qty > 0 && (item.name || item.unitPrice > 0) ? [item] : [];
   });
-  const [supplyAmount, vatAmount] = [toWon(form.supply), toWon(form.vat)];
+  // All of it is below 0 for goods that went back.
+  const [supplyAmount, vatAmount] = [wholeWon(form.supply), wholeWon(form.vat)];
   return {
     mode,
     vendorName: form.vendorName.trim(),
@@ -152,7 +153,7 @@ export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaul
     vatModeHint: form.vatModeHint,
     supplyAmount,
     vatAmount,
-    totalAmount: toWon(form.total) || supplyAmount + vatAmount || toWon(sumOf(items, lineSum)),
+    totalAmount: wholeWon(form.total) || supplyAmount + vatAmount || toWon(sumOf(items, lineSum)),
     items,
   };
 }

@@ -128,6 +128,10 @@ export function forgetDocument(): void {
   studio.patch({ image: '', attachmentId: '', progress: undefined });
 }
 
+/** Where a job or a quote takes the paper over, an offer is what is expected. */
+export const isBookedAtOnce = ({ source }: Pick<CaptureRequest, 'source'> = studio.get()) =>
+  ['purchase_ledger', 'psm', 'psm_sales'].includes(source);
+
 export const readForm = () => collectCurrentOcrFormResult(ocrDraft.get(), studio.get().mode, today());
 
 /** The document goes into the event that is being edited. */
