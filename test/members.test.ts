@@ -391,6 +391,10 @@ test('a firm’s staff link costs nobody the calendar that he has on his device,
   await pc.click('#btn-leave-locked-firm');
   await pc.waitForSelector('#staff-pass-lock', { state: 'detached' });
   await isHome();
+  // The firm has shut him out, and its code is no longer shown here.
+  await run(pc, 'openWorkspaceModal');
+  expect(await pc.innerText('#workspace-modal')).not.toContain('firm-10');
+  await run(pc, 'closeModal', 'workspace-modal');
 
   // Whoever has found the device opens no calendar that has a PIN.
   await setOwnPin(pc, '5678');

@@ -58,6 +58,8 @@ const returnToFormer = singleFlight(async (code: string): Promise<void> => {
   stop();
   if (state.workspaceId === lockedId)
     return cover.say('그 캘린더를 열지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'error');
+  // Without a passcode its code would let the leaver back in.
+  removeLocal(FORMER_CODE);
   // A device that was shut out may have been lost: whoever has a PIN enters it.
   const { currentUser } = state;
   if (!currentUser?.pin_code) return;
