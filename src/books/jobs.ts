@@ -188,7 +188,7 @@ function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent |
 function isPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent | undefined): boolean {
   if (money.status === 'expense') return true;
   if (getLedgerData(job).isPurchaseStatement || isPurchaseStatementEvent(stored))
-    return money.total ? stored?.payment_status !== 'expense' : money.cost > 0;
+    return money.total ? stored?.payment_status !== 'expense' : money.cost !== 0;
   // What an unpriced visit costs is owed to a shop that the firm buys from, and never to the customer.
   return !money.total && money.cost > 0 && isSupplier(job.client_name ?? '');
 }

@@ -103,6 +103,8 @@ test('a deposit is the customer’s again when its job was marked as an expense 
   const corrected = resaved(mistaken, { paymentStatus: 'none' });
   expect(ledgerSideOf(corrected)).toBe('sales');
   expect(corrected.paid_amount).toBe(300_000);
+  // What went back to a supplier costs something, too.
+  expect(ledgerSideOf(resaved(aDocument('purchase', -50_000), { paymentStatus: 'none' }))).toBe('purchase');
 });
 
 test.each([
