@@ -26,12 +26,12 @@ const isEmptyRequest = (kind: string, context: ErpPrintContext) =>
   kind === 'payment_request' && context.isSales && requestedSum(context) <= 0;
 
 /** The invoice of a sale that was deleted is still to be cancelled, whatever else its client has bought. */
-const hasOnlyCorrections = (kind: string, context: ErpPrintContext) =>
+const hasCorrections = (kind: string, context: ErpPrintContext) =>
   kind === TAX_INVOICE && correctedIn(context, salesToCorrect()).length > 0;
 
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
   kind === OVERVIEW ||
-  hasOnlyCorrections(kind, context) ||
+  hasCorrections(kind, context) ||
   !(hasNothingToReport(context) || isEmptyRequest(kind, context));
 
 const OVERVIEW = 'balance_overview';
