@@ -335,13 +335,14 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
  */
 function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
   const [own, other, ...known] = versions.map(asEvent);
-  const issued = [own!, other!].filter(invoiceOf);
+  const issuedFor = (event: CalendarEvent) => [invoiceOf(event), getLedgerData(event).corrections];
   const isNew = (event: CalendarEvent) =>
-    !known.some((version) => sameValue(invoiceOf(version), invoiceOf(event)));
-  const holder = issued.find(isNew) ?? issued[0];
-  if (!holder) return merged;
-  const { invoicedSum, invoicedTo, toCorrectSince } = getLedgerData(holder);
-  const noted = withLedgerData(asEvent(merged), { invoicedSum, invoicedTo, toCorrectSince });
+    !known.some((version) => sameValue(issuedFor(version), issuedFor(event)));
+  const [first, second] = [own!, other!].sort((a, b) => Number(isNew(b)) - Number(isNew(a)));
+  const holder = isNew(second!) && !invoiceOf(first!) ? second! : first!;
+  if (!issuedFor(holder).some(Boolean)) return merged;
+  const { invoicedSum, invoicedTo, toCorrectSince, corrections } = getLedgerData(holder);
+  const noted = withLedgerData(asEvent(merged), { invoicedSum, invoicedTo, toCorrectSince, corrections });
   return (recordInvoicedSum(noted, holder) as unknown as Fields | undefined) ?? merged;
 }
 
