@@ -12,9 +12,10 @@ import { searchTest } from '../books/search';
 import { announceAllRows } from '../core/data/derived';
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
+import { markInvoiceCorrected } from '../ledger/row-actions';
 import { collectErpPartyItems } from '../smartinput/history/parties';
 import { clientSearch, eventSearchOf, rankedClients } from './history/search';
-import { proofOf, toggleTaxInvoiceStatus } from './settlement/payments';
+import { proofOf } from './settlement/payments';
 import {
   figuresOfRows,
   getFilteredSettlementEvents,
@@ -367,7 +368,7 @@ test('an invoice over another sum than the sale is to be corrected in the settle
   expect(proof()).toBe('계산서발행완료');
   await changeRows('cal_events', 'sign', { amount: 550_000 });
   expect(proof()).toBe('수정발행 필요');
-  await toggleTaxInvoiceStatus('sign');
+  await markInvoiceCorrected('sign');
   expect(proof()).toBe('계산서발행완료');
 });
 

@@ -5,7 +5,13 @@ import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
-import { asCorrected, invoiceToCorrect } from '../books/rules/issued-papers';
+import {
+  asCorrected,
+  asInvoicedNow,
+  invoiceToCorrect,
+  priceOf,
+  tellCorrection,
+} from '../books/rules/issued-papers';
 import { isPayable } from '../books/rules/ledger/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledger/ledgers';
 import {
@@ -26,7 +32,7 @@ import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { requireFinance } from '../core/user/rights';
 import { formatWon } from '../core/values/money';
-import { confirmPresent, whenStill } from '../ui';
+import { askWhichWay, confirmPresent, whenStill } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>
@@ -79,6 +85,26 @@ export async function markInvoiceCorrected(id: string): Promise<void> {
   await toastWhenSaved(commit([asCorrected(event)], titleOf), message);
 }
 
+/** The invoice may have been right from the start, and only the books wrong when it was marked as issued. */
+export async function askAboutCorrection(id: string): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !invoiceToCorrect(event)) return;
+  const isSold = priceOf(event) > 0;
+  const answer = await askWhichWay({
+    title: '수정세금계산서를 발행하셨나요?',
+    text: `${tellCorrection(event)}\n발행 완료로 표시한 뒤에 바뀌었습니다.`,
+    choices: [
+      { value: 'corrected', label: '수정세금계산서 발행함' },
+      { value: 'right', label: isSold ? '처음부터 바뀐 내용으로 발행함' : '세금계산서를 발행한 적 없음' },
+    ],
+  });
+  if (answer === 'corrected') return markInvoiceCorrected(id);
+  const present = findRow('cal_events', id);
+  if (!answer || !present || !invoiceToCorrect(present)) return;
+  const message = '🧾 수정할 세금계산서가 없는 것으로 표시되었습니다!';
+  await toastWhenSaved(commit([asInvoicedNow(present)], titleOf), message);
+}
+
 export const togglePurchaseStatementTaxStatus = command(
   'togglePurchaseStatementTaxStatus',
   async (id: string): Promise<void> => {
@@ -93,7 +119,7 @@ export const togglePurchaseStatementTaxStatus = command(
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
-    if (invoiceToCorrect(event)) return markInvoiceCorrected(id);
+    if (invoiceToCorrect(event)) return askAboutCorrection(id);
     const before = event.tax_invoice_status || 'unissued';
     const { replacedTaxStatus: replaced } = getLedgerData(event);
     const next = ['unissued', 'none'].includes(before) ? 'issued' : 'unissued';

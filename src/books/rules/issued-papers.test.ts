@@ -4,9 +4,18 @@ import { aDocument, booksOf } from '../../../test/ledger';
 import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { remindersOfDeleting } from '../kept-money';
 import { renamedEvents } from '../party/rename';
-import { asCorrected, remindOfIssuedPapers, salesToCorrect, tellCorrection } from './issued-papers';
+import {
+  asCorrected,
+  asInvoicedNow,
+  remindOfIssuedPapers,
+  salesToCorrect,
+  tellCorrection,
+} from './issued-papers';
+import { getPartyLedger } from './ledger/ledgers';
+import { taxedOf } from './tax-periods';
 
 const said: string[] = [];
 showToast.wrap('listen', (_, message) => void said.push(message));
@@ -53,6 +62,24 @@ test.each<[what: string, steps: Partial<CalendarEvent>[], open: string[]]>([
   expect(salesToCorrect().map(tellCorrection)).toEqual(open);
   if (open.length) await commitRows({ cal_events: [asCorrected(findRow('cal_events', sale.id)!)] });
   expect(salesToCorrect()).toEqual([]);
+});
+
+test.each([
+  [{ amount: 242_000 }, 220_000],
+  [{ is_deleted: true }, 0],
+])('where the books alone were wrong, nothing is corrected: %o', async (change, supply) => {
+  const earlier = { ...sale, start_date: '2026-10-05' };
+  booksOf(earlier);
+  await changeRows('cal_events', sale.id, change);
+  await commitRows({ cal_events: [asInvoicedNow(findRow('cal_events', sale.id)!)] });
+  expect(salesToCorrect()).toEqual([]);
+  const taxedOn = (day: string) =>
+    taxedOf(
+      getPartyLedger('금강건설', true).filter(({ date }) => date === day),
+      true,
+      (each) => each === day,
+    ).supply;
+  expect([earlier.start_date, today()].map(taxedOn)).toEqual([supply, 0]);
 });
 
 test('a client that is called otherwise has its invoices, and one that is merged has both', async () => {

@@ -85,16 +85,22 @@ const withCorrection = (event: CalendarEvent, date: string, sum: number) => {
   return sum ? withLedgerData(event, { corrections: [...(corrections ?? []), { date, sum }] }) : event;
 };
 
-/** Its correction was issued. Of a sale that was deleted or costs nothing, nothing is invoiced any more. */
-export function asCorrected(event: CalendarEvent): CalendarEvent {
-  const invoiced = invoiceToCorrect(event);
-  if (!invoiced) return event;
-  const noted = withCorrection(event, correctionDay(event), priceOf(event) - invoiced.sum);
-  return withLedgerData(priceOf(event) ? noted : { ...noted, tax_invoice_status: 'unissued' }, {
+/**
+ * The tax office has an invoice over just what the sale is now: nothing where it was deleted or costs nothing. So it is also
+ * where the invoice was right, and the books held a sum or a client that was mistyped when it was marked as issued.
+ */
+export const asInvoicedNow = (event: CalendarEvent): CalendarEvent =>
+  withLedgerData(priceOf(event) ? event : { ...event, tax_invoice_status: 'unissued' }, {
     invoicedSum: undefined,
     invoicedTo: undefined,
     toCorrectSince: undefined,
   });
+
+/** Its correction was issued. */
+export function asCorrected(event: CalendarEvent): CalendarEvent {
+  const invoiced = invoiceToCorrect(event);
+  if (!invoiced) return event;
+  return asInvoicedNow(withCorrection(event, correctionDay(event), priceOf(event) - invoiced.sum));
 }
 
 export const salesToCorrect = eventsWhere((event) => invoiceToCorrect(event) !== undefined);
@@ -191,7 +197,10 @@ export function remindOfIssuedPapers(
   const isOtherParty = nameOf(before) !== nameOf(after) && !isSameParty(nameOf(after), invoiced.party);
   if (isOtherAmount || isOtherParty) {
     const changed = isOtherAmount ? '금액이' : '거래처가';
-    showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
+    showToast(
+      `🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요. 처음부터 바뀐 내용으로 발행하셨으면 [🧾 수정발행 필요]를 눌러 알려 주세요.`,
+      'warn',
+    );
   }
   remindOfInvoicedMonth(before, after);
 }

@@ -151,6 +151,7 @@ test('a sale with another price than its invoice stays named until that is corre
   await page.keyboard.press('Escape');
 
   await page.click(`${mark}:has-text("수정발행 필요")`);
+  await page.click('#app-fork-modal button:has-text("수정세금계산서 발행함")');
   await expect.poll(() => page.textContent(mark)).toContain('계산서 발행');
   await run(page, 'openPsmHometaxExcelModal');
   expect(await isCorrected()).toBe(true);
@@ -158,7 +159,9 @@ test('a sale with another price than its invoice stays named until that is corre
   // The studio's list neither forgets the invoice nor asks for it once more.
   await page.keyboard.press('Escape');
   await changePrice('700000');
-  await run(page, 'toggleQsmEventTaxStatus', 'sign');
+  const marking = run(page, 'toggleQsmEventTaxStatus', 'sign');
+  await page.click('#app-fork-modal button:has-text("수정세금계산서 발행함")');
+  await marking;
   await says(page, '700,000원으로 수정세금계산서를 발행한 것으로');
   await changePrice('0');
   await page.locator(mark, { hasText: '수정발행 필요' }).waitFor();
@@ -170,6 +173,7 @@ test('a sale with another price than its invoice stays named until that is corre
   await deleting;
   await page.getByText('하늘카페 700,000원 → 삭제').waitFor();
   await page.click('#htx-corrections >> text=발행 완료');
+  await page.click('#app-fork-modal button:has-text("발행한 적 없음")');
   await page.locator('#htx-corrections').waitFor({ state: 'detached' });
 });
 

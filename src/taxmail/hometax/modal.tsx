@@ -11,7 +11,7 @@ import {
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { markInvoiceCorrected } from '../../ledger/row-actions';
+import { askAboutCorrection } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
 import {
   Badge,
@@ -161,7 +161,7 @@ function Corrections() {
         {sales.slice(0, MOST_CORRECTIONS).map((event) => (
           <li key={event.id}>
             {event.start_date} {tellCorrection(event)} <Difference event={event} />{' '}
-            <Button size="sm" onClick={() => markInvoiceCorrected(event.id)}>
+            <Button size="sm" onClick={() => askAboutCorrection(event.id)}>
               발행 완료
             </Button>
           </li>
