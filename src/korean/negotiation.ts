@@ -124,36 +124,72 @@ const vatIn = (text: string) =>
     .map(({ start, end }) => text.slice(start, end).replace(PARTICLES, ''))
     .join(' ');
 
-function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
-  const plain = last || BARGAINS.test(text) ? text.replace(SHORT_SUM, '$1만원') : text;
-  const named = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
-  // "평당 5만원이고 6평이니 30만원입니다"
-  const whole = named.filter(({ per }) => !per);
-  const prices = whole[0] ? whole : named;
-  const price = prices.at(-1);
-  if (!price) return undefined;
-  const typed = plain.slice(prices[0]!.start, price.end).trim().replace(PARTICLES, '');
-  const goods = goodsIn(plain, prices);
-  const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
-  // "썬팅 얼마예요?" – "6평이면 30만원입니다"
-  const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
-  const about = isCount && before ? (before.includes(goods) ? before : `${before} ${goods}`) : goods;
-  const order = [about, typed, vatIn(plain)].filter(Boolean).join(' ');
-  const parts = prices.map((one, at): Part => {
-    const own = plain.slice(prices[at - 1]?.end ?? 0, one.start);
-    const typed = plain.slice(one.start, one.end).replace(PARTICLES, '');
-    return { goods: at ? goodsIn(own, []) : about, price: one, typed };
-  });
-  return { by: sender, value: price.value, asked: before ?? '', parts, goods, order };
-}
-
 /** 스티커 for "스티커 100장부터" */
 const withoutCounts = (goods: string) =>
   collapseSpaces(
     wordsLeft(goods, findQuantities(goods)).replace(/(?<![가-힣])(?:부터|이상|하나)요?(?![가-힣])/g, ''),
   );
 const namesThing = (goods: string) =>
-  goods.split(' ').some((word) => word !== '' && isProductOrSpecWord(word) && !isTrait(word));
+  goods.split(/[\s,]+/).some((word) => word !== '' && isProductOrSpecWord(word) && !isTrait(word));
+
+/**
+ * Not the price of one where the price of all stands beside it: "평당 5만원이고 6평이니 30만원입니다", but both of "배너 개당 4만원이고
+ * 명함은 3만원이에요".
+ */
+function pricesToPay(text: string, named: readonly Amount[]): readonly Amount[] {
+  const goods = named.map(({ start }, at) =>
+    withoutCounts(goodsIn(text.slice(named[at - 1]?.end ?? 0, start), [])),
+  );
+  const isOfOther = (at: number) => namesThing(goods[at]!) && !goods[at - 1]!.includes(goods[at]!);
+  return named.filter(({ per }, at) => {
+    if (!per) return true;
+    const [before, after] = [named[at - 1], named[at + 1]];
+    return !((before && !before.per && !isOfOther(at)) || (after && !after.per && !isOfOther(at + 1)));
+  });
+}
+
+/** How many were asked for: 2개 of "명함 500매랑 배너 2개" for 배너. */
+function countAsked(goods: string, asked: string): string {
+  if (findQuantities(goods)[0]) return '';
+  const counts = findQuantities(asked).flatMap(({ start, end }) => {
+    const thing = goods.split(' ').find((word) => {
+      const at = word.length > 1 ? asked.lastIndexOf(word, start) : -1;
+      return at >= 0 && !/[가-힣]{2}/.test(asked.slice(at + word.length, start));
+    });
+    return thing ? asked.slice(start, end) : [];
+  });
+  return counts.length === 1 ? `${counts[0]} ` : '';
+}
+
+function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer): Offer | undefined {
+  const plain = last || BARGAINS.test(text) ? text.replace(SHORT_SUM, '$1만원') : text;
+  const named = findAmounts(plain).filter(({ role }) => !role || OF_PRICE.has(role));
+  const prices = pricesToPay(plain, named);
+  const price = prices.at(-1);
+  if (!price) return undefined;
+  const goods = goodsIn(plain, prices);
+  const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
+  // "썬팅 얼마예요?" – "6평이면 30만원입니다"
+  const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
+  const about = isCount && before ? (before.includes(goods) ? before : `${before} ${goods}`) : goods;
+  const parts = prices.map((one, at): Part => {
+    const own = plain.slice(prices[at - 1]?.end ?? 0, one.start);
+    const goods = at ? goodsIn(own, []) : about;
+    const count = one.per ? countAsked(goods, before ?? '') : '';
+    return { goods, price: one, typed: count + plain.slice(one.start, one.end).replace(PARTICLES, '') };
+  });
+  const isList = prices.some(({ per }) => per) && parts.every(({ goods }) => namesThing(goods));
+  const typed = parts.map((part, at) => {
+    const own = isList ? part.typed.replace(/이고$/, '') : part.typed;
+    if (!at) return own;
+    return isList
+      ? `, ${part.goods.replace(/^[\s,]+/, '')} ${own}`
+      : plain.slice(prices[at - 1]!.end, part.price.start) + own;
+  });
+  const order = [about, typed.join('').trim(), vatIn(plain)].filter(Boolean).join(' ');
+  return { by: sender, value: price.value, asked: before ?? '', parts, goods, order };
+}
+
 /** "칠판 시트 얼마예요" – "초록은 7만원 흰색은 8만원입니다": 칠판 시트 초록 */
 const thingOf = ({ asked }: Offer, goods: string) =>
   namesThing(goods) || !namesThing(asked) ? goods : `${asked} ${goods}`.trim();
