@@ -843,17 +843,17 @@ end $$;
 drop policy if exists "remove administrators" on public.tq_users;
 drop function if exists private.free_settings_id() cascade;
 
--- The firm's profile holds the bank account that its customers pay into, the letter goes to them with it, and a rule
--- list makes the owner's PC mail ledgers: all take the finance right.
+-- The firm's profile holds the bank account that its customers pay into, the letter goes to them with it, its lists hold
+-- the fixed prices of quotes, and a rule list makes the owner's PC mail ledgers: all take the finance right.
 drop policy if exists "add profile" on public.tq_memos;
 create policy "add profile" on public.tq_memos as restrictive for insert to authenticated
-  with check (scope not in ('supplier_cfg', 'statement_letter') or workspace_id = any (array(select private.workspaces_as('manager'))));
+  with check (scope not in ('supplier_cfg', 'statement_letter', 'firm_lists') or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "change profile" on public.tq_memos;
 create policy "change profile" on public.tq_memos as restrictive for update to authenticated
-  using (scope not in ('supplier_cfg', 'statement_letter') or workspace_id = any (array(select private.workspaces_as('manager'))));
+  using (scope not in ('supplier_cfg', 'statement_letter', 'firm_lists') or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "delete profile" on public.tq_memos;
 create policy "delete profile" on public.tq_memos as restrictive for delete to authenticated
-  using (scope not in ('supplier_cfg', 'statement_letter') or workspace_id = any (array(select private.workspaces_as('manager'))));
+  using (scope not in ('supplier_cfg', 'statement_letter', 'firm_lists') or workspace_id = any (array(select private.workspaces_as('manager'))));
 drop policy if exists "add mail rules" on public.tq_audit_logs;
 create policy "add mail rules" on public.tq_audit_logs as restrictive for insert to authenticated
   with check (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'

@@ -191,6 +191,13 @@ test.each([
     { scope: 'work' },
   ],
   [
+    'what the firm has chosen for its work',
+    'tq_memos',
+    { scope: 'firm_lists' },
+    { content: '가짜' },
+    { scope: 'work' },
+  ],
+  [
     'the list of mail rules',
     'tq_audit_logs',
     { action_type: 'PSM_AUTO_EMAIL_SCHEDULES', target_type: 'system_setting' },

@@ -113,8 +113,8 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
-/** The firm’s profile and its letter to customers come by the database alone: not everybody who may send messages may change them. */
-const PROVEN_ALONE = ['supplier_cfg', 'statement_letter'];
+/** The firm’s profile, letter and lists come by the database alone: not everybody who may send messages may change them. */
+const PROVEN_ALONE = ['supplier_cfg', 'statement_letter', 'firm_lists'];
 const takesFinanceRight = (row: Row | undefined) =>
   PROVEN_ALONE.includes((row as Memo | undefined)?.scope ?? '');
 
