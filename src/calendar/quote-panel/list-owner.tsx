@@ -1,6 +1,5 @@
 /** Says for whom a list of buttons or kinds of work is, and changes that. */
 import {
-  choosesForFirm,
   firmLists,
   followFirmList,
   isOwnList,
@@ -9,6 +8,7 @@ import {
   makeFirmList,
 } from '../../core/data/shared-lists';
 import type { FirmListName } from '../../core/device/stored';
+import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import { Button, Hint, Toolbar, useEmitter, useRows } from '../../ui';
 import { mayReplace, ownOf } from './preset-editing';
 
@@ -32,14 +32,14 @@ export function ListOwner({ name, list }: { name: FirmListName; list: readonly E
             회사 목록 쓰기
           </Button>
         )}
-        {choosesForFirm() && (
+        {hasProvenFinance() && (
           <Button size="sm" onClick={() => makeFirmList(name, list)}>
             이 목록을 회사 목록으로
           </Button>
         )}
       </Toolbar>
     );
-  if (!choosesForFirm()) return <Hint>회사 목록입니다. 여기서 바꾸면 이 기기에서만 바뀝니다.</Hint>;
+  if (!hasProvenFinance()) return <Hint>회사 목록입니다. 여기서 바꾸면 이 기기에서만 바뀝니다.</Hint>;
   return (
     <Toolbar>
       <Hint>회사의 모든 기기가 함께 쓰는 목록입니다.</Hint>

@@ -1,7 +1,7 @@
 /**
  * What a firm has chosen for its work, on all its devices: kinds of work, quick buttons, fixed prices. One row of the memo
  * table carries the lists, and each device has a copy in localStorage. A device that has a list of its own keeps that, and
- * doesn't change the firm's.
+ * doesn't change the firm's; nor does one whose user hasn't proven the finance right.
  */
 import { cloudReloaded, rowsChanged, userChanged } from '../app-events';
 import { firmListChanged, firmListsRestored, readOwnFirmList, writeFirmList } from '../device/firm-lists';
@@ -11,7 +11,7 @@ import { emitter } from '../emitter';
 import { state } from '../state';
 import { currentSession } from '../store';
 import { sameValue } from '../sync/merge/values';
-import { hasOfficeRights } from '../user/rights';
+import { hasProvenFinance } from '../sync/transfer/owner';
 import { now } from '../values/dates';
 import { sharedId } from '../values/ids';
 import { derived } from './derived';
@@ -48,9 +48,6 @@ function setOwn(name: FirmListName, isOwn: boolean): void {
   listOwnerChanged.emit();
 }
 
-/** Whose choice is the firm's. What others change is for their own device. */
-export const choosesForFirm = () => !state.currentUser || hasOfficeRights(state.currentUser);
-
 function giveToFirm(name: FirmListName, list: unknown): void {
   if (sameValue(firmLists()[name], list)) return;
   void saveSettingsRow({
@@ -71,12 +68,12 @@ function bringInStep(): void {
     if (isOwn) continue;
     const [here, firms] = [readOwnFirmList(name), firmLists()[name]];
     if (firms === undefined) {
-      if (here === undefined || completeFirm !== state.workspaceId || !choosesForFirm()) continue;
+      if (here === undefined || completeFirm !== state.workspaceId || !hasProvenFinance()) continue;
       giveToFirm(name, here);
       setOwn(name, false);
     } else if (here === undefined || isOwn === false || sameValue(here, firms)) takeFromFirm(name);
     else if (!isCollection(name)) setOwn(name, true);
-    else if (choosesForFirm()) {
+    else if (hasProvenFinance()) {
       setOwn(name, false);
       writeFirmList(name, unionOf(name, here, firms));
     }
@@ -118,7 +115,7 @@ export function shareFirmLists(): void {
     const list = readOwnFirmList(name);
     if (!SHARED_LISTS.includes(name) || isOwn || sameValue(list, firmLists()[name])) return;
     if (isOwn === undefined) bringInStep();
-    else if (choosesForFirm()) giveToFirm(name, list);
+    else if (hasProvenFinance()) giveToFirm(name, list);
     else setOwn(name, true);
   });
 }

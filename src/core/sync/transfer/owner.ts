@@ -118,7 +118,7 @@ export const isLoggedInToCloud = (userId: string, code = state.workspaceId) =>
   (readLocal(personKey(code)) === userId && provenRights(code) !== 'guest');
 
 /**
- * Whether the cloud takes the firm's profile and the mail rules from this device: while an administrator or manager works
+ * Whether the cloud takes the firm's profile, lists and mail rules from this device: while an administrator or manager works
  * here, who has entered his PIN.
  */
 export function hasProvenFinance(code = state.workspaceId): boolean {
