@@ -1,4 +1,5 @@
 /** What banks and card companies write to the phone, as its owner would tell it: "12/28 박정민 20,000,000원 입금". */
+import { bankListIn } from './bank-list';
 import { BANK } from './codes';
 import { collapseSpaces } from './text';
 
@@ -63,6 +64,8 @@ const BORDERS = [/(?=\[Web\s?발신)/i, /\n\s*\n/, /\n/];
 
 /** The messages of a text that holds nothing else; several may have been copied together. */
 export function bankMessagesIn(text: string): readonly string[] {
+  const listed = bankListIn(text);
+  if (listed[0]) return listed;
   if (!/[입출]금|승인/.test(text)) return [];
   const one = (part: string) => readBankMessage(collapseSpaces(part)) ?? '';
   for (const border of BORDERS) {

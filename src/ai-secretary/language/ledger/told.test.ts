@@ -290,6 +290,26 @@ test.each([
   expect(bankMessagesIn(message)).toEqual(told ? [told] : []);
 });
 
+test('of rows that were copied out of an account’s list, each tells who paid or was paid', () => {
+  const list = [
+    '거래일시\t적요\t보낸분/받는분\t출금액(원)\t입금액(원)\t잔액(원)',
+    '2027-01-05 09:12\t타행이체\t김하영(마포세무)\t0\t133,210\t3,133,210',
+    '2027-01-05 11:02\t인터넷이체\t대한필름\t330,000\t0\t2,803,210',
+    '2027-01-05 13:20\t하늘카페\t\t\t100,000\t2,903,210',
+    '합계\t\t\t330,000\t233,210\t',
+  ];
+  const told = [
+    '2027-01-05 김하영(마포세무) 133,210원 입금',
+    '2027-01-05 대한필름에 330,000원 이체했어',
+    '2027-01-05 하늘카페 100,000원 입금',
+  ];
+  expect(bankMessagesIn(list.join('\n'))).toEqual(told);
+  // As the field of one line gives them
+  for (const border of ['', ' ']) expect(bankMessagesIn(list.slice(0, -1).join(border))).toEqual(told);
+  const quote = ['품목\t수량\t입금액', '현수막\t2\t50,000'];
+  expect(bankMessagesIn(quote.join('\n'))).toEqual([]);
+});
+
 test.each([
   ['하늘카페 싱크대 280만원 계약금 80만원 입금', '하늘카페', 2_800_000, 800_000],
   ['현대아파트 105동 1203호 장판 120만원 계약금 20만원 받음', '현대아파트 105동 1203호', 1_200_000, 200_000],
