@@ -4,16 +4,22 @@
  */
 import { expect, test, vi } from 'vitest';
 import { taxedBetween } from '../src/ai-secretary/money/figures';
+import { sumOf } from '../src/books/rules/amounts';
+import { asCorrected, priceOf } from '../src/books/rules/issued-papers';
 import { duplicateEvent, quickDeleteEventById } from '../src/calendar/actions/quick-actions';
 import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
-import { findRow } from '../src/core/data/rows';
+import { findRow, recordInvoicedSum } from '../src/core/data/rows';
 import { state } from '../src/core/state';
+import { combineVersions } from '../src/core/sync/merge/combine';
+import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import { markInvoiceCorrected, togglePurchaseStatementTaxStatus } from '../src/ledger/row-actions';
 import { openModals } from '../src/ui/modal/modal-stack';
+import { anEvent } from './fixtures';
 import { openJob } from './job-form';
+import { booksOf } from './ledger';
 import { randomOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -150,5 +156,40 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
     ).toBe(sold);
     for (const [at, { lastDayToInvoice }] of QUARTERS.entries())
       if (day > lastDayToInvoice) expect(after[at], where()).toBe(before[at]);
+  }
+});
+
+const changed = (sale: CalendarEvent, fields: Partial<CalendarEvent>) =>
+  recordInvoicedSum({ ...sale, ...fields }, sale)!;
+const CHANGES: ((sale: CalendarEvent, pick: <T>(list: readonly T[]) => T) => CalendarEvent)[] = [
+  (sale, pick) => changed(sale, { amount: pick([0, 110_000, 120_000, 130_000]) }),
+  (sale, pick) => changed(sale, { client_name: pick(['하늘카페', '대성']) }),
+  (sale, pick) => changed(sale, { start_date: pick(['2026-03-10', '2026-06-10', '2026-12-20']) }),
+  (sale, pick) => changed(sale, { title: pick(['간판', '배너']) }),
+  (sale) => changed(sale, { is_deleted: !sale.is_deleted }),
+  (sale) => changed(sale, asCorrected(sale)),
+];
+
+test('so does a sale that two devices have changed apart', () => {
+  vi.setSystemTime(new Date('2026-12-31T09:00:00+09:00'));
+  const sale = anEvent({
+    ...{ client_name: '하늘카페', start_date: '2026-03-10', amount: 110_000 },
+    ...{ payment_status: 'unpaid', tax_invoice_status: 'issued' },
+  });
+  for (let seed = 0; seed < 400; seed++) {
+    const random = randomOf(seed * 7919 + 3);
+    const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
+    const after = (version: CalendarEvent, steps: number) =>
+      Array.from({ length: steps }, () => pick(CHANGES)).reduce((now, change) => change(now, pick), version);
+    const base = after(sale, random(3));
+    const [own, theirs] = [after(base, 1 + random(2)), after(base, 1 + random(2))];
+    const merged = combineVersions('cal_events', { ...own, _base: base }, theirs, random(2) > 0);
+    booksOf(merged);
+    const quarters = told();
+    const versions = JSON.stringify([base, own, theirs, merged], null, 1);
+    expect([quarters[0], sumOf(quarters, Number)], `seed ${seed} ${versions}`).toEqual([
+      110_000,
+      priceOf(merged),
+    ]);
   }
 });

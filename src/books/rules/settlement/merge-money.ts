@@ -338,11 +338,13 @@ function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
   const issuedFor = (event: CalendarEvent) => [invoiceOf(event), getLedgerData(event).corrections];
   const isNew = (event: CalendarEvent) =>
     !known.some((version) => sameValue(issuedFor(version), issuedFor(event)));
-  const [first, second] = [own!, other!].sort((a, b) => Number(isNew(b)) - Number(isNew(a)));
-  const holder = isNew(second!) && !invoiceOf(first!) ? second! : first!;
+  const isAlike = (event: CalendarEvent) => Boolean(invoiceOf(event)) === Boolean(invoiceOf(asEvent(merged)));
+  const issuers = [own!, other!].filter(isNew);
+  const holder = issuers.find(isAlike) ?? issuers[0] ?? own!;
   if (!issuedFor(holder).some(Boolean)) return merged;
-  const { invoicedSum, invoicedTo, toCorrectSince, corrections } = getLedgerData(holder);
-  const noted = withLedgerData(asEvent(merged), { invoicedSum, invoicedTo, toCorrectSince, corrections });
+  const { invoicedSum, invoicedTo, invoicedOn, toCorrectSince, corrections } = getLedgerData(holder);
+  const facts = { invoicedSum, invoicedTo, invoicedOn, toCorrectSince, corrections };
+  const noted = withLedgerData(asEvent(merged), facts);
   return (recordInvoicedSum(noted, holder) as unknown as Fields | undefined) ?? merged;
 }
 
