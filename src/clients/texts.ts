@@ -8,7 +8,13 @@ import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
 import { correctionOf, isInvoicedToOther } from '../books/rules/issued-papers';
-import { closingsIn, getEventMoney, sumOfClosings, tellClosings } from '../books/rules/ledger/details';
+import {
+  closingsIn,
+  getEventMoney,
+  settledAs,
+  sumOfClosings,
+  tellClosings,
+} from '../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/ledger/event-figures';
 import { claimOn, getPartyLedger, oldDebtOf } from '../books/rules/ledger/ledgers';
 import { provesPayment } from '../books/rules/settlement/payment';
@@ -35,9 +41,8 @@ const factLines = (facts: Partial<Facts>) => [
   fact('연락처', facts.phone),
 ];
 
-function paymentText({ revenue, paid, unpaid, closings }: EventLedgerNums): string {
-  if (revenue < 0) return '반품';
-  if (!unpaid && !closings.length) return '✅완납';
+function paymentText({ paid, unpaid, closings }: EventLedgerNums): string {
+  if (!unpaid && !sumOfClosings(closings)) return settledAs(closings, '✅완납');
   return [
     paid > 0 && `입금 ${formatWon(paid)}`,
     ...tellClosings(closings),

@@ -52,6 +52,8 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
   const { revenue, paid, unpaid, expense, status, closings } = getEventLedgerNums(event);
+  const returned = -Math.min(revenue, expense);
+  if (returned > 0) return { text: `↩️ 반품 ${formatKRWShort(returned)}`, kind: 'paid', canToggle: false };
   // A balance brought in is no sale and no expense, but owed all the same.
   const oldDebt = isOpeningBalance(event) ? findLedgerRow(event.id)?.totalAmount : 0;
   // For an older bill, or ahead of a price: there is no rest to name and nothing to toggle.

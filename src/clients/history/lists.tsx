@@ -111,11 +111,11 @@ function labelOfProof({ id, tax_invoice_status: status }: CalendarEvent, isBough
 }
 
 function AmountBadge({ event }: { event: CalendarEvent }) {
-  if (isPurchaseStatementEvent(event) || isSettlementVoucher(event)) {
+  const nums = getEventLedgerNums(event);
+  if (isPurchaseStatementEvent(event) || isSettlementVoucher(event) || nums.revenue < 0) {
     const badge = amountBadgeOf(event);
     return badge ? <Badge tone={badge.kind === 'paid' ? 'success' : undefined}>{badge.text}</Badge> : null;
   }
-  const nums = getEventLedgerNums(event);
   const { status, revenue, unpaid, expense, closings } = nums;
   const { received, rest } = collectionOf(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;

@@ -79,7 +79,6 @@ export const openSettlementQuotePrint = command(
 
 function tagOf({ event, nums, planned, fromCredit }: RowWithFigures): string {
   const { status, remaining, expense, closings } = nums;
-  if (nums.revenue < 0) return '반품';
   if (status === 'paid') return settledAs(closings, '완납');
   const credit = fromCredit ? `선입금 ${formatWon(fromCredit)} 빼고 ` : '';
   if (status === 'partial' && remaining) return `${credit}부분입금(잔액 ${formatWon(remaining)})`;

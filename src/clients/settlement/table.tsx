@@ -85,7 +85,7 @@ function Title({ event }: RowProps) {
 function Billed({ event }: RowProps) {
   const { status, revenue, expense } = getEventLedgerNums(event);
   if (isSettlementVoucher(event)) return <span class="tone-muted">-</span>;
-  return status === 'expense' ? <b class="tone-out">-{formatWon(expense)}</b> : <b>{formatWon(revenue)}</b>;
+  return status === 'expense' ? <b class="tone-out">{formatWon(-expense)}</b> : <b>{formatWon(revenue)}</b>;
 }
 
 function Received({ event }: RowProps) {
@@ -142,13 +142,13 @@ function State({ event }: RowProps) {
 
 function Controls({ event }: RowProps) {
   const { id } = event;
-  if (isSettlementVoucher(event))
+  const { status, revenue, expense } = getEventLedgerNums(event);
+  if (isSettlementVoucher(event) || revenue < 0 || expense < 0)
     return (
       <Button size="sm" onClick={() => openErpVoucherModal(id)}>
         ✏️ 전표 열기
       </Button>
     );
-  const { status } = getEventLedgerNums(event);
   const receive = { label: '💵 선금/부분', onClick: () => promptPartialPayment(id) };
   return (
     <>

@@ -233,12 +233,13 @@ async function withPurchaseAnswers(form: VoucherForm): Promise<VoucherForm | und
 async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
   const isSales = form.direction === 'sales';
   const payStatus = await askWhichWay({
-    title: '반품한 금액은 어떻게 하나요?',
+    title: '반품한 물건값은 어떻게 했나요?',
     text: `[${form.party}] 반품 ${formatWon(-form.total)}을 ${form.date}에 적습니다. 원래 거래는 그대로 둡니다.`,
     choices: [
       { value: 'unpaid', label: isSales ? '받을 돈에서 빼기' : '줄 돈에서 빼기' },
       { value: 'paid', label: isSales ? '돈으로 돌려줌' : '돈으로 돌려받음' },
     ],
+    isEven: true,
   });
   return payStatus && withPayStatus(form, payStatus);
 }

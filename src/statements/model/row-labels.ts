@@ -5,6 +5,7 @@ import {
   closedBy,
   closingsOf,
   isRefundRow,
+  isReturn,
   isVoucherRow,
   notedOn,
   settledAs,
@@ -59,12 +60,25 @@ function voucherLabel(row: EnrichedStatement, type: string): Label {
     : { text: `💰 ${type}충당완료`, tone: 'muted', title: `${type} 전액이 거래 전표에 충당 완료됨` };
 }
 
+/** What has become of the price of returned goods. */
+function returnLabel({ funds, unallocatedCredit }: EnrichedStatement): Label {
+  if (!funds) return { text: '↩️ 환불됨', tone: 'muted', title: '반품한 금액이 돈으로 오갔습니다.' };
+  return unallocatedCredit > 0
+    ? {
+        text: `💰 반품 잔여 ${formatAmount(unallocatedCredit)}`,
+        tone: 'credit',
+        title: '아직 남은 반품 금액 (새 거래 등록 시 자동 차감)',
+      }
+    : { text: '✅ 반품 차감됨', tone: 'success', title: '반품한 금액이 다른 거래에서 빠졌습니다.' };
+}
+
 export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   const { prepaid, unpaid } = nounsOf(isSales);
   const paid = settledAs(closingsOf(row), nounsOf(isSales).paid);
   const rest = `잔액 ${formatAmount(row.unpaidAmount)}`;
   if (isVoucherRow(row)) return voucherLabel(row, typeOf(row, isSales).text);
-  // Paid above its total, paid before it had a price, or a return.
+  if (isReturn(row)) return returnLabel(row);
+  // Paid above its total, or before it had a price.
   if (row.unallocatedCredit > 0)
     return {
       text: `💰 초과 ${formatAmount(row.unallocatedCredit)}`,
@@ -100,6 +114,7 @@ export function taxLabel(row: EnrichedStatement, isSales: boolean): Label {
 }
 
 export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
+  if (isReturn(row)) return returnLabel(row);
   const { prepaid, unpaid } = nounsOf(isSales);
   const paid = settledAs(closingsOf(row), nounsOf(isSales).paid);
   const rest = `${formatAmount(row.unpaidAmount)}원`;

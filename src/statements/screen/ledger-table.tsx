@@ -100,7 +100,7 @@ function monthCells({ ym, ids, count, total, ...sums }: PsmMonthGroup): Cells {
         {share('🖼️ 이미지복사', `${ym}월 내역만 바로 원본 이미지로 복사 (카톡 Ctrl+V)`, 'image')}
       </div>
     ),
-    total: total > 0 && formatAmount(total),
+    total: total !== 0 && formatAmount(total),
     paid: (sums.paid !== 0 || sums.closings.length > 0) && settledCell({ total, ...sums }),
   };
 }

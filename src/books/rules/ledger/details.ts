@@ -415,6 +415,8 @@ export const sumOfClosings = (closings: readonly Closing[]) => sumOf(closings, (
 
 /** What vouchers closed of a row without money, or all that was settled, where its own book holds none. */
 export function closingsOf(row: EnrichedStatement): readonly Closing[] {
+  // It is called so, and closes other rows.
+  if (isReturn(row)) return [{ name: RETURN, sum: 0 }];
   const name = closedBy(row);
   const sum = name && (isVoucherRow(row) ? row.receivedAmount : paidByHand(row));
   return sum ? addClosing(row._closings, name, sum) : row._closings;
@@ -426,7 +428,7 @@ export const settledAs = (closings: readonly Closing[], paid: string) =>
 
 /** "대손 50,000원", a text for each. */
 export const tellClosings = (closings: readonly Closing[]) =>
-  closings.map(({ name, sum }) => `${name} ${formatWon(sum)}`);
+  closings.flatMap(({ name, sum }) => (sum ? `${name} ${formatWon(sum)}` : []));
 
 /** All that came in by these rows of a dated ledger. What was brought in from an earlier book came before. */
 export const receivedIn = (rows: readonly EnrichedStatement[]) =>
