@@ -131,7 +131,8 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await expectText(page, '#psm-kpi-count', '1개 매출처 · 2건');
 
   await page.locator('#psm-q-items').fill('시트');
-  await page.fill('#psm-q-total', '5000');
+  await page.keyboard.press('Enter');
+  await page.locator('#psm-q-total:focus').fill('5000');
   await page.keyboard.press('Enter');
   await expectText(page, '#psm-kpi-unpaid', '85,000원');
   expect(await page.locator('#psm-q-items:focus').inputValue()).toBe('');

@@ -20,7 +20,7 @@ import { isAskedFor } from './item-forms';
 interface FieldProps
   extends Pick<
     ComponentProps<typeof ComboBox>,
-    'placeholder' | 'comboRef' | 'chevron' | 'chevronTitle' | 'disabled'
+    'placeholder' | 'comboRef' | 'chevron' | 'chevronTitle' | 'disabled' | 'onEnter'
   > {
   value: string;
   onChange: (value: string) => void;

@@ -23,6 +23,9 @@ const AMOUNT_LABELS: Record<VatMode, string> = {
   inclusive: '💰 총 합계금액(VAT포함) *',
 };
 
+/** Enter leads through what each line needs, and books it in the last of these fields. */
+const goTo = (id: string) => () => document.getElementById(id)?.focus();
+
 const focusFirstGap = () =>
   document.getElementById(quickDraft.get().party.trim() ? 'psm-q-items' : 'psm-q-vendor')?.focus();
 
@@ -69,6 +72,7 @@ function Form({ isSales }: { isSales: boolean }) {
         <ClientInput
           side={isSales ? 'sales' : 'purchase'}
           {...quickDraft.bind('party')}
+          onEnter={goTo('psm-q-items')}
           placeholder={
             mayBeNameless(entry, isSales)
               ? '이름 없는 손님은 비워 두세요'
@@ -83,11 +87,12 @@ function Form({ isSales }: { isSales: boolean }) {
           mode="psm_quick"
           onPick={pickForQuickEntry}
           {...quickDraft.bind('items')}
+          onEnter={goTo('psm-q-total')}
           placeholder="여러 품목은 쉼표로 구분"
         />
       </Field>
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
-        <TextInput {...quickDraft.bind('memo')} />
+        <TextInput {...quickDraft.bind('memo')} onEnter={goTo('psm-q-total')} />
       </Field>
       <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatMode]}</span>}>
         <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
