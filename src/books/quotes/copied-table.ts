@@ -7,7 +7,7 @@ import { withFormsInRows } from '../tables/forms';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import { withMoneyInWon } from '../tables/won';
-import { isHead, withCells, withLabelsAbove } from './plain-table';
+import { isOwnHead, withCells } from './plain-table';
 import { withGatheredRows } from './scattered-cells';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
@@ -90,8 +90,7 @@ export function readCopiedTable(chosen: string): CopiedTable {
   });
   const inWon = withMoneyInWon(lines);
   const openUnit = currency || inWon.currency || inWon.openUnit;
-  const typedLines = copied.split('\n');
   const isWithoutHead =
-    !isOfForms && !copied.includes('\t') && !typedLines.some(isHead) && !withLabelsAbove(typedLines);
+    !isOfForms && !copied.includes('\t') && !heads.some(({ at }) => !isOwnHead(typed[at]!, copied));
   return { text: inWon.rows.map((row) => row.join('\t')).join('\n'), openUnit, isWithoutHead };
 }

@@ -21,10 +21,17 @@ import {
 } from '../tables/cells';
 import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
-import { type Good, type ReadTable, readTables, readWithoutHead, withoutCovers } from '../tables/read-tables';
+import {
+  type Good,
+  type ReadTable,
+  readTables,
+  readWithoutHead,
+  type TextBeside,
+  withoutCovers,
+} from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
-import { asRecorded, priceInQuote, supplyInQuote, withOtherReading } from './rows';
+import { asRecorded, priceInQuote, supplyInQuote, withOtherReading, withTextsBeside } from './rows';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';
 import { areNumbered, isNote, type Price, readLeftOver, readRow, type TableRow } from './table-row';
@@ -49,8 +56,8 @@ interface Reading {
   /** The columns that may hold the price, where nothing says which of them does. */
   rivals: readonly string[];
   isProven: boolean;
-  /** What may be for the firm alone, and is in no row. */
-  unused: readonly string[];
+  /** What is in no row, as it may be for the firm alone. */
+  beside: readonly TextBeside[];
   /** Several quantities, of which no amount says whether they multiply. */
   openCounts: readonly string[];
   /** Which column its prices are from, where neither the headings nor the sums leave no choice. */
@@ -191,17 +198,19 @@ function contradictionIn(
     .join(' ');
 }
 
-const MOST_NAMED = 6;
-const saysUnused = (cells: readonly string[]) => {
-  const others = cells.length > MOST_NAMED ? ` 외 ${cells.length - MOST_NAMED}개` : '';
-  return `⚠️ 고객에게 보일 내용인지 알 수 없는 칸은 넣지 않았습니다: ${cells.slice(0, MOST_NAMED).join(', ')}${others}. 필요하면 규격이나 비고에 적어 주세요.`;
-};
-
-function saysUnclear({ unexplained, pricedBy }: ReadTable): string | [] {
-  if (!unexplained.length) return [];
+function saysUnclear(table: ReadTable, hasCells: boolean): string[] {
+  const { unexplained, pricedBy, isNamed, markedBy, beside } = table;
   const others = unexplained.filter((text) => text !== pricedBy).join(', ');
   const source = pricedBy ? `가격은 [${pricedBy}] 열에서 가져왔습니다` : '가격이 적힌 열을 찾지 못했습니다';
-  return `⚠️ ${source}. 수량과 단가를 확인해 주세요.${others && ` (뜻을 알 수 없는 열: ${others})`}`;
+  return [
+    unexplained.length &&
+      `⚠️ ${source}. 수량과 단가를 확인해 주세요.${others && ` (쓰지 않은 열: ${others})`}`,
+    !hasCells &&
+      beside.length &&
+      '⚠️ 칸 구분 없이 복사된 표라 품목명과 규격을 어림으로 나누었습니다. 확인해 주세요.',
+    !isNamed && '⚠️ 품목명이 다른 칸에 있을 수 있습니다. 품목 아래에서 골라 주세요.',
+    markedBy && `⚠️ [${markedBy}] 표시가 없는 줄도 넣었습니다. 주문하지 않은 품목이면 지워 주세요.`,
+  ].flatMap((text) => text || []);
 }
 
 /** Without and with VAT. */
@@ -226,7 +235,7 @@ export function pastedInQuote(
   pricesOf: (name: string) => KnownPrices = () => undefined,
 ) {
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: found, leftOut, rivals, unused, openCounts, unclear, isCost } = readRows(copied);
+  const { rows: found, leftOut, rivals, beside, openCounts, unclear, isCost } = readRows(copied);
   const read = found.map((row) => asKnown(row, pricesOf));
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -247,7 +256,11 @@ export function pastedInQuote(
   const rows = read.map((row) => {
     const { otherwise } = row;
     const other = otherwise && inVatMode(asItem({ ...row, ...otherwise }), row);
-    return withOtherReading(inVatMode(asItem(row), row), other);
+    const texts = beside.filter(({ at }) => at === row.line);
+    return withOtherReading(
+      withTextsBeside(inVatMode(asItem(row), row), texts),
+      other && withTextsBeside(other, texts),
+    );
   });
   const { grandTotal } = priceDocument({ items: rows, vatMode });
   const isSupplyPrinted = vatLine !== undefined || !MENTIONS_VAT.test(text);
@@ -262,7 +275,6 @@ export function pastedInQuote(
       `⚠️ 표에 금액이 없어 수량을 곱해서 넣었습니다: ${openCounts.join(' × ')}. 확인해 주세요.`,
     unclear,
     isCost && '⚠️ 표에 매입가나 원가만 있어 그 가격으로 넣었습니다. 고객에게 보일 단가로 고쳐 주세요.',
-    unused.length && saysUnused(unused),
   ];
   const doubt = doubts.filter(Boolean).join(' ');
   return {
@@ -475,7 +487,7 @@ function readTable(copied: string): Reading {
       notes: [],
       rivals: [],
       isProven: false,
-      unused: [],
+      beside: [],
       openCounts: [],
       unclear: '',
       isCost: false,
@@ -523,10 +535,19 @@ function readTable(copied: string): Reading {
     tables.every((table) => table.isProven && table.head.at >= 0) &&
     !found.rows.some(({ isDoubtful }) => isDoubtful);
   const rivals = tables.find((table) => table.rivals.length)?.rivals ?? [];
-  const unused = [...tables.flatMap((table) => table.unused), ...rows.flatMap((row) => row.unused ?? [])];
+  const beside = [
+    ...tables.flatMap((table) => table.beside),
+    ...rows.flatMap(({ line, unused = [] }) => unused.map((text) => ({ at: line, column: '', text }))),
+  ];
   const isCost = tables.some((table) => table.isCost);
   const openCounts = tables.flatMap((table) => table.openCounts);
-  const unclear = tables.flatMap(saysUnclear).join(' ');
+  // The head of a message is our own.
+  const hasCells = copied.includes('\t');
+  const unclear = [
+    ...new Set(
+      tables.flatMap((table) => saysUnclear(table, hasCells || (isWithoutHead && table.head.at >= 0))),
+    ),
+  ].join(' ');
   const reading = {
     rows,
     leftOut,
@@ -536,7 +557,7 @@ function readTable(copied: string): Reading {
     isCost,
     openCounts,
     unclear,
-    unused: [...new Set(unused)],
+    beside,
   };
   return fittedToTotal(lines, withoutOptions(lines, reading));
 }

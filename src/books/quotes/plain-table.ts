@@ -12,6 +12,9 @@ import { underHead, withoutTheirHead, wordsOfHead } from './cells-in-lines';
 
 /** What a list is given for its cells. */
 const COLUMNS = ['품명', '규격', '수량', '단가', '금액'];
+/** Whether a text without a head has got this one with its cells. */
+export const isOwnHead = (cells: readonly string[], copied: string) =>
+  cells.join() === COLUMNS.join() && !copied.replace(/\s/g, '').includes(COLUMNS.join(''));
 
 const UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const FIGURE = new RegExp(
@@ -134,7 +137,7 @@ function cellsIn(line: Line): string[] | undefined {
   ];
 }
 
-export function isHead(line: string): boolean {
+function isHead(line: string): boolean {
   const words = wordsOfHead(line);
   const known = words.filter((word) => readHeading(word).role !== 'unknown');
   return (
@@ -163,7 +166,7 @@ function labelledCells(line: string): Map<string, string> {
 const HAS_LABELS = /[:：].*[:：]/;
 
 /** Nothing where no line does. */
-export function withLabelsAbove(lines: readonly string[]): string[] | undefined {
+function withLabelsAbove(lines: readonly string[]): string[] | undefined {
   const found = lines.map((line) => labelledCells(HAS_LABELS.test(line) ? line.replace(BULLET, '') : ''));
   const first = found.findIndex((cells) => findHeads([[...cells.keys()]]).length > 0);
   if (first < 0) return undefined;

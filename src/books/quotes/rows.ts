@@ -4,6 +4,7 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { splitVat, withVat } from '../../core/values/money';
 import { DEFAULT_SPEC, isDiscount, signedPrice, toLine } from '../documents/totals';
 import { toNumber } from '../rules/amounts';
+import type { TextBeside } from '../tables/read-tables';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 
@@ -40,7 +41,7 @@ export const supplyInQuote = (price: number, vatMode: VatMode) =>
   vatMode === 'inclusive' ? splitVat(price).supply : price;
 
 /** Rows with a price that the firm's own records told, and that price without VAT. */
-const recorded = new WeakMap<QuoteItem, number>();
+const recorded = new WeakMap<object, number>();
 
 /** Such a price is not read anew like a typed one when the VAT mode changes: see `rowsInVatMode`. */
 export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
@@ -48,9 +49,10 @@ export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
   return item;
 }
 
-function keepRecorded(from: QuoteItem, to: QuoteItem): QuoteItem {
+function keepRecorded<R extends object>(from: R, to: R): R {
   const supply = recorded.get(from);
-  return supply === undefined ? to : asRecorded(to, supply);
+  if (supply !== undefined) recorded.set(to, supply);
+  return to;
 }
 
 /** Rows whose one sum may be the price of a piece or of all, each with the same row as it reads otherwise. */
@@ -68,12 +70,40 @@ export const confirmReading = (rows: readonly object[]): void => {
   for (const row of rows) readOtherwise.delete(row);
 };
 
+/** What a pasted table says of a row, and no field of it holds. */
+const besides = new WeakMap<object, readonly TextBeside[]>();
+export const textsBeside = (row: object) => besides.get(row) ?? [];
+
+export function withTextsBeside<R extends object>(row: R, texts: readonly TextBeside[]): R {
+  if (texts.length) besides.set(row, texts);
+  return row;
+}
+
+/** The user doesn't want them. */
+export function withoutTextsBeside<R extends object>(row: R): R {
+  besides.delete(row);
+  return row;
+}
+
+/** The row with such a text in its note, or for its name. */
+export function takeTextBeside<R extends Pick<QuoteItem, 'name' | 'note'>>(row: R, taken: TextBeside): R {
+  const { text, isName } = taken;
+  const others = textsBeside(row).filter((other) => other !== taken);
+  function take(reading: R): R {
+    const [name, ...notes] = isName ? [text, reading.name, reading.note] : [reading.name, reading.note, text];
+    const changed = { ...reading, name, note: notes.filter(Boolean).join(' ') };
+    return withTextsBeside(keepRecorded(reading, changed), others);
+  }
+  const other = otherReadingOf(row);
+  return withOtherReading(take(row), other && take(other));
+}
+
 function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
   const supply = recorded.get(item);
   const row = withoutBookedAmounts(item);
-  return supply === undefined
-    ? row
-    : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
+  const priced =
+    supply === undefined ? row : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
+  return withTextsBeside(priced, textsBeside(item));
 }
 
 /** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
@@ -105,7 +135,7 @@ function withText(item: QuoteItem, field: 'name' | 'spec' | 'note', value: strin
   return field === 'name' ? withName(item, value) : keepRecorded(item, { ...item, [field]: value });
 }
 
-export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
+function withField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
   if (field !== 'qty' && field !== 'unitPrice') {
     const other = otherReadingOf(item);
     return withOtherReading(
@@ -118,3 +148,6 @@ export function withItemField(item: QuoteItem, field: ItemField, value: string |
   const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : figure };
   return field === 'qty' ? keepRecorded(item, row) : row;
 }
+
+export const withItemField = (item: QuoteItem, field: ItemField, value: string | number): QuoteItem =>
+  withTextsBeside(withField(item, field, value), textsBeside(item));

@@ -177,12 +177,12 @@ function withoutParts(columns: readonly Column[], all: readonly Column[]): Colum
   const parts = new Set<Column>();
   for (const sum of columns) {
     const others = [...columns, ...fees].filter((column) => column !== sum && !parts.has(column)).slice(0, 6);
-    const found = subsetsOf(others).find((some) => {
+    const found = subsetsOf(others).filter((some) => {
       const ofOne = (row: number) => sumInRow(some, row);
       const ofAll = (row: number) => ofOne(row) * (count?.values[row] || 1);
       return some.length > 1 && (agree(sum, ofOne) || agree(sum, ofAll));
     });
-    for (const part of found ?? []) parts.add(part);
+    for (const part of found.flat()) parts.add(part);
   }
   return columns.filter((column) => !parts.has(column));
 }
@@ -313,10 +313,7 @@ function solveAsked(
   if (!amount) {
     const prices = money.filter((price) => !isGross(price, money));
     // Only the printed total tells what the customer pays from what the firm does.
-    const totalled = prices.filter((price) => {
-      const total = price.values.reduce((sum, value, row) => sum + (value || 0) * productOf(counts, row), 0);
-      return columns.some(({ sums }) => sums.some((sum) => isClose(sum, total) || isClose(sum, total * 1.1)));
-    });
+    const totalled = prices.filter((price) => isTotalled(price, counts, columns));
     const likely = totalled.length === 1 ? totalled : withoutParts(prices, columns);
     const [price, ...rest] = likeliest(likely, printed);
     const factors = given.filter(isOf('count')).filter(hasFigures);
@@ -369,37 +366,68 @@ function solveAsked(
   return { ...plain, amount, price, fits, isProven, rivals };
 }
 
+/** What a price may still have to be multiplied with. */
+const isFactor = isOf('count', 'size', 'measure', 'rate', 'discount');
+
+/** Whether the table prints what a price and the quantities come to. */
+const isTotalled = (price: Column, counts: readonly Column[], columns: readonly Column[]) => {
+  const total = sumOf([...price.values.keys()], (row) => (price.values[row] || 0) * productOf(counts, row));
+  return columns.some(({ sums }) => sums.some((sum) => isClose(sum, total) || isClose(sum, total * 1.1)));
+};
+
 /**
- * Columns whose headings don't say what they are, and which may be the price, the quantity or the amount as well. Where a
- * quantity and the price give the amount, or its own heading tells it, only what is more than that, or a quantity that
- * the reading has no use for.
+ * Figures that the reading leaves over, and which may be asked for as well. Where a quantity and the price give the
+ * amount, or its heading tells it, only what is more than that or paid besides; where no amount is printed, also whatever
+ * may multiply.
  */
-export function unexplainedBy(reading: Reading, given: readonly Column[]): Column[] {
+export function unexplainedBy({ reading, charge }: Solved, given: readonly Column[]): Column[] {
   const { price, amount, counts, sizes, less, fits, rivals } = reading;
   if (rivals.length) return [];
-  const unknown = given.filter(
-    (column) => column.role === 'unknown' && column.rank >= PLAIN_RANK && hasFigures(column),
-  );
-  const isUnknown = (column: Column) => unknown.some(({ at }) => at === column.at);
-  const used = new Set([price, amount, less, ...counts, ...sizes].map((column) => column?.at));
+  const used = new Set([price, amount, less, charge, ...counts, ...sizes].map((column) => column?.at));
+  const isUnknown = ({ role, rank }: Column) => role === 'unknown' && rank >= PLAIN_RANK;
+  const isUsed = (...columns: (Column | undefined)[]) =>
+    given.filter((column) => isUnknown(column) && columns.some((each) => each?.at === column.at));
+  const rank = Math.max(PLAIN_RANK, (amount ?? price)?.rank ?? 0);
+  const isAsked = (column: Column) =>
+    (isUnknown(column) && rank < NOW_RANK) ||
+    (isOf(...PRICE_ROLES, 'unknown')(column) && column.rank >= rank);
+  const others = given.filter((column) => hasFigures(column) && !used.has(column.at));
+  if (!amount) {
+    const isTold = price && isTotalled(price, counts, given);
+    return isTold
+      ? []
+      : [...isUsed(price), ...others.filter((column) => isAsked(column) || isFactor(column))];
+  }
   const isTold = fits.some((fit, row) => fit && productOf([...counts, ...sizes], row) !== 1);
-  const isNamed = given.some(({ at, role }) => at === amount?.at && role !== 'unknown');
-  if (!amount || !(isTold || isNamed))
-    return unknown.filter(({ at }) => !used.has(at) || at === (amount ?? price)?.at);
-  const isMore = (column: Column) => sumIn(column) > sumIn(amount) && !isGrossOf(column, amount, given);
-  const isCount = ({ values }: Column) => values.every((value) => value > 1 && value < LEAST_PRICE);
+  const whole = withoutParts([amount, ...(price ? [price] : []), ...others], given);
+  if (!isTold && isUsed(amount).length) {
+    const unknown = others.filter((column) => isUnknown(column) && whole.includes(column));
+    const isSum = whole.includes(amount) && others.some((column) => !whole.includes(column));
+    return isSum && !unknown.length ? [] : [...isUsed(amount), ...unknown];
+  }
   // Of 320 and 11,000 either may be the price.
-  const isLargeCount = counts.some(
-    (count) => isUnknown(count) && count.values.some((value) => value >= LEAST_PRICE),
+  const isLargeCount = isUsed(...counts).some(({ values }) => values.some((value) => value >= LEAST_PRICE));
+  if (isTold && isUsed(price).length && isLargeCount) return isUsed(price, amount, ...counts);
+  // With its VAT or a charge, or as the rows above add up.
+  const sumsOf = [
+    (row: number) => amount.values[row]! + (charge?.values[row] || 0),
+    (row: number) => sumOf(amount.values.slice(0, row + 1), (value) => value || 0),
+  ];
+  const left = others.filter(
+    (column) =>
+      isAsked(column) && !isGrossOf(column, amount, given) && !sumsOf.some((sumIn) => agree(column, sumIn)),
   );
-  if (isTold && price && isUnknown(price) && isLargeCount) return unknown.filter(({ at }) => used.has(at));
-  if (isTold) return unknown.filter(isMore);
-  const isWhole = withoutParts([amount, ...unknown], given);
-  const isPrice = (column: Column) => !price && isMoney(column) && isWhole.includes(column);
-  const isTotal = (column: Column) => isSummed(column) && !isSummed(amount);
-  return unknown.filter(
-    (column) => isMore(column) || isPrice(column) || isTotal(column) || (!counts.length && isCount(column)),
-  );
+  const isMore = (column: Column) => sumIn(column) > sumIn(amount);
+  const isBeside = (column: Column) => column.role === 'fee' && whole.includes(column);
+  const isClaim = (column: Column) => column.rank === NOW_RANK && amount.rank < NOW_RANK;
+  if (isTold) return left.filter((column) => isMore(column) || isBeside(column) || isClaim(column));
+  // Without a quantity and its price only the total tells one sum from another.
+  const isSum = /[계총합]|total|sum/i.test(amount.text) || others.some(isOf('fee'));
+  const isOther = (column: Column) =>
+    isOf('amount', 'money', 'unknown')(column) &&
+    !(isSum && !whole.includes(column)) &&
+    (isSummed(column) || (!isSummed(amount) && isMoney(column)));
+  return left.filter((column) => isMore(column) || isOther(column));
 }
 
 export interface Solved {
@@ -453,7 +481,7 @@ export function solveTable(given: readonly Column[], printed: readonly number[])
     const holdsBoth = (column: Column) => agree(column, (row) => (amount?.values[row] ?? 0) + chargeIn(row));
     return { ...beside, charge, isCharged: others.some((column) => column !== amount && holdsBoth(column)) };
   }
-  for (const sum of others.filter(isOf('amount', 'money')).reverse()) {
+  for (const sum of others.filter(isOf('amount', 'money', 'fee')).reverse()) {
     const goods = { ...sum, values: sum.values.map((value, row) => value - chargeIn(row)) };
     const inside = solve(others.map((column) => (column === sum ? goods : column)));
     if (isFound(inside) && inside.reading.amount === goods) return { ...inside, charge, isCharged: true };

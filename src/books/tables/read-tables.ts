@@ -35,7 +35,7 @@ import {
 } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { withMergedNames } from './merged-names';
-import { headingsWithout, isSomebody } from './without-head';
+import { headingsWithout, IS_CODE, isSomebody } from './without-head';
 
 export interface Good {
   /** Its row on the sheet. */
@@ -64,6 +64,16 @@ export interface Good {
   isLikelyTotal: boolean;
 }
 
+export interface TextBeside {
+  /** The row on the sheet. */
+  at: number;
+  /** Its heading, if it has one. */
+  column: string;
+  text: string;
+  /** It may name the goods, too. */
+  isName?: boolean;
+}
+
 export interface ReadTable {
   head: Head;
   goods: Good[];
@@ -84,8 +94,12 @@ export interface ReadTable {
   unexplained: readonly string[];
   /** The heading over its prices. */
   pricedBy: string;
-  /** What may be meant for the customer or for the firm alone: headings, or the texts of columns without one. */
-  unused: readonly string[];
+  /** What may be meant for the customer or for the firm alone, and is in no row. */
+  beside: readonly TextBeside[];
+  /** Whether its heading, or nothing beside it, says that the names are those of the goods. */
+  isNamed: boolean;
+  /** The heading over marks in some of the rows, which may say what is ordered. */
+  markedBy: string;
   /** What a column of delivery charges comes to, and whether the table's sums hold it. */
   charge?: { at: number; name: string; amount: number; isCharged: boolean } | undefined;
   /** What is left of it are overheads, or the sums of tables that weren't read. */
@@ -132,28 +146,29 @@ function nameColumnOf(headings: readonly Heading[], rows: readonly Row[]): numbe
   const best = named[0] ?? headings.find(({ role }) => role === 'group');
   const at = best ? headings.indexOf(best) : -1;
   // "업소명" may name whom the goods are for.
-  const areMostly = (column: number, is: (text: string) => boolean) => {
-    const texts = rows.map((row) => plainText(row[column])).filter((text) => text && !isSumRow(text));
-    return texts.filter(is).length * 2 > texts.length;
-  };
+  const isMostly = (column: number, is: (text: string) => boolean) =>
+    areMostly(
+      rows.map((row) => plainText(row[column])).filter((text) => text && !isSumRow(text)),
+      is,
+    );
   const goodsAt = headings.findIndex(
     ({ role }, column) =>
-      (role === 'unknown' || role === 'group' || (!best && role === 'note')) && areMostly(column, isGoods),
+      (role === 'unknown' || role === 'group' || (!best && role === 'note')) && isMostly(column, isGoods),
   );
-  if (goodsAt >= 0 && (!best || best.role === 'group' || areMostly(at, isSomebody))) return goodsAt;
+  if (goodsAt >= 0 && (!best || best.role === 'group' || isMostly(at, isSomebody))) return goodsAt;
   const isPlace = best?.role === 'group' && !/^공/.test(best.text);
   if (best && best.order !== VAGUE_NAME && !isPlace) return at;
   const [kinds, rowsOfKind] = [new Set(wordsUnder(at)).size, wordsUnder(at).length];
   // Several goods may be of one kind.
   const isBetter = (column: number) =>
-    isPlace || areMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
+    isPlace || isMostly(column, isGoods) || kinds < rowsOfKind || rowsOfKind < wordsUnder(column).length;
   const mayName = ({ role }: Heading, column: number) =>
     column > at &&
     (role === 'unknown' || (!best && role === 'spec')) &&
     wordsUnder(column).length >= rowsOfKind &&
     isBetter(column);
   const others = headings.flatMap((heading, column) => (mayName(heading, column) ? column : []));
-  const other = others.find((column) => !areMostly(column, isSomebody)) ?? others[0] ?? -1;
+  const other = others.find((column) => !isMostly(column, isSomebody)) ?? others[0] ?? -1;
   const found = Math.max(at, other);
   // "적요" stands above the goods of an account.
   return found < 0 ? headings.findIndex(({ role }, column) => role === 'note' && isText(column)) : found;
@@ -275,33 +290,42 @@ const withoutShare = (good: Priced): Priced =>
     ? { ...good, unit: '', note: `${good.note} ${good.qty}%`.trim(), qty: 1, unitPrice: good.amount }
     : good;
 
-/** What isn't in the rows, as nobody says that it is for customers: columns, and single remarks. */
-function unusedIn(
-  lines: readonly Line[],
-  headings: readonly Heading[],
-  nameAt: number,
-  { price, amount }: Reading,
-): string[] {
+/** What isn't in the rows, as nobody says that it is for customers. */
+function textsBeside(lines: readonly Line[], headings: readonly Heading[], nameAt: number): TextBeside[] {
   const isLeft = (text: string) => /\p{L}{2}/u.test(text) && !HAS_SIZE.test(text) && !findVat(text).length;
-  // "선택 ●" in some of the rows may say which of them are ordered.
-  const isMark = (cell: Cell | undefined) => /^[^\p{L}\d\s]$|^[ovx]$/iu.test(plainText(cell));
-  const areMarked = (at: number) =>
-    lines.some(({ row }) => isMark(row[at])) &&
-    lines.some(({ row }) => plainText(row[at]) !== plainText(lines[0]!.row[at])) &&
-    lines.every(({ row }) => !row[at] || isMark(row[at]));
-  return headings.flatMap(({ role, text }, at) => {
-    if (role === 'unknown' && areMarked(at))
-      return text || plainText(lines.find(({ row }) => row[at])?.row[at]);
-    const words = lines.map(({ row }) => plainText(row[at])).filter(isLeft);
-    if (at === nameAt) return [];
-    // "전면간판 (개)" may say how many of each a shop has ordered.
-    if (!price && !amount && role === 'unknown' && lines.some(({ row }) => row[at])) return text;
-    if (role === 'unknown') return words.length && /\p{L}/u.test(text) ? text : words;
-    const internal = lines
-      .filter(({ row }) => isInternal(at, row, headings))
-      .map(({ row }) => plainText(row[at]));
-    return role === 'spec' || role === 'note' ? internal.filter(isLeft) : [];
+  return lines.flatMap(({ at, row }) =>
+    headings.flatMap(({ role, text: column }, place) => {
+      const text = plainText(row[place]);
+      const isOpen =
+        role === 'unknown' || ((role === 'spec' || role === 'note') && isInternal(place, row, headings));
+      return place !== nameAt && isOpen && isLeft(text) ? { at, column, text } : [];
+    }),
+  );
+}
+
+const areMostly = (texts: readonly string[], is: (text: string) => boolean) =>
+  texts.filter(is).length * 2 > texts.length;
+
+/** Else what stands beside them may be the goods, and these their maker or place. */
+function areNamed(goods: readonly Good[], beside: readonly TextBeside[], { role, order }: Heading): boolean {
+  const names = goods.map(({ name }) => name);
+  const textsIn = (column: string) => beside.flatMap((other) => (other.column === column ? other.text : []));
+  const areGoods = areMostly(names, isGoods);
+  if (beside.some(({ column }) => areMostly(textsIn(column), (text) => isGoods(text) && !isSomebody(text))))
+    return areGoods && role === 'name' && order !== ANY_NAME;
+  const isOther = (name: string) => isSomebody(name) || IS_CODE.test(name);
+  return areGoods || (new Set(names).size === names.length && !areMostly(names, isOther));
+}
+
+/** "선택 ●" in some of the rows. */
+function markColumnIn(lines: readonly Line[], headings: readonly Heading[]): string {
+  const isMark = (text: string) => /^[^\p{L}\d\s]$|^[ovx]$/iu.test(text);
+  const at = headings.findIndex(({ role }, place) => {
+    const texts = lines.map(({ row }) => plainText(row[place]));
+    const areMarks = texts.some(isMark) && texts.every((text) => !text || isMark(text));
+    return role === 'unknown' && areMarks && new Set(texts).size > 1;
   });
+  return headings[at]?.text || plainText(lines.find(({ row }) => row[at])?.row[at]);
 }
 
 /** Neither how the price is to be paid nor what the overheads are reckoned from. */
@@ -418,10 +442,14 @@ function readTable(
     const valueIn = (row: Row) => figureIn(row[at], heading.role);
     return { ...heading, at, values: lines.map(({ row }) => valueIn(row)), sums: sums.map(valueIn) };
   });
-  const { reading, columns, charge, isCharged = false } = solveWithBase(columnsIn, printed);
+  const solved = solveWithBase(columnsIn, printed);
+  const { reading, columns, charge, isCharged = false } = solved;
   const { price, amount, rivals, vat } = reading;
   const isVague = !amount && price !== undefined && price.role !== 'price' && !rivals.length;
-  const goods = lines.map(
+  const used = [price, amount, ...reading.counts].flatMap((column) => column ?? []);
+  const isRead = (_: unknown, row: number) =>
+    !used.length || used.some(({ values }) => !Number.isNaN(values[row]!));
+  const priced = lines.map(
     (line, row): Good => ({
       ...{ at: line.at, name: line.name },
       ...withoutShare({ ...textsOf(line, headings, nameAt, reading), ...priceIn(reading, columns, row) }),
@@ -438,30 +466,30 @@ function readTable(
       ),
     }),
   );
+  const goods = priced.filter(isRead);
   const isSchedule = rows.slice(head.end, last).filter((row) => isPartOfPrice({ row })).length > 1;
-  const isInSchedule = ({ isBare }: Good, at: number) => isSchedule && isBare && isPartOfPrice(lines[at]!);
-  const sold = soldIn(goods.filter((good, at) => !isInSchedule(good, at)));
+  const isInSchedule = ({ isBare, at }: Good) => isSchedule && isBare && isPartOfPrice({ row: rows[at]! });
+  const sold = soldIn(goods.filter((good) => !isInSchedule(good)));
   const isChoice = areOffers(sold, lines, headings);
-  const unexplained = unexplainedBy(reading, columnsIn).flatMap(
+  const unexplained = unexplainedBy(solved, columnsIn).flatMap(
     ({ at, text }) => (at > nameAt && !isInstalment(text) && text) || [],
   );
-  const unused = unusedIn(lines, headings, nameAt, reading);
-  const { role, order } = headings[nameAt] ?? {};
-  // Else what was left out may be the goods, and this their maker or place.
-  const areDistinct = new Set(sold.map(({ name }) => name)).size === sold.length;
-  const isNamed = (role === 'name' && order !== ANY_NAME && areDistinct) || !unused.length;
+  const beside = textsBeside(lines, headings, nameAt);
+  const markedBy = markColumnIn(lines, headings);
+  const isNamed = !beside.length || areNamed(sold, beside, headings[nameAt] ?? readHeading(''));
   return {
-    ...{ head: typedHead, unread },
+    ...{ head: typedHead, unread: [...unread, ...lines.filter((line, row) => !isRead(line, row))] },
     goods: isChoice ? sold.slice(0, 1) : sold,
     offers: isChoice ? sold.slice(1) : [],
-    isProven: reading.isProven && !unexplained.length && !isChoice && isNamed,
+    isProven: reading.isProven && !unexplained.length && !isChoice && isNamed && !markedBy,
     rivals: rivals.length ? [amount ?? price, ...rivals].flatMap((column) => column?.text ?? []) : [],
     holdsVat: vat === 1 && Boolean(price?.holdsVat || amount?.holdsVat),
     openCounts: (reading.openCounts ?? []).map(({ text }) => text),
     unexplained,
     pricedBy: (amount ?? price)?.text ?? '',
     isCost: (amount ?? price)?.rank === COST_RANK,
-    unused,
+    ...{ isNamed, markedBy },
+    beside: isNamed ? beside : beside.map((text) => ({ ...text, isName: true })),
     charge: charge && {
       at: lines.at(-1)!.at,
       name: charge.text.replace(/\s*[([].*/, ''),

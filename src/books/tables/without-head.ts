@@ -28,7 +28,7 @@ const isMeasured = (text: string) =>
   (/^[^가-힣%₩]*\d[^가-힣%₩]*[가-힣]?$/.test(text) && !findCodes(text).some(({ code }) => code !== 'other'));
 
 /** LS-220 */
-const IS_CODE = /^[^가-힣\s]*\d[^가-힣\s]*$/;
+export const IS_CODE = /^[^가-힣\s]*\d[^가-힣\s]*$/;
 
 const isMostly = (texts: readonly string[], is: (text: string) => boolean) =>
   texts.length > 0 && texts.filter(is).length * 2 > texts.length;

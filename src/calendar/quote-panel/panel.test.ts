@@ -369,6 +369,20 @@ test("a mail's table with merged cells arrives whole, and what may be a row is o
   expect(await page.getByText('넣지 않은 줄').count()).toBe(0);
 });
 
+test('a column that nobody says to be for customers stays out of a pasted table, one tap away', async () => {
+  const page = await openJob({ title: '간판 공사' });
+  await page.evaluate(() =>
+    navigator.clipboard.writeText('품명\t마감\t수량\t단가\t금액\n명판\t무광\t2\t50,000\t100,000'),
+  );
+  await page.getByText('클립보드 붙여넣기').click();
+  await page.fill('.q-inp-qty', '3');
+  expect(await toastsOn(page)).not.toContainEqual(expect.stringContaining('⚠️'));
+  await page.getByRole('button', { name: '마감', exact: true }).click();
+  expect(await page.getByText('넣지 않은 칸').count()).toBe(0);
+  const { quote_data } = await savedJob(page);
+  expect(quote_data).toMatchObject({ items: [{ name: '명판', qty: 3, note: '무광' }] });
+});
+
 test('a job whose amount is emptied is offered at what its rows come to, unless it is a gift', async () => {
   const items = [{ name: '간판', qty: 2, unitPrice: 500_000 }];
   const page = await openJob({ amount: 1_000_000, quote_data: { items, files: [], memo: '' } });

@@ -1,13 +1,13 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
 import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
-import { otherReadingOf, withOtherReading } from '../../books/quotes/rows';
+import { otherReadingOf, textsBeside, withOtherReading, withTextsBeside } from '../../books/quotes/rows';
 import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { lastPricesOf } from '../../smartinput/history/item-candidates';
-import { LeftOutList, OtherReadings } from '../../smartinput/lists/left-out-rows';
+import { LeftOutList, ReadingChoices } from '../../smartinput/lists/left-out-rows';
 import { pastedText, useObservable } from '../../ui';
 import { setErpVoucherRows, voucherDraft } from './draft';
 
@@ -21,7 +21,8 @@ function add(rows: readonly QuoteItem[]): void {
   const filled = items.filter(({ name, total }) => name.trim() || total);
   const added = rows.map((row) => {
     const other = otherReadingOf(row);
-    return withOtherReading(rowFromItem(row, vatMode), other && rowFromItem(other, vatMode));
+    const fields = (item: QuoteItem) => withTextsBeside(rowFromItem(item, vatMode), textsBeside(item));
+    return withOtherReading(fields(row), other && fields(other));
   });
   setErpVoucherRows([...filled, ...added]);
 }
@@ -52,7 +53,7 @@ export const RowsLeftOut = () => {
   const items = useObservable(voucherDraft, (form) => form.items);
   return (
     <>
-      <OtherReadings rows={items} onChange={setErpVoucherRows} />
+      <ReadingChoices rows={items} onChange={setErpVoucherRows} />
       <LeftOutList rows={rows} from="표에서" onAdd={take} onClose={() => leftOut.set([])} />
     </>
   );

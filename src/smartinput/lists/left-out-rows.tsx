@@ -1,8 +1,16 @@
 import './left-out-rows.css';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
-import { confirmReading, isFilledItem, otherReadingOf } from '../../books/quotes/rows';
+import {
+  confirmReading,
+  isFilledItem,
+  otherReadingOf,
+  takeTextBeside,
+  textsBeside,
+  withoutTextsBeside,
+} from '../../books/quotes/rows';
 import type { QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { Button, Notice, useObservable } from '../../ui';
 import type { QuoteEditor } from './quote-editor';
 
@@ -71,14 +79,49 @@ export const LeftOutList = <R extends Row>({ rows, from, onAdd, onClose }: LeftO
   />
 );
 
-interface OtherReadingsProps<R extends Row> {
+interface ReadingsProps<R extends Row> {
   /** All rows of the form. */
   rows: readonly R[];
   onChange(rows: R[]): unknown;
 }
 
+/** What a pasted table says besides: one tap puts a column of it into the rows. */
+function TextsBeside<R extends Row>({ rows, onChange }: ReadingsProps<R>) {
+  const texts = rows.flatMap(textsBeside);
+  if (!texts.length) return null;
+  const columns = [...new Set(texts.map(({ column }) => column))];
+  const take = (column: string) =>
+    onChange(
+      rows.map((row) =>
+        textsBeside(row)
+          .filter((text) => text.column === column)
+          .reduce(takeTextBeside, row),
+      ),
+    );
+  const mayName = texts.some(({ isName }) => isName);
+  return (
+    <Notice class="left-out-rows">
+      <header>
+        <span>{mayName ? '품목명으로 넣을 수 있는 칸' : '표에서 넣지 않은 칸 (누르면 비고에 넣습니다)'}</span>
+        {columns.map((column) => {
+          const own = texts.filter((text) => text.column === column);
+          const said = [...new Set(own.map(({ text }) => text))];
+          return (
+            <Button size="sm" key={column} title={said.join(', ')} onClick={() => take(column)}>
+              {column || withOthers(said[0]!, said.length)}
+            </Button>
+          );
+        })}
+        <Button size="sm" variant="ghost" onClick={() => onChange(rows.map(withoutTextsBeside))}>
+          닫기
+        </Button>
+      </header>
+    </Notice>
+  );
+}
+
 /** Rows whose one sum may be the price of a piece or of all. */
-export const OtherReadings = <R extends Row>({ rows, onChange }: OtherReadingsProps<R>) => (
+const OtherReadings = <R extends Row>({ rows, onChange }: ReadingsProps<R>) => (
   <RowChoices
     rows={rows.filter(otherReadingOf)}
     title="금액을 두 가지로 읽을 수 있는 줄"
@@ -91,6 +134,14 @@ export const OtherReadings = <R extends Row>({ rows, onChange }: OtherReadingsPr
   />
 );
 
+/** What the user may choose of rows that were read from a table. */
+export const ReadingChoices = <R extends Row>(props: ReadingsProps<R>) => (
+  <>
+    <OtherReadings {...props} />
+    <TextsBeside {...props} />
+  </>
+);
+
 export function LeftOutRows({ editor }: { editor: QuoteEditor }) {
   const rows = useObservable(editor, (quote) => quote.leftOut);
   const add = (added: readonly QuoteItem[]) =>
@@ -101,7 +152,7 @@ export function LeftOutRows({ editor }: { editor: QuoteEditor }) {
   const items = useObservable(editor, (quote) => quote.items);
   return (
     <>
-      <OtherReadings rows={items} onChange={(changed) => editor.patch({ items: changed })} />
+      <ReadingChoices rows={items} onChange={(changed) => editor.patch({ items: changed })} />
       <LeftOutList rows={rows} from="표에서" onAdd={add} onClose={() => editor.patch({ leftOut: [] })} />
     </>
   );
