@@ -141,12 +141,15 @@ function mayHaveSold(name: string, goods: string): boolean {
 
 /** 하늘카페 강남점, 카페소소, 김밥천국 */
 const SELLS_TO_ANYBODY = new RegExp(`^${wordsFor('retail')}|${wordsFor('retail')}(?:\\s\\S+점)?$`);
+/** "한솔치과 루버 90만원": for the firm nobody spends so much at a counter. */
+const LARGE_PURCHASE = 100_000;
 /** "온누리약국 파스 8천원", "한솔치과 스케일링 2만원": no thing that signs are made of, and nothing that is built. */
-function mayBeTheirs(client: string, goods: string): boolean {
+function mayBeTheirs(client: string, goods: string, text: string): boolean {
   const words = goods.split(/[^\p{L}\d]+/u).filter((word) => /\p{L}/u.test(word));
   return (
     words[0] !== undefined &&
     SELLS_TO_ANYBODY.test(client) &&
+    findAmounts(text).every(({ value }) => value < LARGE_PURCHASE) &&
     !words.some((word) => isOfTrade(word) || SIGN.test(word))
   );
 }
@@ -165,7 +168,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
-  if (!isOwedOrSent(text) && mayBeTheirs(client, withoutClient(work, client))) return true;
+  if (!isOwedOrSent(text) && mayBeTheirs(client, withoutClient(work, client), text)) return true;
   if (isClientChosen) return false;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
