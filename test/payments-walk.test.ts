@@ -183,6 +183,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
   let answers: string[] = [];
   let isDropped = false;
   user.choose = (title, values) => {
+    // Each line is meant for the side that is open.
+    if (title.startsWith('매출인가요')) return ledgerView.get().psmActiveLedgerMode;
     const answer = random(8) ? pick(values) : undefined;
     log.push(`    ${title} ${answer}`);
     if (answer) answers.push(answer);

@@ -334,7 +334,12 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       log.push(`  ${party} ${isSales ? 'sale' : 'purchase'} ${total} ${payStatus}`);
       const received = payStatus === 'paid' ? total : 0;
       answered = undefined;
-      user.answer = (_, values) => (answered = pick(values));
+      // A new party's first row on this side
+      user.answer = (title, values) => {
+        if (title.startsWith('매출인가요')) return isSales ? 'sales' : 'purchase';
+        answered = pick(values);
+        return answered;
+      };
       await expectChange(submitQuickPurchaseStatement, undefined, () => ({
         ...{ party, isSales, date, billed: total },
         received: answered === 'included' ? Math.max(0, received - credit) : received,

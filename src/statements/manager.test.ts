@@ -170,6 +170,7 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.fill('#psm-q-total', '9000');
   await page.selectOption('#psm-q-pay-status', 'paid');
   await page.click('#btn-psm-q-submit');
+  await page.click('#app-fork-modal button:has-text("매입 (줄 돈)")');
   await page.waitForSelector('tr:has-text("2025-11-20")');
   expect(await page.inputValue('#psm-q-date')).toBe('2025-11-20');
   await page.click('#psm-btn-quick-top');
@@ -205,6 +206,21 @@ test('who pays at the counter needs no name, and cash is in the till', async () 
   expect(
     (await rowsOn(page, 'clients')).filter(({ client_name }) => client_name?.includes('미지정')),
   ).toEqual([]);
+});
+
+test('a customer’s order that is typed among the purchases is asked about, and keeps its line', async () => {
+  const page = await openManager();
+  await page.click('#btn-psm-tab-purchase');
+  await page.click('#psm-btn-quick-top');
+  await page.fill('#psm-q-vendor', '한길상사');
+  await page.fill('#psm-q-items', '배너');
+  await page.fill('#psm-q-total', '48000');
+  await page.keyboard.press('Enter');
+  await page.click('#app-fork-modal button:has-text("매출 (받을 돈)")');
+  await page.waitForSelector('#btn-psm-q-submit');
+  await page.fill('#psm-q-total', '48000');
+  await page.keyboard.press('Enter');
+  await says(page, '✅ [한길상사] 출고·매출전표(48,000원');
 });
 
 test('after a line was moved to the right party, the next one is for that party too', async () => {

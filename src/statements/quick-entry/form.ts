@@ -9,9 +9,11 @@ import {
   vatModeOfEntry,
 } from '../../books/documents/quick-entry';
 import { bookEntry } from '../../books/entries';
+import { isOnlySupplier } from '../../books/party/directory';
 import { followRenames } from '../../books/party/rename';
 import { NO_CLIENT, resolveParty } from '../../books/party/vendors';
 import { toWon } from '../../books/rules/amounts';
+import { isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
@@ -33,6 +35,7 @@ import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import {
   askAgain,
+  askWhichWay,
   beginQuestions,
   createDraft,
   followToday,
@@ -151,6 +154,27 @@ const invoiceIn = (entry: QuickEntry, isSales: boolean): Invoice | undefined =>
     }))
     .find((invoice) => deliveriesOf(invoice).length);
 
+/**
+ * For whom the side of the ledger that is open is unusual: where a colleague has left the purchases open, a customer's
+ * order would become a debt. The line stays typed: on the other side, its amount may be meant without VAT.
+ */
+const isSideUnusual = (party: string, isSales: boolean) =>
+  isSales ? isOnlySupplier(party) : isOnOtherSideOnly(party, false);
+
+async function isMeantForSide(party: string, isSales: boolean): Promise<boolean> {
+  const sale = { value: 'sales', label: '매출 (받을 돈)' } as const;
+  const purchase = { value: 'purchase', label: '매입 (줄 돈)' } as const;
+  const side = await askWhichWay({
+    title: '매출인가요, 매입인가요?',
+    text: `${party}: 지금까지 ${isSales ? '매입처' : '매출처'}로만 등록된 거래처입니다. 이번 거래는 어느 쪽인가요?`,
+    choices: isSales ? [sale, purchase] : [purchase, sale],
+  });
+  if (!side || (side === 'sales') === isSales) return side !== undefined;
+  ledgerView.patch({ psmActiveLedgerMode: side, psmSelectedVendor: party });
+  showToast(`${isSales ? '매입' : '매출'} 장부로 바꾸었습니다. 금액을 확인하고 다시 등록해 주세요.`, 'info');
+  return false;
+}
+
 /** Before the wait for the cloud, during which the next line may already be typed. */
 function startNextLine(): void {
   quickDraft.set({ items: '', memo: '', amount: 0 });
@@ -184,6 +208,9 @@ export const submitQuickPurchaseStatement = command(
       quickDraft.set({ party });
       entry.party = party;
     }
+
+    if (isSideUnusual(entry.party, isSales) && !(await isMeantForSide(entry.party, isSales)))
+      return undefined;
 
     if (!isSales) {
       const site = await siteOfPurchase(entry);
