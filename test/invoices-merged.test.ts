@@ -40,12 +40,14 @@ test('what two devices do to one invoice comes to what the tax office has of it'
       payment_status: 'unpaid',
     });
 
+    const issuers = new Set<number>();
     /** The next version of the sale on one of the devices. */
-    function changed(sale: CalendarEvent, mayIssue: boolean): CalendarEvent {
+    function changed(sale: CalendarEvent, device: number, mayIssue: boolean): CalendarEvent {
       const changes: Record<string, () => Partial<CalendarEvent> | undefined> = {
-        price: () => (sale.is_deleted ? undefined : { amount: 11_000 * (1 + random(20)) }),
+        price: () => (sale.is_deleted ? undefined : { amount: 11_000 * random(12) }),
         client: () => ({ client_name: pick(['하늘카페', '대성']) }),
         trash: () => ({ is_deleted: !sale.is_deleted }),
+        day: () => ({ start_date: pick(ROUNDS).today }),
         title: () => ({ title: `간판 ${random(100)}` }),
         invoice: () =>
           mayIssue && !invoiceOf(sale) && priceOf(sale) ? { tax_invoice_status: 'issued' } : undefined,
@@ -55,8 +57,11 @@ test('what two devices do to one invoice comes to what the tax office has of it'
       const fields = change();
       if (!fields) return sale;
       const after = { ...sale, ...fields };
-      if (name === 'invoice' || name === 'correction') atOffice = priceOf(after);
-      log.push(`  ${mayIssue ? 'first' : 'second'} device: ${name} ${priceOf(after)}`);
+      if (name === 'invoice' || name === 'correction') {
+        atOffice = priceOf(after);
+        issuers.add(device);
+      }
+      log.push(`  device ${device}: ${name} ${priceOf(after)} ${after.start_date}`);
       return recordInvoicedSum(after, sale) ?? after;
     }
 
@@ -64,9 +69,12 @@ test('what two devices do to one invoice comes to what the tax office has of it'
     for (const [round, { today }] of ROUNDS.entries()) {
       vi.setSystemTime(new Date(`${today}T09:00:00+09:00`));
       const before = told();
-      const versions = [true, false].map((mayIssue) => {
+      issuers.clear();
+      const areBothIssuing = random(4) === 0;
+      const versions = [0, 1].map((device) => {
         let sale = known;
-        for (let steps = random(4); steps > 0; steps--) sale = changed(sale, mayIssue);
+        for (let steps = random(4); steps > 0; steps--)
+          sale = changed(sale, device, areBothIssuing || device === 0);
         return sale;
       }) as [CalendarEvent, CalendarEvent];
       const isLater = random(2) > 0;
@@ -79,6 +87,8 @@ test('what two devices do to one invoice comes to what the tax office has of it'
       const after = told();
       const where = `life ${seed}, merged on ${today} at ${priceOf(known)}\n${log.join('\n')}`;
       const sumsOfInvoice = [merged, mirrored].map((sale) => invoiceOf(sale!)?.sum ?? 0);
+      // Of two corrections that nobody knew of each other, either may be the last.
+      if (issuers.size > 1) atOffice = sumsOfInvoice[0]!;
       expect(sumsOfInvoice, where).toEqual([atOffice, atOffice]);
       expect(after.slice(0, round), where).toEqual(before.slice(0, round));
       expect(

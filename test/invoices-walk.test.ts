@@ -4,22 +4,18 @@
  */
 import { expect, test, vi } from 'vitest';
 import { taxedBetween } from '../src/ai-secretary/money/figures';
-import { sumOf } from '../src/books/rules/amounts';
-import { asCorrected, priceOf } from '../src/books/rules/issued-papers';
+import { bookDocument } from '../src/books/rules/settlement/booking';
 import { duplicateEvent, quickDeleteEventById } from '../src/calendar/actions/quick-actions';
 import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
-import { findRow, recordInvoicedSum } from '../src/core/data/rows';
+import { commitRows, findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
-import { combineVersions } from '../src/core/sync/merge/combine';
-import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import { markInvoiceCorrected, togglePurchaseStatementTaxStatus } from '../src/ledger/row-actions';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { anEvent } from './fixtures';
 import { openJob } from './job-form';
-import { booksOf } from './ledger';
+import { aDocument } from './ledger';
 import { randomOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -59,7 +55,7 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
   const where = () => `walk ${seed}\n${log.join('\n')}`;
   const amount = () => 11_000 * (1 + random(90));
   const inBooks = (isWanted: (id: string) => boolean = () => true) =>
-    pick([...prices.keys()].filter((id) => !trash.has(id) && isWanted(id)));
+    pick([...prices.keys()].filter((id) => !trash.has(id) && prices.get(id)! >= 0 && isWanted(id)));
 
   async function save(id: string, fields: Parameters<typeof eventDraft.set>[0]) {
     openJob(id);
@@ -77,6 +73,13 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
       const id = await save('', { title: `간판 ${prices.size}`, client, amount: sum });
       prices.set(id, sum);
       log.push(`  ${id} ${sum}`);
+    },
+    async 'goods come back'() {
+      const sum = -amount();
+      const event = aDocument('sales', sum, { party: pick(['하늘카페', '대성']), date: today() });
+      await commitRows({ cal_events: bookDocument(event).rows });
+      prices.set(event.id, sum);
+      log.push(`  ${event.id} ${sum}`);
     },
     async invoice() {
       const id = inBooks((each) => !invoiced.has(each) && prices.get(each) !== 0);
@@ -144,7 +147,7 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
   };
 
   for (let step = 0; step < STEPS; step++) {
-    const [name, take] = pick(Object.entries(STEPS_OF).slice(0, step < 8 ? 2 : undefined));
+    const [name, take] = pick(Object.entries(STEPS_OF).slice(0, step < 8 ? 3 : undefined));
     log.push(`${step} ${today()} ${name}`);
     const [day, before] = [today(), told()];
     await take();
@@ -156,40 +159,5 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
     ).toBe(sold);
     for (const [at, { lastDayToInvoice }] of QUARTERS.entries())
       if (day > lastDayToInvoice) expect(after[at], where()).toBe(before[at]);
-  }
-});
-
-const changed = (sale: CalendarEvent, fields: Partial<CalendarEvent>) =>
-  recordInvoicedSum({ ...sale, ...fields }, sale)!;
-const CHANGES: ((sale: CalendarEvent, pick: <T>(list: readonly T[]) => T) => CalendarEvent)[] = [
-  (sale, pick) => changed(sale, { amount: pick([0, 110_000, 120_000, 130_000]) }),
-  (sale, pick) => changed(sale, { client_name: pick(['하늘카페', '대성']) }),
-  (sale, pick) => changed(sale, { start_date: pick(['2026-03-10', '2026-06-10', '2026-12-20']) }),
-  (sale, pick) => changed(sale, { title: pick(['간판', '배너']) }),
-  (sale) => changed(sale, { is_deleted: !sale.is_deleted }),
-  (sale) => changed(sale, asCorrected(sale)),
-];
-
-test('so does a sale that two devices have changed apart', () => {
-  vi.setSystemTime(new Date('2026-12-31T09:00:00+09:00'));
-  const sale = anEvent({
-    ...{ client_name: '하늘카페', start_date: '2026-03-10', amount: 110_000 },
-    ...{ payment_status: 'unpaid', tax_invoice_status: 'issued' },
-  });
-  for (let seed = 0; seed < 400; seed++) {
-    const random = randomOf(seed * 7919 + 3);
-    const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
-    const after = (version: CalendarEvent, steps: number) =>
-      Array.from({ length: steps }, () => pick(CHANGES)).reduce((now, change) => change(now, pick), version);
-    const base = after(sale, random(3));
-    const [own, theirs] = [after(base, 1 + random(2)), after(base, 1 + random(2))];
-    const merged = combineVersions('cal_events', { ...own, _base: base }, theirs, random(2) > 0);
-    booksOf(merged);
-    const quarters = told();
-    const versions = JSON.stringify([base, own, theirs, merged], null, 1);
-    expect([quarters[0], sumOf(quarters, Number)], `seed ${seed} ${versions}`).toEqual([
-      110_000,
-      priceOf(merged),
-    ]);
   }
 });

@@ -339,7 +339,9 @@ function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
   const isNew = (event: CalendarEvent) =>
     !known.some((version) => sameValue(issuedFor(version), issuedFor(event)));
   const isAlike = (event: CalendarEvent) => Boolean(invoiceOf(event)) === Boolean(invoiceOf(asEvent(merged)));
-  const issuers = [own!, other!].filter(isNew);
+  // Of two that have issued a correction, both devices choose the same one.
+  const textOf = (event: CalendarEvent) => JSON.stringify(issuedFor(event));
+  const issuers = [own!, other!].filter(isNew).sort((a, b) => (textOf(a) < textOf(b) ? -1 : 1));
   const holder = issuers.find(isAlike) ?? issuers[0] ?? own!;
   if (!issuedFor(holder).some(Boolean)) return merged;
   const { invoicedSum, invoicedTo, invoicedOn, toCorrectSince, corrections } = getLedgerData(holder);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../../test/ledger';
-import { findRow } from '../../../core/data/rows';
+import { commitRows, findRow } from '../../../core/data/rows';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, today } from '../../../core/values/dates';
@@ -9,6 +9,7 @@ import { newGiroBill } from '../../documents/giro-bill';
 import { getLedgerData } from '../classify';
 import { computePartySignedBalance, findLedgerRow } from '../ledger/ledgers';
 import { bookDocument, reopenByHand, saveWithSettlement, setPaymentByHand, settleParty } from './booking';
+import { paymentsOf } from './part-payments';
 import { togglePayment } from './payment-badge';
 import { isMarkedPaid } from './replaced-payment';
 
@@ -100,6 +101,20 @@ test.each<[string, () => CalendarEvent[]]>([
     );
   });
   expect(changes).toEqual([]);
+});
+
+test('a payment whose mark is taken off and set again on a later day keeps its own', async () => {
+  const [first, later] = ['2026-03-10', '2026-04-02'];
+  const click = () => commitRows({ cal_events: togglePayment('s') });
+  vi.setSystemTime(new Date(`${first}T09:00:00+09:00`));
+  booksOf(job({ amount: 259_000, paid_amount: 254_000, paid_at: first, payment_status: 'partial' }));
+  await click();
+  vi.setSystemTime(new Date(`${later}T09:00:00+09:00`));
+  await click();
+  await click();
+  const days = paymentsOf(findLedgerRow('s')!).map(({ date }) => date);
+  expect([isMarkedPaid(findRow('cal_events', 's')!), new Set(days)]).toEqual([true, new Set([first])]);
+  vi.useRealTimers();
 });
 
 test.each<[string, () => void]>([

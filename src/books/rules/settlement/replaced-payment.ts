@@ -61,7 +61,13 @@ function restored(event: CalendarEvent, { columns, data, wasOffer }: ReplacedPay
     ...columns,
     quote_data: Object.fromEntries(fields.filter(([, value]) => value !== null)) as QuoteData,
   } as CalendarEvent;
-  return wasOffer && !isOffer(before) ? withLedgerData(before, { doneOffer: 'open' }) : before;
+  if (wasOffer && !isOffer(before)) return withLedgerData(before, { doneOffer: 'open' });
+  // On a row whose last payment has the same day, a save would take the sum that is put back for new money.
+  const { partPayments, voucherPayments = [] } = getLedgerData(before);
+  const received = toWon(before.paid_amount) - sumOf(voucherPayments, ({ amount }) => toWon(amount));
+  return before.paid_at && before.paid_at === event.paid_at && received > 0 && !partPayments
+    ? withLedgerData(before, { partPayments: [{ date: before.paid_at.slice(0, 10), sum: received }] })
+    : before;
 }
 
 /** Whether a voucher can pay that much of a statement, instead of what it pays now: its money may be elsewhere. */
