@@ -31,8 +31,9 @@ test('a customer reads what was written for them, and none of the notes on their
     quote_data: { items: rows, files: [], memo: '' },
   });
   expect(customerViewOf(interior).title).toBe('인테리어');
-  // As the cloud gives an event that was entered without a client.
-  expect(customerViewOf({ ...priced, client_name: null }).client).toBe('');
+  // As the cloud gives an event that was entered without a client, and as the ledger does.
+  for (const client_name of [null, '미지정 매출처'])
+    expect(customerViewOf({ ...priced, client_name }).client).toBe('');
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
 });
 

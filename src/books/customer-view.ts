@@ -11,7 +11,7 @@ import { hasSum } from '../korean/money/amounts';
 import { type PartyDetails, readClient } from './party/client-record';
 import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
-import { resolveParty } from './party/vendors';
+import { isNoParty, resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './titles/smart-title';
 import { withoutProgress, withoutRemarks } from './titles/title-items';
@@ -86,7 +86,8 @@ export function customerViewOf(event: CalendarEvent): CustomerView {
   const { client_name, start_date } = event;
   return {
     title: titleOf(event, quote.items),
-    client: client_name?.trim() ?? '',
+    // The books' own word for customers without a name is no addressee.
+    client: isNoParty(client_name ?? '') ? '' : client_name!.trim(),
     ...recipientDetails(event),
     date: start_date,
     items: quote.items,
