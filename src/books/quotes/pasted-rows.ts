@@ -213,6 +213,17 @@ function saysUnclear(table: ReadTable, hasCells: boolean): string[] {
   ].flatMap((text) => text || []);
 }
 
+/** How many pieces a message names, and no row has. */
+function piecesLost(copied: string, rows: readonly PastedRow[]): string[] {
+  const said = rows.flatMap(({ qty, texts }) => [qty, ...(texts.join(' ').match(/\d[\d,]*/g) ?? [])]);
+  const known = new Set(said.map((figure) => Number(String(figure).replaceAll(',', ''))));
+  return readText(copied).flatMap((span) =>
+    span.kind === 'quantity' && span.measure === '개' && span.unit && span.value > 1 && !known.has(span.value)
+      ? copied.slice(span.start, span.end).trim()
+      : [],
+  );
+}
+
 /** Without and with VAT. */
 type KnownPrices = Partial<Record<'supply' | 'gross', number>> | undefined;
 
@@ -543,11 +554,12 @@ function readTable(copied: string): Reading {
   const openCounts = tables.flatMap((table) => table.openCounts);
   // The head of a message is our own.
   const hasCells = copied.includes('\t');
-  const unclear = [
-    ...new Set(
-      tables.flatMap((table) => saysUnclear(table, hasCells || (isWithoutHead && table.head.at >= 0))),
-    ),
-  ].join(' ');
+  const doubts = tables.flatMap((table) =>
+    saysUnclear(table, hasCells || (isWithoutHead && table.head.at >= 0)),
+  );
+  const lost = isWithoutHead ? piecesLost(copied, [...rows, ...leftOut]) : [];
+  if (lost.length) doubts.push(`⚠️ 품목에 넣지 못한 수량이 있습니다: ${lost.join(', ')}. 확인해 주세요.`);
+  const unclear = [...new Set(doubts)].join(' ');
   const reading = {
     rows,
     leftOut,

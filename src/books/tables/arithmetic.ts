@@ -408,8 +408,9 @@ export function unexplainedBy({ reading, charge }: Solved, given: readonly Colum
   // Of 320 and 11,000 either may be the price.
   const isLargeCount = isUsed(...counts).some(({ values }) => values.some((value) => value >= LEAST_PRICE));
   if (isTold && isUsed(price).length && isLargeCount) return isUsed(price, amount, ...counts);
-  // With its VAT or a charge, or as the rows above add up.
+  // With its VAT or a charge, as the rows above add up, or how many there are.
   const sumsOf = [
+    (row: number) => amount.values[row]! / (price?.values[row] || Number.NaN),
     (row: number) => amount.values[row]! + (charge?.values[row] || 0),
     (row: number) => sumOf(amount.values.slice(0, row + 1), (value) => value || 0),
   ];

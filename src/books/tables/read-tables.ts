@@ -309,12 +309,14 @@ const areMostly = (texts: readonly string[], is: (text: string) => boolean) =>
 /** Else what stands beside them may be the goods, and these their maker or place. */
 function areNamed(goods: readonly Good[], beside: readonly TextBeside[], { role, order }: Heading): boolean {
   const names = goods.map(({ name }) => name);
+  const goodsIn = (texts: readonly string[]) =>
+    texts.filter((text) => isGoods(text) && !isSomebody(text)).length;
   const textsIn = (column: string) => beside.flatMap((other) => (other.column === column ? other.text : []));
-  const areGoods = areMostly(names, isGoods);
-  if (beside.some(({ column }) => areMostly(textsIn(column), (text) => isGoods(text) && !isSomebody(text))))
-    return areGoods && role === 'name' && order !== ANY_NAME;
+  const most = Math.max(...beside.map(({ column }) => goodsIn(textsIn(column))));
+  const isOwnName = role === 'name' && order !== ANY_NAME;
+  if (most > goodsIn(names) || (!isOwnName && most * 2 > names.length)) return false;
   const isOther = (name: string) => isSomebody(name) || IS_CODE.test(name);
-  return areGoods || (new Set(names).size === names.length && !areMostly(names, isOther));
+  return areMostly(names, isGoods) || (new Set(names).size === names.length && !areMostly(names, isOther));
 }
 
 /** "선택 ●" in some of the rows. */
@@ -365,7 +367,8 @@ const withAllColumns = (headings: readonly Heading[], rows: readonly Row[]) =>
     const cells = rows.map((row) => plainText(row[at])).filter(Boolean);
     const are = (is: (cell: string) => boolean) => cells.length > 0 && cells.every(is);
     const as = (role: Role): Heading => ({ ...heading, role });
-    if (PRICE_ROLES.includes(heading.role) && are((cell) => /^[^\d]*\p{L}{2}/u.test(cell)))
+    const isWords = (cell: string) => /^[^\d]*\p{L}{2}/u.test(cell) && !readCell(cell).pieces;
+    if ((PRICE_ROLES.includes(heading.role) || heading.role === 'count') && are(isWords))
       return as('unknown');
     // "구성비"
     if (PRICE_ROLES.includes(heading.role) && are((cell) => cell.endsWith('%'))) return as('rate');
@@ -446,7 +449,8 @@ function readTable(
   const { reading, columns, charge, isCharged = false } = solved;
   const { price, amount, rivals, vat } = reading;
   const isVague = !amount && price !== undefined && price.role !== 'price' && !rivals.length;
-  const used = [price, amount, ...reading.counts].flatMap((column) => column ?? []);
+  // A price list has prices of what nobody has ordered.
+  const used = [amount ?? price, ...reading.counts].flatMap((column) => column ?? []);
   const isRead = (_: unknown, row: number) =>
     !used.length || used.some(({ values }) => !Number.isNaN(values[row]!));
   const priced = lines.map(
