@@ -134,6 +134,18 @@ test('a job marked as paid on site, and the transfer that was booked meanwhile a
   expect(said).toEqual([expect.stringContaining('[365약국] 2026-03-10 수금 880,000원: 다른 기기에서도')]);
 });
 
+test.each([
+  ['who has paid, is another customer’s', 'paid', 0],
+  ['who still owes it, may be the same', 'unpaid', 1],
+])('the same sale that both devices have to somebody without a name, %s', (_, payment_status, count) => {
+  const copies = { client_name: '', title: '흑백출력 3천원', amount: 3000, payment_status };
+  const paid_amount = payment_status === 'paid' ? 3000 : 0;
+  booksOf(sale('till', 30, { ...copies, paid_amount }), sale('own till', 30, { ...copies, paid_amount }));
+  rowsAccepted.emit({ table: 'cal_events', ids: ['own till'], added: ['own till'] });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toHaveLength(count);
+});
+
 test('a payment of a job that a colleague has given to another client meanwhile is named', () => {
   const [job] = booksOf(anEvent({ client_name: PARTY, amount: 880_000, payment_status: 'unpaid' }));
   const rows = bookDocument(aDocument('collection', 880_000)).rows;

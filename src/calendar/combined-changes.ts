@@ -4,7 +4,7 @@ import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
 import { invoiceToCorrect } from '../books/rules/issued-papers';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
-import { repeatsOf } from '../books/rules/repeats';
+import { isCounterSale, repeatsOf } from '../books/rules/repeats';
 import {
   addedUp,
   countedOnce,
@@ -136,7 +136,7 @@ const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.u
 function warnOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: ReadonlySet<string>): void {
   const entries = Array.from(entered, ([id, isNew]) => {
     const event = findRow('cal_events', id);
-    if (!event || event.is_deleted) return [];
+    if (!event || event.is_deleted || isCounterSale(event)) return [];
     return [true, false].flatMap((isBill) => {
       const other = (!isBill || isNew) && repeatsOf(event, isBill).find((row) => !entered.has(row.id));
       if (!other || (!isBill && payersNamed.has(other.vendorName))) return [];
@@ -156,7 +156,7 @@ const SAME_MOMENT = 3000;
 function warnOfSameMoment(justEntered: ReadonlyMap<string, { at: number; isNew: boolean }>): string[] {
   return [...justEntered].flatMap(([id, { at, isNew }]) => {
     const event = findRow('cal_events', id);
-    if (!event || event.is_deleted) return [];
+    if (!event || event.is_deleted || isCounterSale(event)) return [];
     const since = instant(event.updated_at) - SAME_MOMENT;
     // On a slow line, the colleague's may be made some seconds later.
     const until = Math.max(at, instant(event.updated_at) + SAME_MOMENT);

@@ -72,6 +72,12 @@ export const billedAt = (party: string, price: number): EnrichedStatement | unde
     (row) => isPayable(row) && [price, Math.round(price * 1.1)].includes(row.totalAmount),
   );
 
+/** Sold to somebody without a name, who has paid: the next customer at the counter buys the same. */
+export function isCounterSale(event: CalendarEvent): boolean {
+  const row = ledgerSideOf(event) === 'sales' ? ledgerRowOf(event) : undefined;
+  return row !== undefined && isPayable(row) && isNoParty(row.vendorName) && row.unpaidAmount <= 0;
+}
+
 /** The other rows that may be the same deal as this event, or the same payment. */
 export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatement[] {
   const row = ledgerRowOf(event);
