@@ -157,6 +157,7 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   // What was bought by card isn't owed, the next purchase may be again.
   for (const [proof, state] of [
     ['card', 'paid'],
+    ['cash_receipt', 'cash'],
     ['unissued', 'unpaid'],
   ] as const) {
     await page.selectOption('#psm-q-tax-status', proof);

@@ -22,7 +22,7 @@ export interface QuickEntry {
   amount: number;
   /** "cash" is "paid" from or into the till. */
   payStatus: 'unpaid' | 'prepaid' | 'paid' | 'cash';
-  taxStatus: 'unissued' | 'issued' | 'card';
+  taxStatus: 'unissued' | 'issued' | 'card' | 'cash_receipt';
 }
 
 export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(party).vatCalc;

@@ -65,7 +65,8 @@ const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
 /** Also of a party that was looked at in the ledger. */
 export const LAST_LINE = 'last-line';
 
-followProof(quickDraft, ['taxStatus', 'payStatus'], { open: 'unpaid', paid: () => 'paid' }, LAST_LINE);
+const paidWith = ({ taxStatus }: QuickEntry) => (taxStatus === 'cash_receipt' ? 'cash' : 'paid');
+followProof(quickDraft, ['taxStatus', 'payStatus'], { open: 'unpaid', paid: paidWith }, LAST_LINE);
 
 function isLineEmpty(): boolean {
   const { items, amount } = quickDraft.get();
@@ -128,7 +129,11 @@ function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): s
   const state = { prepaid: ' · 선입', paid: ` · ${paid}`, cash: ` · 현금 ${paid}`, unpaid: '' }[
     entry.payStatus
   ];
-  const proof = { unissued: '', issued: ` · 계산서${invoice}완료`, card: ' · 카드전표' }[entry.taxStatus];
+  const proofs = {
+    ...{ unissued: '', issued: ` · 계산서${invoice}완료` },
+    ...{ card: ' · 카드전표', cash_receipt: ' · 현금영수증' },
+  };
+  const proof = proofs[entry.taxStatus];
   return `${subject}(${total}${day}${state}${proof}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 

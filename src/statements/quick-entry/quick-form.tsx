@@ -123,6 +123,7 @@ function Form({ isSales }: { isSales: boolean }) {
             { value: 'unissued', id: 'opt-psm-q-tax-unissued', label: `⏳ 계산서미${invoice}` },
             { value: 'issued', id: 'opt-psm-q-tax-issued', label: `✅ 계산서${invoice}완료` },
             { value: 'card', label: '💳 카드전표' },
+            { value: 'cash_receipt', label: '💵 현금영수증' },
           ]}
         />
       </Field>
