@@ -634,6 +634,16 @@ test.each([
   ['아크릴 봉 200개 15,000엔\n운임 3,000엔', '금액 단위가 엔인데'],
   ['품명|규격|수량|단가|금액\n유로폼|600x1200|40|12,000|480,000', undefined],
   ['Item|Qty|Unit Cost|Total Cost\nSign|2|450,000|900,000', undefined],
+  ['제품|총액|개월|월납|이번달\n전광판|6,000,000|12|500,000|500,000', '쓰지 않은 열: 이번달'],
+  ['점포|품목|견적가|본사지원|점주부담\n목동|간판|3,000,000|1,000,000|2,000,000', '가격은 [견적가] 열에서'],
+  ['자재|면적|회배단가|수량\n시트|5|35,000|2', '쓰지 않은 열: 면적'],
+  [
+    'Part|Descr.|Ea|Net each|Ext.\nSGN-1|Room sign|24|18,500|444,000\nSGN-2|Directory|2|320,000|640,000',
+    '품목명이 다른 칸에',
+  ],
+  ['- 포스터 A1: 9,000원*25장\n- 폼보드 A1: 18,000원*6개', '넣지 못한 수량이 있습니다: 25장, 6개'],
+  ['구분|거실|안방|합계\n도배|420,000|260,000|680,000', undefined],
+  ['품명|수량|단가|금액|보증금\n발전기|2|90,000|180,000|50,000', undefined],
 ])('a pasted table says what its own figures leave open: %j', (table, expected) => {
   const { doubt } = pastedInQuote(tabbed(table), 'exclusive');
   if (expected) expect(doubt).toContain(expected);
@@ -658,6 +668,13 @@ test.each([
     expect(takeTextBeside(edited, text)).toMatchObject({ unitPrice: 1, note: text.text });
   },
 );
+
+test('what a price list offers and nobody has ordered is no row, but may become one', () => {
+  const table = '상품|공급가|주문수량|금액\n선반|12,000|10|120,000\n서랍|16,000||\n브라켓|2,500|20|50,000';
+  const { rows, leftOut } = pastedInQuote(tabbed(table), 'exclusive');
+  expect(rows.map(({ name }) => name)).toEqual(['선반', '브라켓']);
+  expect(leftOut).toMatchObject([{ name: '서랍', unitPrice: 16_000 }]);
+});
 
 test('a pasted table of any firm comes to what it says or to a doubt, and tells customers nothing of the firm’s own', () => {
   for (let seed = 0; seed < 150; seed++) {

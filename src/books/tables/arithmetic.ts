@@ -37,14 +37,16 @@ export interface Reading extends Way {
   rivals: readonly Column[];
   /** Several quantities, of which no amount says whether they multiply. */
   openCounts?: readonly Column[];
+  /** Fees that the amount holds besides what a quantity and a price come to. */
+  extras?: readonly Column[];
 }
 
-const isOf = (...roles: Heading['role'][]) => {
+export const isOf = (...roles: Heading['role'][]) => {
   const wanted = new Set(roles);
   return ({ role }: Column) => wanted.has(role);
 };
 const isCost = ({ rank }: Column) => rank === COST_RANK;
-const hasFigures = ({ values }: Column) => values.some((value) => value);
+export const hasFigures = ({ values }: Column) => values.some((value) => value);
 
 const NEARLY_ALL = 0.75;
 const areNearlyAll = (found: readonly (boolean | undefined)[]) => {
@@ -52,7 +54,7 @@ const areNearlyAll = (found: readonly (boolean | undefined)[]) => {
   return known.length > 0 && known.filter(Boolean).length >= known.length * NEARLY_ALL;
 };
 /** In nearly all rows that have both figures. */
-const agree = (a: Column, valueIn: (row: number) => number) =>
+export const agree = (a: Column, valueIn: (row: number) => number) =>
   areNearlyAll(
     a.values.map((value, row) => {
       const other = valueIn(row);
@@ -65,7 +67,7 @@ const subsetsOf = <T>(list: readonly T[]): T[][] =>
   Array.from({ length: 2 ** list.length }, (_, subset) => list.filter((__, at) => (subset >> at) & 1));
 
 /** An empty cell of a factor multiplies by 1. */
-const productOf = (columns: readonly Column[], row: number) =>
+export const productOf = (columns: readonly Column[], row: number) =>
   columns.reduce((product, { values }) => product * (values[row] || 1), 1);
 
 /** 10 %, as a spreadsheet stores it or as it is written. */
@@ -144,20 +146,20 @@ function explain(amount: Column, price: Column, ways: readonly Way[]): Explained
 /** Most of its figures. */
 const isBelow = ({ values }: Column, limit: number) =>
   values.filter((value) => value && Math.abs(value) < limit).length * 2 >= values.filter(Boolean).length;
-const isMoney = (column: Column) => !isBelow(column, LEAST_PRICE);
+export const isMoney = (column: Column) => !isBelow(column, LEAST_PRICE);
 
 /** An area whose column isn't called one, or has none, is told by price and amount. */
 const impliedCount = (amount: number, price: number) => Number((amount / price).toFixed(2));
 const isImplied = (amount = 0, price = 0) =>
   price > 0 && amount >= price && isClose(impliedCount(amount, price) * price, amount);
 
-const sumIn = ({ values }: Column) => sumOf(values, (value) => value || 0);
-const isSummed = (column: Column) => column.sums.some((sum) => isClose(sum, sumIn(column)));
+export const sumIn = ({ values }: Column) => sumOf(values, (value) => value || 0);
+export const isSummed = (column: Column) => column.sums.some((sum) => isClose(sum, sumIn(column)));
 
 const isSame = (a: Column, b: Column) => agree(a, (row) => b.values[row]!);
 
 /** It holds the VAT of another column, as far as a row has any. */
-const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
+export const isGrossOf = (column: Column, net: Column, vats: readonly Column[]) =>
   column !== net &&
   (agree(column, (row) => net.values[row]! * 1.1) ||
     vats.some(
@@ -171,7 +173,7 @@ const sumInRow = (columns: readonly Column[], row: number) =>
   columns.some(({ values }) => values[row]) ? sumOf(columns, ({ values }) => values[row] || 0) : Number.NaN;
 
 /** Without material and labour, whose sum is a column of its own. */
-function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
+export function withoutParts(columns: readonly Column[], all: readonly Column[]): Column[] {
   const [count] = all.filter(isOf('count'));
   const fees = all.filter((column) => isOf('fee')(column) && hasFigures(column) && !columns.includes(column));
   const parts = new Set<Column>();
@@ -342,14 +344,15 @@ function solveAsked(
   if (best) return { ...best.way, amount, price: best.price, isProven: !rivals.length, rivals };
   // "500,000 × 2 + 설치비 200,000" has a fee that is added once, "280,000 × 8 + 식대 10,000 × 8" one for each.
   const extras = subsetsOf(priced.filter(isOf('fee')).slice(0, 3)).filter(({ length }) => length);
-  const isWithExtras = extras.some((some) =>
+  const extra = extras.find((some) =>
     [[], counts].some((each) => {
       const feeIn = (row: number) => (sumInRow(some, row) || 0) * productOf(each, row);
       const goods = { ...amount, values: amount.values.map((value, row) => value - feeIn(row)) };
       return prices.some((price) => !some.includes(price) && wayTo(goods, price));
     }),
   );
-  if (isWithExtras) return { ...plain, amount, price: undefined, fits: [], isProven: !rivals.length, rivals };
+  if (extra)
+    return { ...plain, amount, price: undefined, fits: [], isProven: !rivals.length, rivals, extras: extra };
   // Material and labour may each have a price for one.
   const ofOne = prices.filter(isOf('price'));
   const [only, another] = ofOne;
@@ -366,70 +369,11 @@ function solveAsked(
   return { ...plain, amount, price, fits, isProven, rivals };
 }
 
-/** What a price may still have to be multiplied with. */
-const isFactor = isOf('count', 'size', 'measure', 'rate', 'discount');
-
 /** Whether the table prints what a price and the quantities come to. */
-const isTotalled = (price: Column, counts: readonly Column[], columns: readonly Column[]) => {
+export const isTotalled = (price: Column, counts: readonly Column[], columns: readonly Column[]) => {
   const total = sumOf([...price.values.keys()], (row) => (price.values[row] || 0) * productOf(counts, row));
   return columns.some(({ sums }) => sums.some((sum) => isClose(sum, total) || isClose(sum, total * 1.1)));
 };
-
-/**
- * Figures that the reading leaves over, and which may be asked for as well. Where a quantity and the price give the
- * amount, or its heading tells it, only what is more than that or paid besides; where no amount is printed, also whatever
- * may multiply.
- */
-export function unexplainedBy({ reading, charge }: Solved, given: readonly Column[]): Column[] {
-  const { price, amount, counts, sizes, less, fits, rivals } = reading;
-  if (rivals.length) return [];
-  const used = new Set([price, amount, less, charge, ...counts, ...sizes].map((column) => column?.at));
-  const isUnknown = ({ role, rank }: Column) => role === 'unknown' && rank >= PLAIN_RANK;
-  const isUsed = (...columns: (Column | undefined)[]) =>
-    given.filter((column) => isUnknown(column) && columns.some((each) => each?.at === column.at));
-  const rank = Math.max(PLAIN_RANK, (amount ?? price)?.rank ?? 0);
-  const isAsked = (column: Column) =>
-    (isUnknown(column) && rank < NOW_RANK) ||
-    (isOf(...PRICE_ROLES, 'unknown')(column) && column.rank >= rank);
-  const others = given.filter((column) => hasFigures(column) && !used.has(column.at));
-  if (!amount) {
-    const isTold = price && isTotalled(price, counts, given);
-    return isTold
-      ? []
-      : [...isUsed(price), ...others.filter((column) => isAsked(column) || isFactor(column))];
-  }
-  const isTold = fits.some((fit, row) => fit && productOf([...counts, ...sizes], row) !== 1);
-  const whole = withoutParts([amount, ...(price ? [price] : []), ...others], given);
-  if (!isTold && isUsed(amount).length) {
-    const unknown = others.filter((column) => isUnknown(column) && whole.includes(column));
-    const isSum = whole.includes(amount) && others.some((column) => !whole.includes(column));
-    return isSum && !unknown.length ? [] : [...isUsed(amount), ...unknown];
-  }
-  // Of 320 and 11,000 either may be the price.
-  const isLargeCount = isUsed(...counts).some(({ values }) => values.some((value) => value >= LEAST_PRICE));
-  if (isTold && isUsed(price).length && isLargeCount) return isUsed(price, amount, ...counts);
-  // With its VAT or a charge, as the rows above add up, or how many there are.
-  const sumsOf = [
-    (row: number) => amount.values[row]! / (price?.values[row] || Number.NaN),
-    (row: number) => amount.values[row]! + (charge?.values[row] || 0),
-    (row: number) => sumOf(amount.values.slice(0, row + 1), (value) => value || 0),
-  ];
-  const left = others.filter(
-    (column) =>
-      isAsked(column) && !isGrossOf(column, amount, given) && !sumsOf.some((sumIn) => agree(column, sumIn)),
-  );
-  const isMore = (column: Column) => sumIn(column) > sumIn(amount);
-  const isBeside = (column: Column) => column.role === 'fee' && whole.includes(column);
-  const isClaim = (column: Column) => column.rank === NOW_RANK && amount.rank < NOW_RANK;
-  if (isTold) return left.filter((column) => isMore(column) || isBeside(column) || isClaim(column));
-  // Without a quantity and its price only the total tells one sum from another.
-  const isSum = /[계총합]|total|sum/i.test(amount.text) || others.some(isOf('fee'));
-  const isOther = (column: Column) =>
-    isOf('amount', 'money', 'unknown')(column) &&
-    !(isSum && !whole.includes(column)) &&
-    (isSummed(column) || (!isSummed(amount) && isMoney(column)));
-  return left.filter((column) => isMore(column) || isOther(column));
-}
 
 export interface Solved {
   reading: Reading;

@@ -96,6 +96,8 @@ export const ANY_NAME = ROLES.findIndex(([role, words]) => role === 'name' && wo
 /** Which of several prices the customer pays: what was agreed for now, before what is offered, before any other. */
 export const NOW_RANK = 4;
 const RANKS: readonly [number, RegExp][] = [
+  // What a client pays this time, and not what the firm does.
+  [NOW_RANK, /(?:금[회월]|당[월회]|이번)지급/],
   [0, /매입|원가|실행|집행|예산|지급|구매|구입|사입|입고|외주|업체|도매|공장도|하도급|하청/],
   // Material and labour are parts of a price, and in English a price is a cost as well.
   [

@@ -5,7 +5,7 @@ import { findVat } from '../../korean/money/vat';
 import { findSizes } from '../../korean/sizes';
 import { isTrait } from '../../korean/trade-words';
 import { sumOf } from '../rules/amounts';
-import { type Column, priceIn, type Reading, solveTable, unexplainedBy } from './arithmetic';
+import { type Column, priceIn, type Reading, solveTable } from './arithmetic';
 import {
   countIn,
   isClose,
@@ -35,6 +35,7 @@ import {
 } from './headings';
 import { type Cell, findHeads, type Head, type Row, TEXTS } from './heads';
 import { withMergedNames } from './merged-names';
+import { unexplainedBy } from './unexplained';
 import { headingsWithout, IS_CODE, isSomebody } from './without-head';
 
 export interface Good {
@@ -480,7 +481,8 @@ function readTable(
   );
   const beside = textsBeside(lines, headings, nameAt);
   const markedBy = markColumnIn(lines, headings);
-  const isNamed = !beside.length || areNamed(sold, beside, headings[nameAt] ?? readHeading(''));
+  const areNames = sold.every(({ name }) => /\p{L}/u.test(name));
+  const isNamed = areNames && (!beside.length || areNamed(sold, beside, headings[nameAt] ?? readHeading('')));
   return {
     ...{ head: typedHead, unread: [...unread, ...lines.filter((line, row) => !isRead(line, row))] },
     goods: isChoice ? sold.slice(0, 1) : sold,
