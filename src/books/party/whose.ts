@@ -37,11 +37,11 @@ export interface Whose {
 
 const MOST_OFFERED = 3;
 
-/** Of "김민수 분당 카페 인테리어" 분당 and 분당카페. */
+/** Of "김민수 분당 카페 인테리어" 분당 and 분당카페, but of "A3 코팅" nothing: the next customer's poster is on A3, too. */
 const namesOfSite = perEvent((event) => {
   const words = wordsOfWork(event);
   const names = words.flatMap((word, at) =>
-    /^\d/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
+    !/^[가-힣A-Za-z]{2}/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
   );
   return names.map(compactName).filter(Boolean);
 });
