@@ -55,8 +55,13 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
 
 recordPaymentDays.fill((event, before) => withPaymentDays(withOfferKept(event, before), before));
 
-/** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
+/**
+ * What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. Only what was
+ * given back names its book, which may be another one.
+ */
 export function paymentsOf(row: EnrichedStatement): readonly Refund[] {
   if (!isReturn(row) && closedBy(row)) return [];
-  return isVoucherRow(row) ? fundsOf(row, row.funds) : paymentsByHand(row);
+  return isVoucherRow(row)
+    ? fundsOf(row, row.funds)
+    : paymentsByHand(row).map(({ date, sum, book }) => (sum < 0 ? { date, sum, book } : { date, sum }));
 }
