@@ -208,13 +208,21 @@ function withUnknown(columns: readonly Column[]): Column[] {
   const isAmount = (column: Column) => column.role === 'amount' && hasFigures(column);
   const hasMoney = columns.some((column) => isAmount(column) && isMoney(column));
   const isLarge = ({ values }: Column) => values.every((value) => !value || Math.abs(value) >= LEAST_PRICE);
+  const isSum = isOf('amount', 'money', 'fee', 'unknown');
+  // "출고 700 | 출고단가 90 | 출고금액 63,000"
+  const isCounting = ({ values }: Column) =>
+    columns.some(
+      (price) =>
+        price.role === 'price' &&
+        columns.some((sum) => isSum(sum) && agree(sum, (row) => price.values[row]! * values[row]!)),
+    );
   return columns.map((column) => {
     // "계" may be that of the pieces.
     if (hasMoney && isAmount(column) && column.values.every((value) => !value || value < LEAST_PRICE))
       return { ...column, role: 'count', rank: UNNAMED_RANK };
     if (column.role !== 'unknown' || !hasFigures(column)) return column;
     const rank = column.rank === NOW_RANK ? NOW_RANK : Math.min(column.rank, UNNAMED_RANK);
-    return { ...column, role: isLarge(column) ? 'fee' : 'count', rank };
+    return { ...column, role: isLarge(column) && !isCounting(column) ? 'fee' : 'count', rank };
   });
 }
 
@@ -392,6 +400,7 @@ function withFeeBeside(solved: Solved): Solved {
   const isFee = (column: Column) =>
     column.role === 'fee' &&
     column.rank === PLAIN_RANK &&
+    isMoney(column) &&
     column.at !== price?.at &&
     column.at !== amount?.at;
   const [fee, another] = withoutParts(money, columns).filter(isFee);
