@@ -277,8 +277,8 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       const found = pickLine((line) => isPurchase(line) && line.party !== NOBODY);
       if (!found) return;
       const { id, line } = found;
-      // The form shows what a title alone says about a payment as a sum that was paid.
-      const isByMethod = /카드|현금/.test(findRow('cal_events', id)!.payment_method ?? '');
+      const { payment_method, title } = findRow('cal_events', id)!;
+      const isByMethod = /카드|현금/.test(payment_method || title);
       const isPaid = isByMethod && line.paid === line.cost;
       const now = { ...line };
       openErpVoucherModal(id);
@@ -394,7 +394,10 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
         isOfJob || date > today() ? 0 : cost - paid,
       );
       payables += Math.max(0, owed);
-      expect(claimOn(party, false).balance, `${party}\n${where()}`).toBe(owed);
+      // What was paid for a day to come pays no other debt.
+      const ahead = sumOf(own, ({ paid, isOfJob, date }) => (isOfJob || date <= today() ? 0 : paid));
+      const balance = owed > 0 ? owed : owed - ahead;
+      expect(claimOn(party, false).balance, `${party}\n${where()}`).toBe(balance);
       if (party === NOBODY) continue;
       expect(getClientDirectoryMap().get(party)?.totalExpense ?? 0, `card of ${party}\n${where()}`).toBe(
         costs(own),

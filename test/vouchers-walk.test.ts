@@ -365,9 +365,11 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       answered = undefined;
       user.answer = (_, values) => (answered = pick(values));
       if (kind === 'expense') {
-        // Paid at once, it is owed to nobody. For a day to come, it was paid in advance.
-        const ahead = (name: string) => (name === party && date > today() ? total : 0);
-        const before = PARTIES.map((name) => computePartySignedBalance(name, false) - ahead(name));
+        // Paid at once, it is owed to nobody. For a day to come, it was paid in advance, which pays no other debt.
+        const before = PARTIES.map((name) => {
+          const balance = computePartySignedBalance(name, false);
+          return name === party && date > today() && balance <= 0 ? balance - total : balance;
+        });
         await addQuickLedgerEntry();
         expect(
           PARTIES.map((name) => computePartySignedBalance(name, false)),

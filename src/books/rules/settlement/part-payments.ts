@@ -36,7 +36,8 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   const own = getLedgerData(event).partPayments ?? getLedgerData(before).partPayments;
   const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
   // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
-  const isCorrected = event.start_date !== before?.start_date;
+  const wasAtOnce = !before || before.paid_at?.slice(0, 10) === before.start_date;
+  const isCorrected = event.start_date !== before?.start_date && wasAtOnce;
   const byVouchers = paidByVouchers(event);
   // From the first voucher on, the event's day is that of the voucher: what had come by hand needs its own.
   const isJoined = byVouchers > 0 && before !== undefined && !paidByVouchers(before);

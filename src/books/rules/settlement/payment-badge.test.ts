@@ -117,6 +117,17 @@ test('a payment whose mark is taken off and set again on a later day keeps its o
   vi.useRealTimers();
 });
 
+test('a purchase whose day is corrected was paid when it was paid', async () => {
+  vi.setSystemTime(new Date('2026-03-13T09:00:00+09:00'));
+  booksOf(aDocument('purchase', 50_000, { id: 's', date: '2026-02-19' }));
+  await commitRows({ cal_events: togglePayment('s') });
+  const fields = { date: '2026-02-20', payStatus: 'paid', paid: 50_000 } as const;
+  const corrected = aDocument('purchase', 50_000, fields, findRow('cal_events', 's')!);
+  await commitRows({ cal_events: bookDocument(corrected).rows });
+  expect(paymentsOf(findLedgerRow('s')!)).toEqual([{ date: '2026-03-13', sum: 50_000 }]);
+  vi.useRealTimers();
+});
+
 test.each<[string, () => void]>([
   [
     'the badge of each sale',
