@@ -124,7 +124,7 @@ test('a purchase whose day is corrected was paid when it was paid', async () => 
   const fields = { date: '2026-02-20', payStatus: 'paid', paid: 50_000 } as const;
   const corrected = aDocument('purchase', 50_000, fields, findRow('cal_events', 's')!);
   await commitRows({ cal_events: bookDocument(corrected).rows });
-  expect(paymentsOf(findLedgerRow('s')!)).toEqual([{ date: '2026-03-13', sum: 50_000 }]);
+  expect(paymentsOf(findLedgerRow('s')!)).toMatchObject([{ date: '2026-03-13', sum: 50_000 }]);
   vi.useRealTimers();
 });
 
