@@ -23,6 +23,7 @@ import type { Heading } from '../tables/headings';
 import { findHeads } from '../tables/heads';
 import {
   type Good,
+  isMark,
   type ReadTable,
   readTables,
   readWithoutHead,
@@ -32,7 +33,7 @@ import {
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote, withOtherReading, withTextsBeside } from './rows';
-import { piecesLost, saysUnclear } from './says-unclear';
+import { piecesLost, saysMarked, saysUnclear } from './says-unclear';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';
 import { areNumbered, isNote, type Price, readLeftOver, readRow, type TableRow } from './table-row';
@@ -429,7 +430,7 @@ function findRows(
 ): Found {
   const leftOver = (line: number, headings: readonly Heading[] = []) => {
     // "품 | 수 | 금" is a head, too.
-    if (!line && !/\d/.test(lines[line]!)) return [];
+    if (!line && !numbersOf(lines[line]!).length) return [];
     const left = readLeftOver(cellsOf(lines[line]!), headings);
     return left && !isInstalment(left.texts[0]!) ? [{ ...left, line }] : [];
   };
@@ -534,6 +535,14 @@ function readTable(copied: string): Reading {
   );
   const lost = isWithoutHead ? piecesLost(copied, [...rows, ...leftOut]) : [];
   if (lost.length) doubts.push(`⚠️ 품목에 넣지 못한 수량이 있습니다: ${lost.join(', ')}. 확인해 주세요.`);
+  // "전부 105만" is none of the goods.
+  const sums = isWithoutHead ? rows.filter((row, at) => countOfParts(row, rows.slice(0, at)) > 1) : [];
+  if (sums.length)
+    doubts.push(
+      `⚠️ 위 줄들을 더한 금액과 같은 줄이 있습니다: ${sums.map(({ texts }) => texts[0]).join(', ')}. 합계이면 지워 주세요.`,
+    );
+  const marks = new Set(rows.map(({ unused = [] }) => unused.find(isMark) ?? ''));
+  if (marks.size > 1) doubts.push(saysMarked([...marks].find(Boolean)!));
   const unclear = [...new Set(doubts)].join(' ');
   const reading = {
     rows,

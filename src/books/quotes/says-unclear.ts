@@ -3,6 +3,9 @@ import { readText } from '../../korean/read';
 import type { ReadTable } from '../tables/read-tables';
 import type { TableRow } from './table-row';
 
+export const saysMarked = (mark: string) =>
+  `⚠️ [${mark}] 표시가 없는 줄도 넣었습니다. 주문하지 않은 품목이면 지워 주세요.`;
+
 export function saysUnclear(table: ReadTable, hasCells: boolean): string[] {
   const { unexplained, pricedBy, isNamed, markedBy, beside } = table;
   const others = unexplained.filter((text) => text !== pricedBy).join(', ');
@@ -14,7 +17,7 @@ export function saysUnclear(table: ReadTable, hasCells: boolean): string[] {
       beside.length &&
       '⚠️ 칸 구분 없이 복사된 표라 품목명과 규격을 어림으로 나누었습니다. 확인해 주세요.',
     !isNamed && '⚠️ 품목명이 다른 칸에 있을 수 있습니다. 품목 아래에서 고르거나 직접 고쳐 주세요.',
-    markedBy && `⚠️ [${markedBy}] 표시가 없는 줄도 넣었습니다. 주문하지 않은 품목이면 지워 주세요.`,
+    markedBy && saysMarked(markedBy),
   ].flatMap((text) => text || []);
 }
 
@@ -22,9 +25,17 @@ export function saysUnclear(table: ReadTable, hasCells: boolean): string[] {
 export function piecesLost(copied: string, rows: readonly Pick<TableRow, 'qty' | 'texts'>[]): string[] {
   const said = rows.flatMap(({ qty, texts }) => [qty, ...(texts.join(' ').match(/\d[\d,]*/g) ?? [])]);
   const known = new Set(said.map((figure) => Number(String(figure).replaceAll(',', ''))));
-  return readText(copied).flatMap((span) =>
-    span.kind === 'quantity' && span.measure === '개' && span.unit && span.value > 1 && !known.has(span.value)
-      ? copied.slice(span.start, span.end).trim()
-      : [],
-  );
+  return copied
+    .split('\n')
+    .flatMap((line) =>
+      readText(line).flatMap((span) =>
+        span.kind === 'quantity' &&
+        span.measure === '개' &&
+        span.unit &&
+        span.value > 1 &&
+        !known.has(span.value)
+          ? line.slice(span.start, span.end).trim()
+          : [],
+      ),
+    );
 }

@@ -320,9 +320,11 @@ function areNamed(goods: readonly Good[], beside: readonly TextBeside[], { role,
   return areMostly(names, isGoods) || (new Set(names).size === names.length && !areMostly(names, isOther));
 }
 
+/** ●, O, x */
+export const isMark = (text: string) => /^[^\p{L}\d\s]$|^[ovx]$/iu.test(text);
+
 /** "선택 ●" in some of the rows. */
 function markColumnIn(lines: readonly Line[], headings: readonly Heading[]): string {
-  const isMark = (text: string) => /^[^\p{L}\d\s]$|^[ovx]$/iu.test(text);
   const at = headings.findIndex(({ role }, place) => {
     const texts = lines.map(({ row }) => plainText(row[place]));
     const areMarks = texts.some(isMark) && texts.every((text) => !text || isMark(text));
