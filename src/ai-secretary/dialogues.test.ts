@@ -105,6 +105,25 @@ test('of bank messages that were pasted together each has its own card, and a ye
 });
 
 test.each([
+  [`${PARTY}에 판 입간판 2개 반품 6만원 등록해줘`, 'sales'],
+  ['세광LED에 안정기 3개 반품 6만원', 'purchase'],
+  ['세광LED 안정기 반품하고 6만원 환불받았어', 'purchase'],
+])('"%s" leads to a voucher below zero', async (said, direction) => {
+  const supplier = aClient({ id: 's', client_name: '세광LED', grade: 'partner' });
+  state.clients = [...state.clients, supplier];
+  applyRows([aDocument('purchase', 330_000, { party: '세광LED' }), aDocument('sales', 330_000)]);
+  await handleUserCommand(said);
+  const [button] = conversation
+    .get()
+    .messages.at(-1)!
+    .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  expect(button).toMatchObject({
+    action: 'openVoucher',
+    args: { id: '', voucher: { direction, sum: -60_000, memo: expect.stringMatching(/^\S.*반품$/) } },
+  });
+});
+
+test.each([
   [`${PARTY} 간판 하자로 5만원 차감`, PARTY],
   [`${PARTY} 5만원 빼드림`, PARTY],
   ['간판 오타로 5만원 깎아줌', OTHER],

@@ -98,11 +98,13 @@ const dealsWith = (party: string, sum: number) =>
 /** What the voucher form begins with for goods that "안정기 3개 반품 6만원" sends back, or a client. */
 export function returnIn(text: string, party: string) {
   const amounts = findAmounts(text);
+  const words = collapseSpaces(wordsLeft(text, [...amounts, ...clientsIn(text)]));
   return {
     direction: isSupplier(party) ? 'purchase' : 'sales',
     party,
     sum: -(amounts[0]?.value ?? 0),
-    memo: collapseSpaces(wordsLeft(text, [...amounts, ...clientsIn(text)])),
+    // The client's paper names it, and none of what else was said.
+    memo: /^.*?(?:반품|환불)/.exec(words)?.[0] ?? '환불',
   } as const;
 }
 export type ReturnVoucher = ReturnType<typeof returnIn>;
