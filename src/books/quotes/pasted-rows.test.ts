@@ -672,10 +672,11 @@ test.each([
 );
 
 test('what a price list offers and nobody has ordered is no row, but may become one', () => {
-  const table = '상품|공급가|주문수량|금액\n선반|12,000|10|120,000\n서랍|16,000||\n브라켓|2,500|20|50,000';
+  const table =
+    '상품|공급가|주문수량|금액\n선반|12,000|10|120,000\n서랍|16,000||\n문짝|30,000|0|0\n브라켓|2,500|20|50,000';
   const { rows, leftOut } = pastedInQuote(tabbed(table), 'exclusive');
   expect(rows.map(({ name }) => name)).toEqual(['선반', '브라켓']);
-  expect(leftOut).toMatchObject([{ name: '서랍', unitPrice: 16_000 }]);
+  expect(leftOut.map(({ name, unitPrice }) => `${name} ${unitPrice}`)).toEqual(['서랍 16000', '문짝 30000']);
 });
 
 test('a pasted table of any firm comes to what it says or to a doubt, and tells customers nothing of the firm’s own', () => {

@@ -454,8 +454,9 @@ function readTable(
   const isVague = !amount && price !== undefined && price.role !== 'price' && !rivals.length;
   // A price list has prices of what nobody has ordered.
   const used = [amount ?? price, ...reading.counts].flatMap((column) => column ?? []);
+  const isUnordered = (row: number) => used.length > 1 && used.every(({ values }) => values[row] === 0);
   const isRead = (_: unknown, row: number) =>
-    !used.length || used.some(({ values }) => !Number.isNaN(values[row]!));
+    !used.length || (!isUnordered(row) && used.some(({ values }) => !Number.isNaN(values[row]!)));
   const priced = lines.map(
     (line, row): Good => ({
       ...{ at: line.at, name: line.name },
