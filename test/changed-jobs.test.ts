@@ -6,6 +6,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { EventOrder, Message } from '../src/ai-secretary/types';
 import { getLedgerData } from '../src/books/rules/classify';
+import { computePartySignedBalance } from '../src/books/rules/ledger/ledgers';
 import { scheduleFollowUpByPeriod } from '../src/calendar/actions/follow-up';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { duplicateEvent, toggleEventDone } from '../src/calendar/actions/quick-actions';
@@ -30,6 +31,7 @@ import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { promoteVaultQuoteToCalendar, saveQsmToQuoteVault } from '../src/quotes/vault/commands';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { facts, openJob } from './job-form';
+import { aDocument, booksOf, PARTY } from './ledger';
 
 const user = vi.hoisted(() => ({ asked: '', isWilling: true }));
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -165,6 +167,17 @@ describe.each(['2026-03-05', '2026-02-20'])('a job of %s', (day) => {
     });
   });
 });
+
+test.each(['sales', 'purchase'] as const)(
+  'a return (%s) whose money was handed back stays one',
+  async (kind) => {
+    const handedBack = aDocument(kind, -66_000, { id: 'returned', payStatus: 'paid' });
+    booksOf(aDocument(kind, 330_000), handedBack);
+    await inForm(() => eventDraft.set({ title: '안정기 반품함' }))('returned');
+    expect(findRow('cal_events', 'returned')!.title).toBe('안정기 반품함');
+    expect(computePartySignedBalance(PARTY, kind === 'sales')).toBe(330_000);
+  },
+);
 
 test('the size of a row from the studio is still there after its job was saved in the form', async () => {
   resetQsmStudio();

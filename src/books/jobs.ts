@@ -144,7 +144,7 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
   return withLedgerData(sale, {
     ...bookedFields(job, money, total, true),
     vendorPayStatus: undefined,
-    salesPayStatus: statusOfPayment(received, total),
+    salesPayStatus: total < 0 ? data.salesPayStatus : statusOfPayment(received, total),
     paidAmount: received,
   });
 }
@@ -171,12 +171,13 @@ function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent |
     vat_included: vatMode === 'exclusive',
     payment_status: 'expense',
     paid_amount: received,
-    paid_at: received ? job.paid_at || job.start_date : null,
+    paid_at: received ? job.paid_at || job.start_date : total < 0 ? (job.paid_at ?? null) : null,
   };
   return withLedgerData(purchase, {
     ...bookedFields(job, money, total, false),
     salesPayStatus: undefined,
-    vendorPayStatus: statusOfPayment(received, total),
+    // Whether the money of a return was handed back is said in the ledger's form alone.
+    vendorPayStatus: total < 0 ? getLedgerData(job).vendorPayStatus : statusOfPayment(received, total),
     paidAmount: received,
   });
 }

@@ -45,7 +45,10 @@ export function withReceived(
   received: number,
   paidAt: string | null = event.paid_at ?? null,
 ): CalendarEvent {
-  const total = toWon(getStatementDetails(event, isSales).totalAmount);
+  const { totalAmount } = getStatementDetails(event, isSales);
+  // Whether the money of a return was handed back is said in its own form alone.
+  if (totalAmount < 0) return event;
+  const total = toWon(totalAmount);
   const status = statusOfPayment(received, total);
   // "Billed" says more than "unpaid", and no less about the money. A visit that has only cost something is owed by nobody.
   const keepsMark =
