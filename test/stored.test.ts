@@ -132,7 +132,11 @@ const CASES: Record<FirmKey, Case | FirmKey> = {
   tekvo_permit_as_tracker_v1: record(
     'tekvo_permit_as_tracker_v1',
     [{ id: 'pmt_1', client: CLIENT, title: '직접 적은 간판', installDate: '2026-01-02', type: 'permit_3y' }],
-    { read: (page) => page.evaluate('state.memos'), typed: '직접 적은 간판', namesClient: true },
+    {
+      read: (page) => page.evaluate(`state.memos.filter(({ scope }) => scope === 'permit_site')`),
+      typed: '직접 적은 간판',
+      namesClient: true,
+    },
   ),
 
   // The firm's, on this PC.

@@ -10,13 +10,12 @@ import { pageIsReady } from './loading';
 import { newDevice, openPhone, startWithoutScreen } from './program';
 
 /** It had this port the last time. Other programs take the first that is free, also between two starts of this one. */
-function deviceWithPort(): string {
-  const userDataDir = newDevice();
+function deviceWithPort(userDataDir = newDevice(), config = {}): string {
   const data = path.join(userDataDir, 'nv_data');
   const address = `http://127.0.0.1:${Math.floor(20_000 + 10_000 * Math.random())}/`;
-  fs.mkdirSync(data);
-  const config = path.join(data, `zodaz_config_${HOST_ID}.json`);
-  fs.writeFileSync(config, JSON.stringify({ withoutScreen: { key: '', browser: '', address } }));
+  fs.mkdirSync(data, { recursive: true });
+  const content = { ...config, withoutScreen: { key: '', browser: '', address } };
+  fs.writeFileSync(path.join(data, `zodaz_config_${HOST_ID}.json`), JSON.stringify(content));
   return userDataDir;
 }
 
@@ -127,7 +126,7 @@ test('a new PC that goes on with the data of the former one is shown by the same
   const [, mark] = /^zodaz_store_(.+)\.json$/m.exec(fs.readdirSync(data).join('\n'))!;
   for (const name of fs.readdirSync(data).filter((file) => file.includes(mark!)))
     fs.renameSync(path.join(data, name), path.join(data, name.replace(mark!, 'OFFICE')));
-  const copied = await startWithoutScreen(program.userDataDir);
+  const copied = await startWithoutScreen(deviceWithPort(program.userDataDir, { asksForFormerPc: true }));
   const browser = await openPhone(copied.address);
   await browser.getByText('OFFICE 이어서 쓰기').click();
   await copied.ended;

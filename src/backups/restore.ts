@@ -1,6 +1,7 @@
 /** Puts a backup in the place of what is there now, or adds what is new in it. */
 
 import { clientNameOf } from '../books/party/client-record';
+import { tellLaterNames } from '../books/party/rename';
 import { readSettings, withSettings } from '../books/party/vendor-meta';
 import { getLedgerData } from '../books/rules/classify';
 import { settleVouchersAgain } from '../books/rules/settlement/booking';
@@ -225,6 +226,7 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   renameWhatCame();
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();
+  tellLaterNames(names);
   await saveStoreLocally(true).catch(() => {
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });

@@ -182,6 +182,11 @@ export function tellRenamesSince(names: ReadonlyMap<string, string>): void {
   }
 }
 
+/** For rows that a backup has brought under names which their parties no longer have. */
+export function tellLaterNames(names: ReadonlyMap<string, string>): void {
+  for (const [former, name] of names) renameTold.emit({ former, name });
+}
+
 /** Tells every party's new name, also when a colleague has renamed it or merged it with another. */
 export function onPartyRenamed(take: (former: string, name: string) => void): void {
   renameTold.on(({ former, name }) => {
