@@ -304,8 +304,9 @@ begin
     return json_build_object('status', 'not_found');
   end if;
 
-  knows_passcode := present.passcode = '' or outcome = 'created'
-    or (is_in and member.passcode_version = present.version);
+  -- A firm without a passcode opens to whoever knows its code. On a device that was shut out any other word is a guess.
+  knows_passcode := (present.passcode = '' and (is_in or member.id is null or given in ('', code)))
+    or outcome = 'created' or (is_in and member.passcode_version = present.version);
   if not knows_passcode and (not is_in or given <> '') then
     if private.may_try_passcode(code, given) then
       knows_passcode := present.passcode = given;

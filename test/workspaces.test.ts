@@ -289,16 +289,14 @@ test('a phone joins by invitation, is locked when the passcode changes, and canâ
   // The check that each start makes with the old passcode is answered only after the new one was entered.
   let [isChecked, isEntered] = [false, false];
   await phone.route(
-    `${cloud.url}/rest/v1/rpc/open_workspace`,
+    ({ pathname }) => pathname.endsWith('/tq_members'),
     async (route) => {
       const response = await route.fetch();
-      if (!route.request().postDataJSON().workspace_name) {
-        isChecked = true;
-        await expect.poll(() => isEntered).toBe(true);
-      }
+      isChecked = true;
+      await expect.poll(() => isEntered).toBe(true);
       await route.fulfill({ response });
     },
-    { times: 2 },
+    { times: 1 },
   );
   await reload(phone);
   await expect.poll(() => isChecked).toBe(true);

@@ -117,6 +117,12 @@ describe('opening a workspace', () => {
 
     await boss.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: '' });
     expect((await staff.from('tq_events').select()).data).toHaveLength(1);
+
+    // Once it is out, a guess brings it no nearer where there is no passcode.
+    await staff.rpc('leave_workspace', { code: 'firm-2' });
+    const come = (passcode: string) => open(staff, { code: 'firm-2', passcode, as_staff: true });
+    expect(await come('0000')).toEqual({ status: 'wrong_passcode', was_closed: true });
+    expect(await come('firm-2')).toMatchObject({ status: 'opened', has_passcode: false });
   });
 });
 

@@ -4,7 +4,6 @@ import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import {
   type Admission,
-  callCloud,
   cloud,
   connectedSession,
   initSupabaseConnection,
@@ -46,15 +45,8 @@ export async function asksForPasscode(): Promise<boolean | undefined> {
  * place. Throws when the cloud can't be asked.
  */
 export async function enterPasscode(passcode: string): Promise<Admission['status']> {
-  const code = state.workspaceId;
-  const { status, has_passcode: hasPasscode } = await openWorkspace(code, { passcode });
-  if (status !== 'opened') return status;
-  if (hasPasscode === false && passcode !== code) {
-    // The cloud takes any passcode there.
-    await callCloud('leave_workspace', { code });
-    return 'wrong_passcode';
-  }
-  keepPasscode(hasPasscode === false ? '' : passcode);
+  const { status, has_passcode: hasPasscode } = await openWorkspace(state.workspaceId, { passcode });
+  if (status === 'opened') keepPasscode(hasPasscode === false ? '' : passcode);
   return status;
 }
 

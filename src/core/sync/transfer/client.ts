@@ -248,7 +248,13 @@ async function wasShutOut(code: string): Promise<boolean> {
   const client = buildClient();
   if (!client) return false;
   await signIn(client);
-  const { data } = await client.from('tq_members').select('ended_at').eq('workspace_id', code);
+  // A line that is down is noticed at once, as by the calls that follow.
+  const { data, error, status } = await client
+    .from('tq_members')
+    .select('ended_at')
+    .eq('workspace_id', code)
+    .retry(false);
+  if (error && !status) throw error;
   return Boolean(data?.[0]?.ended_at);
 }
 
@@ -260,8 +266,8 @@ export async function reopenWorkspace(
   code: string,
   wishes: NonNullable<Parameters<typeof openWorkspace>[1]>,
 ): Promise<Admission> {
-  // Where there is no passcode, to ask would be to come in.
-  if (!wishes.passcode && (await wasShutOut(code))) return { status: 'wrong_passcode', was_closed: true };
+  // Where there is no passcode, or none any more, to ask would be to come in.
+  if (await wasShutOut(code)) return { status: 'wrong_passcode', was_closed: true };
   const admission = await openWorkspace(code, { name: wishes.name });
   return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
 }
