@@ -169,7 +169,8 @@ test.each([
     await shows(office, viewer.name, 'VIEWER');
     await run(office, 'manualCloudSyncNow');
     await office.unroute('**/rest/v1/**');
-    await run(office, 'manualCloudSyncNow');
+    // An attempt that began on the broken line may still be failing.
+    await expect.poll(() => run(office, 'manualCloudSyncNow')).toBe(true);
     await expect
       .poll(async () => (await rowsOn(phone, 'events')).find(({ id }) => id === job.id)!.paid_amount)
       .toBe(220_000);
