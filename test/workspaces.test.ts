@@ -289,14 +289,16 @@ test('a phone joins by invitation, is locked when the passcode changes, and canâ
   // The check that each start makes with the old passcode is answered only after the new one was entered.
   let [isChecked, isEntered] = [false, false];
   await phone.route(
-    ({ pathname }) => pathname.endsWith('/tq_members'),
+    `${cloud.url}/rest/v1/rpc/open_workspace`,
     async (route) => {
       const response = await route.fetch();
-      isChecked = true;
-      await expect.poll(() => isEntered).toBe(true);
+      if (!route.request().postDataJSON().workspace_name) {
+        isChecked = true;
+        await expect.poll(() => isEntered).toBe(true);
+      }
       await route.fulfill({ response });
     },
-    { times: 1 },
+    { times: 2 },
   );
   await reload(phone);
   await expect.poll(() => isChecked).toBe(true);

@@ -266,8 +266,8 @@ export async function reopenWorkspace(
   code: string,
   wishes: NonNullable<Parameters<typeof openWorkspace>[1]>,
 ): Promise<Admission> {
-  // Where there is no passcode, or none any more, to ask would be to come in.
-  if (await wasShutOut(code)) return { status: 'wrong_passcode', was_closed: true };
+  // Where there is no passcode, to ask would be to come in.
+  if (!wishes.passcode && (await wasShutOut(code))) return { status: 'wrong_passcode', was_closed: true };
   const admission = await openWorkspace(code, { name: wishes.name });
   return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
 }
