@@ -257,9 +257,13 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
     },
     async print() {
       const read = shown();
+      const docType = pick(['quote', 'statement'] as const);
+      // A statement asks for what was booked, when a quote that was saved since offers another price.
+      const isBillOfQuote = docType === 'statement' && studioDraft.get().vaultId;
+      const texts = isBillOfQuote ? [read, sales().get(meant)] : [read];
       user.printed = '';
-      await keep(() => printFromQsmStudio(pick(['quote', 'statement'])));
-      if (user.printed && !isStale) expect(user.printed, fail()).toBe(read);
+      await keep(() => printFromQsmStudio(docType));
+      if (user.printed && !isStale) expect(texts, fail()).toContain(user.printed);
     },
     'to the calendar': () =>
       readStudio().client && readStudio().priced.grandTotal && book(saveQsmStudioToCalendar),
@@ -345,6 +349,21 @@ test('what was typed since a quote was saved stays when its client is named, who
   await printFromQsmStudio('quote');
   expect([read, user.printed, ...quotes().values()]).toEqual(Array(3).fill('금강건설 2200000'));
 });
+
+test.each(['new', 'update', undefined] as const)(
+  'the deleted job in the studio comes back only when it is updated: %s',
+  async (answer) => {
+    studioDraft.set({ client: '하늘카페' });
+    updateQsmItemField(0, 'unitPrice', 500_000);
+    await saveQsmStudioToCalendar();
+    await deleteEvent([...sales().keys()][0]!);
+    vi.setSystemTime(Date.now() + 10 * 86_400_000);
+    updateQsmItemField(0, 'unitPrice', 300_000);
+    user.answer = () => answer;
+    await saveQsmStudioToCalendar();
+    expect([...sales().values()]).toEqual(answer ? ['하늘카페 300000'] : []);
+  },
+);
 
 test('of two quotes that two PCs gave the same number, the later gets another', async () => {
   const save = async (client: string) => {

@@ -84,10 +84,9 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (!hasValidTotal(readStudio())) return false;
   const { client, eventId, vaultId } = studioDraft.get();
   // A saved quote is booked anew. A job by itself comes back as it was, with its payments.
-  if (!vaultId && findRow('cal_events', eventId)?.is_deleted) {
-    if (!(await isThereOrRestored(eventId, '일정'))) return false;
-    void restoreEvent(eventId);
-  }
+  const linked = vaultId ? undefined : findRow('cal_events', eventId);
+  const deleted = linked?.is_deleted ? linked : undefined;
+  if (deleted && !(await isThereOrRestored(eventId, '일정'))) return false;
   const askClient = partyQuestion(client);
   if (askClient) {
     const meant = await askClient();
@@ -96,8 +95,10 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   }
   takeColleaguesQuote();
   // Without a question nothing is awaited before the draft names its job.
-  const isChosen = chooseJob();
+  const isChosen = chooseJob(deleted);
   if (isChosen !== true && !(await isChosen)) return false;
+  // Only now is it sure that this is no sale of its own, beside which the deleted one would be owed again.
+  if (deleted && studioDraft.get().eventId === eventId) void restoreEvent(eventId);
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
   if (stored) keepSiteOf(stored);

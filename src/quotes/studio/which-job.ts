@@ -166,11 +166,11 @@ studioLoaded.on(() => {
 
 /**
  * A repeat order begins with the last one or its quote, and the next client's bill with this one's. Neither must replace
- * the sale that is booked. False: don't save.
+ * the sale that is booked. `deleted`: the studio's job, which would be restored. False: don't save.
  */
-export function chooseJob(): true | Promise<boolean> {
+export function chooseJob(deleted?: CalendarEvent): true | Promise<boolean> {
   const { eventId, vaultId } = studioDraft.get();
-  const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
+  const [job, quote] = [deleted ?? findLiveEvent(eventId), findSavedQuote(vaultId)];
   if (!job || keepsItsMoney(job)) return true;
   const isConfirmed = job.id === confirmed.jobId && confirmed.day === today();
   // What was made of the quote just now is corrected, whatever its price and payment became.
