@@ -22,7 +22,7 @@ async function setPasscode(page: Page, passcode: string) {
   await run(page, 'openWorkspaceModal');
   await page.fill('#ws-cur-passcode-edit', passcode);
   await page.click('#btn-save-cur-ws-passcode');
-  await says(page, '비밀번호가 저장되었습니다');
+  await says(page, passcode ? '비밀번호가 저장되었습니다' : '비밀번호가 해제되었습니다');
   await run(page, 'closeModal', 'workspace-modal');
 }
 
@@ -74,6 +74,21 @@ test('an employee who founded the calendar has nothing from that once the owner 
   await remove(owner, '이과장');
   await setPasscode(owner, 'moon2027');
   await lockOf(employee).waitFor();
+});
+
+test('who is let go of stays out, also where the password that his device had was removed', async () => {
+  const owner = await foundFirm('go-6');
+  await setPasscode(owner, 'moon2027');
+  const phone = await openNewDevice('?ws=go-6&role=staff&user=이직원&pass=moon2027');
+  await shows(phone, '이직원', 'STAFF');
+  await setPasscode(owner, '');
+  // It asks every minute, and at each start.
+  await reload(phone);
+  await expect.poll(() => phone.evaluate(`localStorage.getItem('zodaz_workspace_passcode')`)).toBe('');
+  await remove(owner, '이직원');
+  await lockOf(phone).waitFor();
+  await reload(phone);
+  await lockOf(phone).waitFor();
 });
 
 test('a lost phone on which the owner’s PIN was entered shows nothing after a new password and a new PIN', async () => {

@@ -55,8 +55,11 @@ test('neither writes over what the other has saved of a party or a bill of quant
     await each.getByText('✅ 확인 (장부 저장)').click();
     await says(each, '장부 설정 저장 완료');
   }
-  const parties = await run<Record<string, { fax: string }>>(page, 'getVendorMetaMap');
-  expect([0, 1].map((i) => parties[`거래처${i}`]?.fax)).toEqual(['02-000-0000', '02-000-0001']);
+  const faxes = async () => {
+    const parties = await run<Record<string, { fax: string }>>(page, 'getVendorMetaMap');
+    return [0, 1].map((i) => parties[`거래처${i}`]?.fax);
+  };
+  await expect.poll(faxes).toEqual(['02-000-0000', '02-000-0001']);
 
   for (const each of windows) await run(each, 'openZodazBoqStudioModal', 'io');
   await windows[0]!.fill('#nb-project-title', '시청 별관');

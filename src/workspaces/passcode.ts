@@ -25,10 +25,12 @@ export async function asksForPasscode(): Promise<boolean | undefined> {
   if (!session || !cloud.raw) return undefined;
   const passcode = state.workspacePasscode;
   try {
-    const { status } = await reopenWorkspace(session.id, { passcode });
+    const { status, has_passcode: hasPasscode } = await reopenWorkspace(session.id, { passcode });
     // The answer to the old passcode may come after the new one was entered.
     const isOutdated = session !== currentSession() || passcode !== state.workspacePasscode;
     if (isOutdated || status === 'too_many_tries') return undefined;
+    // A device that still has one is taken for a member's that the cloud has lost, also once it was shut out.
+    if (passcode && status === 'opened' && hasPasscode === false) keepPasscode('');
     // A cloud may let a device listen on that was listening when the passcode changed.
     if (status === 'wrong_passcode' && cloud.channel) void cloud.raw?.removeChannel(cloud.channel);
     // Its live channel closed when the passcode changed.
