@@ -14,6 +14,7 @@ import { usualVatMode } from '../src/books/documents/carry-over';
 import { likelyDoubles } from '../src/books/double-costs';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { costReceiptsOf, jobsWithAnswers } from '../src/books/rules/job-costs';
 import { isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import { claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import {
@@ -349,12 +350,15 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       const found = pickLine((line) => isPurchase(line) && VENDORS.includes(line.party));
       if (!found) return;
       const { cost, date } = found.line;
+      // Found to be apart from one job, it isn't asked about again because of its sum alone.
+      const isAnswered = jobsWithAnswers().some((job) =>
+        costReceiptsOf(job).some(({ purchaseId }) => purchaseId === found.id),
+      );
       openJob('', date);
       eventDraft.set({ title: '간판 시공', client: '하늘카페', expenseAmount: cost });
       const id = await making(saveEventFromModal, { party: '하늘카페', date, cost, paid: 0, isOfJob: true });
       const doubles = likelyDoubles({ isInPeriod: (event) => event.id === id });
-      const isTaken = [...book].filter(([, line]) => line.isOfJob && line.cost === cost).length > 1;
-      if (!isTaken) expect(doubles, where()).toHaveLength(1);
+      if (!isAnswered) expect(doubles, where()).toHaveLength(1);
     },
     async copy() {
       // A title that names another sum than was paid in the end says nothing about the copy.

@@ -214,19 +214,21 @@ test.each([
   expect(balance()).toBe(amounts.total - 40_000);
 });
 
-test('a payer whose name is corrected leaves no empty party, and a party of which more is known stays', async () => {
-  const known = aClient({ client_name: '한솔상사', memo: '[매출거래처]', contact_phone: '02-1' });
-  state.clients = [known];
+test('a payer whose name is corrected leaves no empty party, and one that was registered stays', async () => {
+  state.clients = [
+    aClient({ client_name: '한솔상사', memo: '[매출거래처]', contact_phone: '02-1' }),
+    aClient({ client_name: '대성', memo: '[매입거래처]' }),
+  ];
   const collect = (party: string, edited?: CalendarEvent) =>
     (bookEntry({ direction: 'collection', party, amount: 100_000 }, edited) as BookedEntry).event;
   const names = () => state.clients.map((client) => client.client_name).toSorted();
   const payment = collect('김철순');
   const other = collect('박영순');
   collect('박영순');
-  expect(names()).toEqual(['김철순', '박영순', '한솔상사']);
+  expect(names()).toEqual(['김철순', '대성', '박영순', '한솔상사']);
   const corrected = collect('김철수', payment);
   collect('박영수', other);
-  expect(names()).toEqual(['김철수', '박영수', '박영순', '한솔상사']);
-  collect('김철수', collect('한솔상사', corrected));
-  expect(names()).toContain('한솔상사');
+  expect(names()).toEqual(['김철수', '대성', '박영수', '박영순', '한솔상사']);
+  collect('김철수', collect('대성', collect('한솔상사', corrected)));
+  expect(names()).toEqual(expect.arrayContaining(['한솔상사', '대성']));
 });

@@ -195,7 +195,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const isNewBill = !edited && !isSettlement(form.direction);
   const isSoldAgain = () => isNewBill && isNoParty(party) && repeatsOf(rows[0]!, true).length > 0;
   const former = edited?.client_name?.trim();
-  if (former && former !== party) void removePartyOfSlip(former);
+  if (former && former !== party) void removePartyOfSlip(edited!);
   return {
     event: rows[0]!,
     party,

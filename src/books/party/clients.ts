@@ -2,8 +2,8 @@
 
 import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { state } from '../../core/state';
-import type { ClientColumn, ClientRecord } from '../../core/types';
-import { now } from '../../core/values/dates';
+import type { CalendarEvent, ClientColumn, ClientRecord } from '../../core/types';
+import { instant, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
@@ -89,13 +89,16 @@ export function recordsForNewParty(
 }
 
 /**
- * A misspelt name has made a party of its own. Call it once its document bears the right one. Whatever else is known of
- * the party keeps it, as does an event in the trash, which may be restored.
+ * A misspelt name has made a party of its own. Call it with the document as it was, once that bears the right one. Whatever
+ * else is known of the party keeps it, as does an event in the trash, which may be restored. A card that is older than the
+ * document was registered by itself.
  */
-export async function removePartyOfSlip(name: string): Promise<void> {
+export async function removePartyOfSlip({ client_name, created_at }: CalendarEvent): Promise<void> {
+  const name = client_name?.trim() ?? '';
   const records = clientRecordsNamed(name);
   const isUsed = state.events.some((event) => event.client_name?.trim() === name);
-  if (isUsed || !records.every(isBlankCard)) return;
+  const isOfDocument = (record: ClientRecord) => instant(record.created_at) >= instant(created_at);
+  if (isUsed || !records.every((record) => isBlankCard(record) && isOfDocument(record))) return;
   await removeRows(
     'cal_clients',
     records.map(({ id }) => id),

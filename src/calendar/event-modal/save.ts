@@ -407,7 +407,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const outcome = await saving;
   if (outcome === 'failed') return;
   const former = stored?.client_name?.trim();
-  if (former && former !== event.client_name) void removePartyOfSlip(former);
+  if (former && former !== event.client_name) void removePartyOfSlip(stored!);
   if (event.expense_amount !== stored?.expense_amount) void askAboutCost(event);
   const waits = noteOnWaiting(outcome);
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
