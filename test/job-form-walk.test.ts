@@ -11,7 +11,6 @@ import { withJobMoney } from '../src/books/jobs';
 import { isSupplier } from '../src/books/party/directory';
 import { resolveParty } from '../src/books/party/vendors';
 import { agreedTotals, eventVatMode } from '../src/books/quotes/event-quote';
-import { sumOf } from '../src/books/rules/amounts';
 import { getLedgerData, isOffer } from '../src/books/rules/classify';
 import { claimOn, computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import {
@@ -54,6 +53,7 @@ import { ocrDraft, studio } from '../src/ocr/studio/state';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows } from './ledger';
+import { standingByFacts } from './payment-places';
 import { randomOf } from './random';
 
 // What is typed as received is all that came in for the job, besides the deposits.
@@ -266,7 +266,8 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     log.push(`    ${names.join(', ')} ${text}`);
     if (shown.length > 1) expect(names, where()).toEqual(expect.arrayContaining(typed));
     const row = findLedgerRow(event.id);
-    if (row?.totalAmount) expect(kind === 'paid', where()).toBe(!row.unpaidAmount);
+    // An advance that had paid planned work may be used up by what is owed today.
+    if (row?.totalAmount && row.date <= today()) expect(kind === 'paid', where()).toBe(!row.unpaidAmount);
     expect(text, where()).not.toContain('장부에 없음');
     if (typed.length || items.length !== 1 || !event.amount) return;
     const vatMode = eventVatMode(event);
@@ -536,10 +537,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       [name, true] as const,
       [name, false] as const,
     ])) {
-      const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
-      const balance = sumOf(own, ({ billed, received, date }) =>
-        date <= today() ? billed - received : -received,
-      );
+      const balance = standingByFacts(facts(), party, isSales);
       expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
     }
   }

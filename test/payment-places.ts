@@ -1,7 +1,9 @@
 /** What a client owes and has paid, as the program's places tell it. */
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { sumOf } from '../src/books/rules/amounts';
-import { claimOn, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { getLedgerData } from '../src/books/rules/classify';
+import { isVoucherRow } from '../src/books/rules/ledger/details';
+import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { paymentsOf } from '../src/books/rules/settlement/part-payments';
 import {
   figuresOfRows,
@@ -38,6 +40,24 @@ export function standingOf(rows: readonly KnownRow[]): number {
   const jobs = planned!.filter(({ isMoney }) => !isMoney);
   const asked = owed + sumOf(jobs, ({ billed, received }) => Math.min(0, billed - received));
   return asked > 0 ? asked : owed - sumOf([...jobs, ...rows.filter(isUnpriced)], ({ received }) => received);
+}
+
+/** The same by what each row of the ledger says of itself. */
+export function standingByFacts(
+  facts: Readonly<
+    Record<string, Omit<KnownRow, 'isMoney' | 'paysOthers'> & { party: string; isSales: boolean }>
+  >,
+  party: string,
+  isSales: boolean,
+): number {
+  const own = Object.entries(facts).filter(([, fact]) => fact.party === party && fact.isSales === isSales);
+  return standingOf(
+    own.map(([id, fact]) => {
+      const row = findLedgerRow(id)!;
+      const { paysOthers } = getLedgerData(row.rawEvent);
+      return { ...fact, paysOthers, isMoney: isVoucherRow(row) };
+    }),
+  );
 }
 
 /** The sum that follows the label. */

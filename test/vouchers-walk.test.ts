@@ -7,7 +7,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isSalesDirection, isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { BLANK_ROW } from '../src/books/documents/item-rows';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
-import { getLedgerData } from '../src/books/rules/classify';
 import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import {
   buildAllEnrichedPsmStatements,
@@ -55,7 +54,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, anEvent } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
 import { openFirm } from './no-page';
-import { standingOf } from './payment-places';
+import { standingByFacts } from './payment-places';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -271,9 +270,15 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
         return answered;
       };
       answered = undefined;
-      if (meant.direction === 'payment' && !claimOn(meant.party, false).total) {
+      const isSales = isSalesDirection(meant.direction);
+      const isMoney = ['payment', 'collection'].includes(meant.direction);
+      if (isMoney && !claimOn(meant.party, isSales).total) {
         const before = facts();
-        const owed = computePartySignedBalance(meant.party, true);
+        const moneyOfOtherSide = () =>
+          sumOf(Object.values(facts()), (fact) =>
+            fact.party === meant.party && fact.isSales !== isSales ? fact.received : 0,
+          );
+        const money = moneyOfOtherSide();
         await saveErpVoucher();
         const made = Object.entries(facts()).filter(([id]) => !before[id]);
         const isRefund = answered === 'refund';
@@ -284,11 +289,9 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
         ).toEqual(
           isRefund
             ? []
-            : [{ party: meant.party, isSales: false, date: meant.date, billed, received: meant.received }],
+            : [{ party: meant.party, isSales, date: meant.date, billed, received: meant.received }],
         );
-        expect(computePartySignedBalance(meant.party, true), where()).toBe(
-          owed + (isRefund ? meant.received : 0),
-        );
+        expect(moneyOfOtherSide(), where()).toBe(money - (isRefund ? meant.received : 0));
         return;
       }
       await expectChange(saveErpVoucher, undefined, () => ({
@@ -522,14 +525,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     openModals.set([]);
     for (const party of PARTIES)
       for (const isSales of [true, false]) {
-        const own = Object.entries(facts())
-          .filter(([, fact]) => fact.party === party && fact.isSales === isSales)
-          .map(([id, fact]) => {
-            const row = findLedgerRow(id)!;
-            const { paysOthers } = getLedgerData(row.rawEvent);
-            return { ...fact, paysOthers, isMoney: isVoucherRow(row) };
-          });
-        const balance = standingOf(own);
+        const balance = standingByFacts(facts(), party, isSales);
         expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
         expect(claimOn(party, isSales).total, `claim ${party}\n${where()}`).toBe(Math.max(0, balance));
       }
