@@ -604,3 +604,16 @@ test('the VAT mode that is chosen for a new purchase holds for its rows', () => 
   recalcAllErpVoucherRows('exclusive');
   expect(voucherDraft.get()).toMatchObject({ vatMode: 'exclusive', supply: 100_000, total: 110_000 });
 });
+
+test('the money for a sale that was paid at once has come, also when the work is put off', async () => {
+  openErpVoucherModal('', { direction: 'sales', party: '하늘카페' });
+  openModals.set(['erp-voucher-modal']);
+  onErpVoucherManualTotalInput('total', 100_000);
+  onErpVoucherPayStatusChange('paid');
+  await saveErpVoucher();
+  openErpVoucherModal(state.events[0]!.id);
+  openModals.set(['erp-voucher-modal']);
+  voucherDraft.set({ date: addDays(today(), 4) });
+  await saveErpVoucher();
+  expect(claimOn('하늘카페').balance).toBe(-100_000);
+});

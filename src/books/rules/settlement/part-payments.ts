@@ -37,7 +37,9 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
   // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
   const wasAtOnce = !before || before.paid_at?.slice(0, 10) === before.start_date;
-  const isCorrected = event.start_date !== before?.start_date && wasAtOnce;
+  // On a day to come, no money has come yet: the work is put off, and its payment stays.
+  const isToCome = (event.paid_at ?? '').slice(0, 10) > today();
+  const isCorrected = event.start_date !== before?.start_date && wasAtOnce && !isToCome;
   const byVouchers = paidByVouchers(event);
   // From the first voucher on, the event's day is that of the voucher: what had come by hand needs its own.
   const isJoined = byVouchers > 0 && before !== undefined && !paidByVouchers(before);
