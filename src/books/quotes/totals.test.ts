@@ -213,6 +213,14 @@ test.each([
   ['자재 반품\t1\t(150,000)', [{ qty: 1, unitPrice: -150_000 }]],
   ['품명\t수량\t금액\n간판\t3\t1,200,000', [{ qty: 3, unitPrice: 400_000 }]],
   ['품명\t단위\t수량\t단가\t금액\n공과잡비\t%\t5\t\t264,000', [{ qty: 1, unitPrice: 264_000 }]],
+  // Only the sums tell that what stands under "인건" is money, and in thousands too.
+  [
+    '단위: 천원\n공종\t물량\t재료\t인건\t계\n철거\t1\t0\t800\t800\n목공\t1\t1,500\t1,200\t2,700',
+    [
+      { qty: 1, unitPrice: 800_000 },
+      { qty: 1, unitPrice: 2_700_000 },
+    ],
+  ],
   ['품명\t수량\t단가\t금액\n시안비\t1\t0\t무상', [{ qty: 1, unitPrice: 0 }]],
   [
     '품명\t수량\t매입단가\t단가\t금액\t마진\n간판\t2\t120,000\t200,000\t400,000\t40%',

@@ -63,7 +63,7 @@ export const agree = (a: Column, valueIn: (row: number) => number) =>
     }),
   );
 
-const subsetsOf = <T>(list: readonly T[]): T[][] =>
+export const subsetsOf = <T>(list: readonly T[]): T[][] =>
   Array.from({ length: 2 ** list.length }, (_, subset) => list.filter((__, at) => (subset >> at) & 1));
 
 /** An empty cell of a factor multiplies by 1. */

@@ -3,6 +3,8 @@ import { formatAmount } from '../../core/values/money';
 import { plainText } from '../../core/values/text';
 import { currencyOfHeading, foreignSumIn, notedCurrency, withoutCurrency } from '../../korean/money/currency';
 import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/money/printed-unit';
+import { sumOf } from '../rules/amounts';
+import { subsetsOf } from './arithmetic';
 import { readCell } from './cells';
 import { COST_RANK, type Heading, PRICE_ROLES, type Role } from './headings';
 import { type Cell, findHeads, type Head, type Row } from './heads';
@@ -48,9 +50,12 @@ interface Figures {
   values: readonly (readonly number[])[];
   /** Whether one is the price of a piece and the other the amount: then both are in the same unit. */
   areOfOneUnit(a: number, b: number): boolean;
+  /** Whether these add up to it, as material and labour do. */
+  areParts(parts: readonly number[], whole: number): boolean;
 }
 
 const MOST_COUNTS = 8;
+const MOST_PARTS = 6;
 
 function figuresUnder(headings: readonly Heading[], goods: readonly Row[]): Figures {
   const values = headings.map((_, at) => goods.map((row) => figureIn(row[at])));
@@ -69,7 +74,13 @@ function figuresUnder(headings: readonly Heading[], goods: readonly Row[]): Figu
     [undefined, ...countsAt.filter((at) => at !== a && at !== b)].some(
       (count) => isProduct(a, b, count) || isProduct(b, a, count),
     );
-  return { values, areOfOneUnit };
+  const areParts = (parts: readonly number[], whole: number) =>
+    parts.length > 1 &&
+    goods.every((_, row) => {
+      const [sum, ofParts] = [values[whole]![row] || 0, sumOf(parts, (at) => values[at]![row] || 0)];
+      return Math.abs(ofParts - sum) * 100 <= Math.abs(sum);
+    });
+  return { values, areOfOneUnit, areParts };
 }
 
 /** A price in dollars says nothing beside one in won. What a heading doesn't say, the sums do. */
@@ -122,12 +133,17 @@ function wonUnderNote(
 ): number[] | undefined {
   const worths = wonOfColumns(headings, noted);
   if (noted === 1) return worths;
-  const { values, areOfOneUnit } = figuresUnder(headings, goods);
+  const { values, areOfOneUnit, areParts } = figuresUnder(headings, goods);
   const columnsWith = (isIt: (heading: Heading) => boolean) =>
     headings.flatMap((heading, at) => (isIt(heading) && values[at]!.some((value) => value) ? at : []));
   const money = columnsWith(({ role }) => MONEY.includes(role));
   const unknown = columnsWith(({ role, text }) => role === 'unknown' && text !== '');
-  const tied = unknown.filter((at) => money.some((other) => areOfOneUnit(at, other)));
+  const partsOf = (whole: number) =>
+    subsetsOf([...unknown, ...money].filter((at) => at !== whole).slice(0, MOST_PARTS)).filter((parts) =>
+      areParts(parts, whole),
+    );
+  const parts = new Set(money.flatMap(partsOf).flat());
+  const tied = unknown.filter((at) => parts.has(at) || money.some((other) => areOfOneUnit(at, other)));
   for (const at of tied) worths[at] = noted;
   const hasPrice =
     columnsWith(({ role, rank }) => PRICE_ROLES.includes(role) && rank !== COST_RANK).length > 0;
