@@ -46,7 +46,7 @@ import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient } from './fixtures';
 import { openJob } from './job-form';
 import { openFirm } from './no-page';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
@@ -59,9 +59,7 @@ vi.mock('../src/core/toast', async (original) => ({
   showToast: () => undefined,
 }));
 
-const WALKS = process.env['COSTS_SEED']
-  ? [Number(process.env['COSTS_SEED'])]
-  : Array.from({ length: Number(process.env['COSTS_WALKS'] ?? 12) }, (_, n) => n);
+const WALKS = walksOf('COSTS', 12);
 const STEPS = 30;
 const CLIENTS = ['하늘카페', '금강건설'];
 const VENDORS = ['대성건재', '한빛조명', '박반장'];

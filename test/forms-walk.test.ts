@@ -38,7 +38,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, TODAY } from './fixtures';
 import { applyRows } from './ledger';
 import { openFirm } from './no-page';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
@@ -57,9 +57,7 @@ vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   askAboutDeposit: async ({ typed }: { typed: number }) => ({ received: typed, usesCredit: false }),
 }));
 
-const WALKS = process.env['FORMS_SEED']
-  ? [Number(process.env['FORMS_SEED'])]
-  : Array.from({ length: 25 }, (_, n) => n);
+const WALKS = walksOf('FORMS', 25);
 const STEPS = 30;
 const SUPPLIER = '대성';
 const CUSTOMERS = ['하늘카페', '하늘', '금강건설', '대성건설', '새봄', '새봄상사'];

@@ -1,6 +1,6 @@
 /**
  * Random lives of invoiced sales. Whatever becomes of them, a quarter whose invoices can't be issued any more keeps the
- * figures with which it was declared, and all quarters together hold what was sold. `INVOICES_WALK=7` repeats one walk.
+ * figures with which it was declared, and all quarters together hold what was sold. `INVOICES_SEED=7` repeats one walk.
  */
 import { expect, test, vi } from 'vitest';
 import { taxedBetween } from '../src/ai-secretary/money/figures';
@@ -16,7 +16,7 @@ import { markInvoiceCorrected, togglePurchaseStatementTaxStatus } from '../src/l
 import { openModals } from '../src/ui/modal/modal-stack';
 import { openJob } from './job-form';
 import { aDocument } from './ledger';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
@@ -27,9 +27,7 @@ vi.mock('../src/core/store', async (original) => ({
   saveChangesNow: async () => undefined,
 }));
 
-const WALKS = process.env['INVOICES_WALK']
-  ? [Number(process.env['INVOICES_WALK'])]
-  : Array.from({ length: Number(process.env['INVOICES_WALKS'] ?? 12) }, (_, n) => n);
+const WALKS = walksOf('INVOICES', 12);
 const STEPS = 60;
 
 const QUARTERS = ['2026-01', '2026-04', '2026-07', '2026-10', '2027-01'].map((start) => {

@@ -54,7 +54,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows } from './ledger';
 import { standingByFacts } from './payment-places';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 // What is typed as received is all that came in for the job, besides the deposits.
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -66,9 +66,7 @@ vi.mock('../src/core/toast', async (original) => ({
   ...(await original<typeof import('../src/core/toast')>()),
   showToast: () => undefined,
 }));
-const WALKS = process.env['JOBS_SEED']
-  ? [Number(process.env['JOBS_SEED'])]
-  : Array.from({ length: Number(process.env['JOBS_WALKS'] ?? 8) }, (_, n) => n);
+const WALKS = walksOf('JOBS', 8);
 const STEPS = 25;
 const SUPPLIER = '삼화소재';
 const TYPED_ROWS = ['아크릴', '포맥스'];

@@ -1,7 +1,7 @@
 /**
  * Two laws over two months, in which the owner and an employee work on the same jobs. Only an action about money changes
  * money: whatever is done with the work, no balance and no month's figure changes. And what clients are asked for adds up:
- * by every card, message and paper, now and later, to what the ledger has open. `LAWS_WALK=7` repeats one walk.
+ * by every card, message and paper, now and later, to what the ledger has open. `LAWS_SEED=7` repeats one walk.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
@@ -42,7 +42,7 @@ import { openJob } from './job-form';
 import { aDocument } from './ledger';
 import { openFirm } from './no-page';
 import { toldOf } from './payment-places';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 /** Whoever is asked about money while working with a job leaves it where it is. */
 const LEAVES_MONEY = ['extend', 'keep', 'stay'];
@@ -63,9 +63,7 @@ vi.mock('../src/core/store', async (original) => ({
   saveChangesNow: async () => undefined,
 }));
 
-const WALKS = process.env['LAWS_WALK']
-  ? [Number(process.env['LAWS_WALK'])]
-  : Array.from({ length: Number(process.env['LAWS_WALKS'] ?? 15) }, (_, n) => n);
+const WALKS = walksOf('LAWS', 15);
 const STEPS = 60;
 const CLIENTS = ['누리한의원', '다래빌라', '킹콩부대찌개', '해피독'];
 const MONTHS = ['2026-11', '2026-12', '2027-01', '2027-02'];

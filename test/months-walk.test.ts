@@ -1,6 +1,6 @@
 /**
  * Random walks over a year's end. What was billed, spent and received stays in its month, whatever becomes of the work; and
- * where a button changes a month that is over, it has named the sums and asked. `MONTHS_WALK=7` repeats one walk.
+ * where a button changes a month that is over, it has named the sums and asked. `MONTHS_SEED=7` repeats one walk.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
@@ -38,7 +38,7 @@ import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { openJob } from './job-form';
 import { openFirm } from './no-page';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 const user = vi.hoisted(() => ({ asked: [] as string[], isWilling: true, way: '' }));
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -57,9 +57,7 @@ vi.mock('../src/core/store', async (original) => ({
   saveChangesNow: async () => undefined,
 }));
 
-const WALKS = process.env['MONTHS_WALK']
-  ? [Number(process.env['MONTHS_WALK'])]
-  : Array.from({ length: Number(process.env['MONTHS_WALKS'] ?? 15) }, (_, n) => n);
+const WALKS = walksOf('MONTHS', 15);
 const STEPS = 50;
 const MONTHS = ['2026-11', '2026-12', '2027-01', '2027-02'];
 

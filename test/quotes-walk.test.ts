@@ -45,7 +45,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
 import { applyRows } from './ledger';
 import { openFirm } from './no-page';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 type Answer = 'update' | 'new' | undefined;
 const user = vi.hoisted(() => ({
@@ -81,9 +81,7 @@ vi.mock('../src/core/toast', async (original) => ({
   showToast: () => undefined,
 }));
 
-const WALKS = process.env['QUOTES_SEED']
-  ? [Number(process.env['QUOTES_SEED'])]
-  : Array.from({ length: Number(process.env['QUOTES_WALKS'] ?? 30) }, (_, n) => n);
+const WALKS = walksOf('QUOTES', 30);
 const STEPS = 60;
 const CLIENTS = ['하늘카페', '하늘', '금강건설'];
 

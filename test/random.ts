@@ -6,3 +6,9 @@ export function randomOf(seed: number) {
     return Math.floor((value / 2 ** 32) * below);
   };
 }
+
+/** The seeds of a test's random lives: `BILLS_WALKS=200` lives more of them, and `BILLS_SEED=7` repeats one. */
+export function walksOf(name: string, count: number): number[] {
+  const { [`${name}_SEED`]: seed, [`${name}_WALKS`]: walks = count } = process.env;
+  return seed ? [Number(seed)] : Array.from({ length: Number(walks) }, (_, n) => n);
+}

@@ -55,7 +55,7 @@ import { aClient, anEvent } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
 import { openFirm } from './no-page';
 import { standingByFacts } from './payment-places';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 const user = vi.hoisted(() => ({
   typed: '',
@@ -72,9 +72,7 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
     ),
 }));
 
-const WALKS = process.env['VOUCHERS_SEED']
-  ? [Number(process.env['VOUCHERS_SEED'])]
-  : Array.from({ length: Number(process.env['VOUCHERS_WALKS'] ?? 15) }, (_, n) => n);
+const WALKS = walksOf('VOUCHERS', 15);
 const STEPS = 40;
 const PARTIES = ['하늘카페', '금강건설', '대성'];
 

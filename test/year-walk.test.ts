@@ -1,6 +1,6 @@
 /**
  * Random books over a year's end, added up by hand: each month begins with the balance with which the one before it ended, and
- * the ledger, the papers and the assistant tell the same sums of it. `YEAR_WALK=7` repeats one walk.
+ * the ledger, the papers and the assistant tell the same sums of it. `YEAR_SEED=7` repeats one walk.
  */
 import { expect, test, vi } from 'vitest';
 import { getFinanceSummary, receivedBetween, taxedBetween } from '../src/ai-secretary/money/figures';
@@ -19,7 +19,7 @@ import { getListing } from '../src/statements/model/listing';
 import { aClient } from './fixtures';
 import { aDocument } from './ledger';
 import { openFirm } from './no-page';
-import { randomOf } from './random';
+import { randomOf, walksOf } from './random';
 
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
@@ -30,9 +30,7 @@ vi.mock('../src/core/store', async (original) => ({
   saveChangesNow: async () => undefined,
 }));
 
-const WALKS = process.env['YEAR_WALK']
-  ? [Number(process.env['YEAR_WALK'])]
-  : Array.from({ length: Number(process.env['YEAR_WALKS'] ?? 10) }, (_, n) => n);
+const WALKS = walksOf('YEAR', 10);
 const STEPS = 60;
 const PARTIES = ['하늘카페', '금강건설', '대성목재'];
 const MONTHS = Array.from({ length: 18 }, (_, n) => addMonths('2025-09', n));
