@@ -62,21 +62,25 @@ export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 let openedAs = voucherDraft.get().direction;
 /** The party whose terms the form has. */
 let followed = '';
+/** It was opened for a sum that is more than what was open: an advance, which is no proposal. */
+let isPaidAhead = false;
 holds(
   [
     voucherDraft.keep,
     keeping(
-      () => [openedAs, followed] as const,
+      () => [openedAs, followed, isPaidAhead] as const,
       (values) => {
-        [openedAs, followed] = values;
+        [openedAs, followed, isPaidAhead] = values;
       },
     ),
   ],
   { storedAs: 'voucher' },
 );
 voucherDraft.on(({ origin, keys }) => {
-  if (origin === 'initial' && keys.includes('direction'))
-    ({ direction: openedAs, party: followed } = voucherDraft.get());
+  if (origin !== 'initial' || !keys.includes('direction')) return;
+  const { id, paid } = voucherDraft.get();
+  ({ direction: openedAs, party: followed } = voucherDraft.get());
+  isPaidAhead = !id && isSettlement(openedAs) && paid > (termsOf(followed, openedAs).paid ?? 0);
 });
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
@@ -100,7 +104,8 @@ voucherDraft.on(({ origin, keys }) => {
 rowsChanged.on(({ table }) => {
   const { id, party, direction, paid } = voucherDraft.get();
   // A form that was turned into a payment proposes nothing: the amount was typed for something else.
-  const isProposal = !id && party && isSettlement(openedAs) && !isChosen('direction') && !isChosen('paid');
+  const isProposal =
+    !id && party && isSettlement(openedAs) && !isPaidAhead && !isChosen('direction') && !isChosen('paid');
   if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
   const open = termsOf(party, direction).paid ?? 0;
   voucherDraft.set({ paid: paid > 0 ? Math.min(paid, open) : open }, 'rule');

@@ -510,3 +510,13 @@ test('a payment that is noted a second time is called a surplus, a deposit for p
     expect((await toastsOn(page)).at(-1)!.includes('300,000원 많아 선입금으로 남았습니다')).toBe(isSurplus);
   }
 });
+
+test('a payment that is more than what is open keeps its sum while other rows come in', async () => {
+  const page = await openPage({ events: [anEvent({ title: '간판 시공' })] });
+  for (const direction of ['collection', 'prepaid_in']) {
+    await run(page, 'openErpVoucherModal', '', { direction, party: '하늘카페', sum: 20_000 });
+    await run(page, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: `현장 ${direction}` })]);
+    expect(await page.inputValue('#erp-v-paid-amount')).toBe('20,000');
+    await run(page, 'closeModal', 'erp-voucher-modal');
+  }
+});
