@@ -623,6 +623,22 @@ test('right after a job was entered or changed, the next words can correct it or
   expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
 });
 
+test('the history names each job that was entered or changed here', async () => {
+  Object.assign(state, { events: [], auditLogs: [] });
+  announceAllRows();
+  const history = () => state.auditLogs.splice(0).map((log) => `${log.action_type} ${log.target_title}`);
+  for (const work of ['실측', '간판 시공']) {
+    await handleUserCommand(`내일 ${PARTY} ${work} 일정 등록해줘`);
+    await handleUserCommand('응');
+  }
+  expect(history()).toEqual([`CREATE ${PARTY} 간판 시공`, `CREATE ${PARTY} 실측`]);
+  await handleUserCommand(`${PARTY} 실측 3시로 바꿔줘`);
+  expect(history()).toEqual([`UPDATE ${PARTY} 실측`]);
+  await handleUserCommand('내일 일정 전부 모레로 미뤄줘');
+  await handleUserCommand('응');
+  expect(history().toSorted()).toEqual([`UPDATE ${PARTY} 간판 시공`, `UPDATE ${PARTY} 실측`]);
+});
+
 test('what was entered last goes, also when it was entered on the phone after a job was moved here', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   state.selectedDate = today();

@@ -31,7 +31,7 @@ import { timeOf } from './times';
 const LONG_AGO_DAYS = 31;
 
 const save = (event: CalendarEvent, change: EventChange) =>
-  changeRows('cal_events', event.id, eventAfter(event, change));
+  changeRows('cal_events', event.id, eventAfter(event, change), { audit: event.title });
 
 async function applyUpdateToEv({
   id,

@@ -23,9 +23,10 @@ const changeable = (ids: readonly string[]): CalendarEvent[] =>
 const restOf = (left: number) => (left ? ` ${left}건은 반복 일정이거나 권한이 없어 그대로입니다.` : '');
 
 const write = (changes: readonly { event: CalendarEvent; change: EventChange }[]) =>
-  commitRows({
-    cal_events: changes.map(({ event, change }) => eventAfter(event, change)),
-  });
+  commitRows(
+    { cal_events: changes.map(({ event, change }) => eventAfter(event, change)) },
+    { audit: (row) => (row as CalendarEvent).title },
+  );
 
 export async function changeAll(
   { ids, order }: { ids: readonly string[]; order: EventOrder },

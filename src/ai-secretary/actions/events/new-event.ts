@@ -268,7 +268,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     cal_events: saveWithSettlement(priced),
     cal_clients: recordsForNewParty(priced.client_name ?? '', true),
   };
-  const outcome = await commitRows(rows, { append: !edited });
+  const outcome = await commitRows(rows, { audit: title, append: !edited });
   if (outcome === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
