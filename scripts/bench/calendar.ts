@@ -88,7 +88,9 @@ async function openOurs(browser: Browser, jobs: CalendarEvent[]): Promise<Page> 
     await ours.saveStoreLocally(true);
     const cells = [...document.querySelectorAll<HTMLElement>('.day-cell')].slice(17, 19);
     const days = cells.map((cell) => cell.dataset.date!);
-    const { id } = given.find((each) => each.start_date === days[0] && each.end_date === days[0])!;
+    const isShown = ({ id }: CalendarEvent) => cells[0]!.querySelector(`[data-event-id="${id}"]`) !== null;
+    // What is done stands behind the others, where a full day may not show it.
+    const { id } = given.find((each) => isShown(each) && each.start_date === each.end_date && !each.is_done)!;
     ours.redraw = (round) => {
       const start = performance.now();
       const job = ours.state.events.find((each) => each.id === id)!;

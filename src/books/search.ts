@@ -8,7 +8,7 @@ import { ownQuoteNumber } from './quotes/numbers';
 import { readable } from './readable';
 import { fallsOn } from './recurrence';
 import { isKeptOffCalendar, isVisible } from './visibility';
-import { getWorkItems, workItemTest } from './work-items';
+import { getWorkItems, kindOfWork } from './work-items';
 
 /** By these an event is found although its title doesn't hold them. They tell who owes money. */
 const PAYMENT_WORDS: Record<string, string> = {
@@ -41,11 +41,13 @@ export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
   (searchTextOf(event).includes(query) && searchTextOf(readable(event)).includes(query)) ||
   (Boolean(PAYMENT_WORDS[event.payment_status ?? '']?.includes(query)) && hasFinancePermission());
 
-/** What the calendar shows for a search text. The name of a work item finds all jobs of that kind. */
+/** What the calendar shows for a search text. The name of a kind of work finds its jobs; chosen above the calendar, no others. */
 export function searchTest(text: string): (event: CalendarEvent) => boolean {
   const query = text.trim().toLowerCase();
-  const item = query && getWorkItems().find(({ name }) => name.toLowerCase() === query);
-  const isOfKind = item ? workItemTest(item) : () => false;
+  const items = getWorkItems();
+  const kind = query && items.find(({ name }) => name.toLowerCase() === query)?.name;
+  const isOfKind = (event: CalendarEvent) => Boolean(kind) && kindOfWork(event, items) === kind;
+  if (kind && kind === state.chosenKind) return isOfKind;
   const phone = hyphenatedPhone(query);
   return (event) =>
     matchEventSearchQuery(event, query) ||

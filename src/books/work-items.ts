@@ -45,13 +45,19 @@ export function kindsInLine(): readonly KindInLine[] {
 
 const partsOf = (name: string) => name.split(/[/·\s]+/).filter((part) => part.length >= 2);
 
-/** Whether an event is of that kind: by its category, its title's tag, or any part of the name of two letters or more. */
-export function workItemTest({ name }: WorkItem): (event: CalendarEvent) => boolean {
-  const keywords = partsOf(name);
-  return ({ title = '', category = '' }) =>
-    category === name ||
-    title.includes(`[${name}]`) ||
-    keywords.some((keyword) => title.includes(keyword) || category.includes(keyword));
+/**
+ * The one kind that a job is of: its title's tag, or its category. The form proposes the first kind for each job, so the
+ * words of the title count before that one.
+ */
+export function kindOfWork({ title = '', category = '' }: CalendarEvent, items: readonly WorkItem[]) {
+  const isNamedIn = (text: string) => (item: WorkItem) =>
+    partsOf(item.name).some((part) => text.includes(part));
+  const kind =
+    items.find(({ name }) => title.includes(`[${name}]`)) ??
+    items.slice(1).find(({ name }) => category === name) ??
+    items.find(isNamedIn(title)) ??
+    items.find(isNamedIn(category));
+  return kind?.name;
 }
 
 /** False, with an error toast, when the device refused to keep the list. */

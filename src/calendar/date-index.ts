@@ -54,8 +54,10 @@ function eventsUnderFilter(date: string, viewer: string): EventList {
 export function shownEventsOf(date: string): EventList {
   const viewer = viewerKey();
   const events = eventsUnderFilter(date, viewer);
-  const text = state.searchQuery;
-  return text ? found(date, [events, viewer, text], () => events.filter(searchTest(text))) : events;
+  const { searchQuery: text, chosenKind } = state;
+  return text
+    ? found(date, [events, viewer, text, chosenKind], () => events.filter(searchTest(text)))
+    : events;
 }
 
 /** The events shown on a day under the present filter and search text, in display order. */

@@ -15,6 +15,8 @@ export interface CalendarView {
   viewMode: ViewMode;
   scopeFilter: 'all' | 'shared' | 'personal';
   searchQuery: string;
+  /** The kind of work that was chosen above the calendar. It holds while its name is the search text. */
+  chosenKind: string;
 }
 
 export interface State extends StoreLists, CalendarView {
@@ -41,6 +43,7 @@ export const calendarView = observable<CalendarView>({
   viewMode: 'month',
   scopeFilter: 'all',
   searchQuery: '',
+  chosenKind: '',
 });
 holds([
   keeping(

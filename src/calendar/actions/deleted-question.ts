@@ -14,7 +14,7 @@ export function isThereOrRestored(id: string, called: '일정' | '전표'): bool
   if (!id || (stored && !stored.is_deleted)) return true;
   if (stored && !mayRestore(stored)) return false;
   return confirmAction({
-    text: `그 사이 다른 기기에서 삭제된 ${called}입니다.\n되살려서 저장할까요?`,
+    text: `그 사이 삭제된 ${called}입니다.\n되살려서 저장할까요?`,
     confirmLabel: '되살려 저장',
   });
 }

@@ -2,6 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { computePartyCurrentUnpaid } from '../../books/rules/ledger/ledgers';
+import { kindOfWork } from '../../books/work-items';
+import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { bumpCalDataRev } from '../../core/data/redraw';
 import { state } from '../../core/state';
 import { getEventsForDate } from '../date-index';
@@ -46,14 +48,13 @@ test('the month counts what its grid shows, and for every work item what a click
   });
   expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
     ['시공/설치', 2],
-    ['A/S·점검', 1],
   ]);
   for (const { name, count } of workItems) {
-    state.searchQuery = name;
+    Object.assign(state, { searchQuery: name, chosenKind: name });
     const days = daysOf('month', '2026-02', '2026-02-01').filter((day) => day.startsWith('2026-02'));
     expect(new Set(days.flatMap(getEventsForDate)).size, name).toBe(count);
   }
-  state.searchQuery = '';
+  Object.assign(state, { searchQuery: '', chosenKind: '' });
 });
 
 test("the month's open money is what its clients owe today, whatever their credit has paid before", () => {
@@ -84,4 +85,16 @@ test.each([
   ];
   const next = findNextEvent(events, new Date(`2026-03-10T${time}:40`));
   expect([next?.start, next?.minutes]).toEqual([start, minutes]);
+});
+
+test.each([
+  ['[출력/제작] 현수막 시공', '시공/설치', '출력/제작'],
+  ['전광판 점검', '시공/설치', '시공/설치'],
+  ['배너', '출력/제작', '출력/제작'],
+  // Nobody has chosen the form's first kind.
+  ['전광판 점검', '실측/견적', 'A/S·점검'],
+  ['하늘카페', '실측/견적', '실측/견적'],
+  ['하늘카페', '업무', undefined],
+])('"%s" in %s is of one kind: %s', (title, category, kind) => {
+  expect(kindOfWork(anEvent({ title, category }), DEFAULT_WORK_ITEMS)).toBe(kind);
 });

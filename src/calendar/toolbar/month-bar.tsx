@@ -3,7 +3,7 @@ import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
 import { workItemsChanged } from '../../books/work-items';
 import { callCommand, command } from '../../core/command';
-import { state } from '../../core/state';
+import { calendarView, state } from '../../core/state';
 import { financePrompt, hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
@@ -13,7 +13,8 @@ import { monthStats, prepareMonthStats } from './month-stats';
 
 /** A second call with the same name, or an empty name, clears the search. */
 const filterByWorkItem = command('filterByWorkItem', (name: string) => {
-  state.searchQuery = !name || state.searchQuery === name ? '' : name;
+  const chosenKind = state.searchQuery === name ? '' : name;
+  calendarView.patch({ chosenKind, searchQuery: chosenKind });
 });
 
 interface PillProps {

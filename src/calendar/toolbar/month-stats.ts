@@ -5,9 +5,8 @@ import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openToday } from '../../books/rules/ledger/event-figures';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
-import { searchTest } from '../../books/search';
 import { canViewEvent, isDaysWork, isWork, viewerKey } from '../../books/visibility';
-import { getWorkItems } from '../../books/work-items';
+import { getWorkItems, kindOfWork } from '../../books/work-items';
 import { derived } from '../../core/data/derived';
 import { perEvent, perInputs } from '../../core/data/event-views';
 import { state } from '../../core/state';
@@ -23,16 +22,14 @@ const keyOfItems = () =>
     .map(({ id, icon, name, color }) => `${id}\t${icon}\t${name}\t${color}`)
     .join();
 
-const testsOf = perInputs<string, (event: CalendarEvent) => boolean[]>();
+const kindsOf = perInputs<string, (event: CalendarEvent) => string | undefined>();
 
-/** As many as a click on the item's pill shows. That searches long texts, so each event is asked once. */
+/** As many as a click on the item's pill shows. */
 function countWorkItems(events: readonly CalendarEvent[]) {
   const items = getWorkItems();
-  const isFoundBy = testsOf('', [keyOfItems(), viewerKey()], () => {
-    const tests = items.map(({ name }) => searchTest(name));
-    return perEvent((event) => tests.map((test) => test(event)));
-  });
-  return items.map((item, at) => ({ ...item, count: events.filter((event) => isFoundBy(event)[at]).length }));
+  const kindOf = kindsOf('', [keyOfItems()], () => perEvent((event) => kindOfWork(event, items)));
+  const kinds = events.map(kindOf);
+  return items.map((item) => ({ ...item, count: kinds.filter((kind) => kind === item.name).length }));
 }
 
 interface Money {

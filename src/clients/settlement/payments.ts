@@ -87,7 +87,7 @@ export const quickChangePaymentStatus = command(
 async function askAboutReceived(id: string, typed: number, seen: { revenue: number; collected: number }) {
   const event = findRow('cal_events', id);
   if (!event || event.is_deleted)
-    return void showToast('그 사이 다른 기기에서 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
+    return void showToast('그 사이 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
   const nums = getEventLedgerNums(event);
   const [revenue, collected] = [nums.revenue, settledAmount(nums)];
   if (collected !== seen.collected || revenue !== seen.revenue) {
