@@ -58,12 +58,21 @@ export function PanelHeader({ panel, id, children }: HeaderProps) {
   );
 }
 
-/** The buttons that save what is open behind the panel aren't covered. */
-function useFreeButtons(panel: FloatingPanel, isOpen: boolean): void {
+/** So wide a modal still shows its fields. */
+const LEAST_MODAL = 640;
+
+/** A modal stands beside the panel where there is room for it. Where there isn't, the buttons that save it aren't covered. */
+function useRoomForModal(panel: FloatingPanel, isOpen: boolean): void {
   const modal = useObservable(openModals, (ids) => ids.at(-1));
   useLayoutEffect(() => {
     panel.stayAbove(undefined);
     if (!isOpen || !modal || isPhoneLayout()) return undefined;
+    const { left } = panel.shownBounds();
+    if (left >= LEAST_MODAL) {
+      const { style } = document.documentElement;
+      style.setProperty('--beside-modal', `${innerWidth - left}px`);
+      return () => void style.removeProperty('--beside-modal');
+    }
     const frame = requestAnimationFrame(() => {
       const footer = document.querySelector(`#${modal} .modal-footer`)?.getBoundingClientRect();
       const { left, top, width, height } = panel.shownBounds();
@@ -90,7 +99,7 @@ function Frame({ panel, label, class: name, children, onKeyDown, ...rest }: Floa
   useWindowSize();
   const isOpen = view === 'open';
   useClosing(panel.close, isOpen);
-  useFreeButtons(panel, isOpen);
+  useRoomForModal(panel, isOpen);
   const { left, top, width, height } = panel.shownBounds();
   useLayoutEffect(() => {
     const opener = document.activeElement as HTMLElement | null;
