@@ -175,7 +175,7 @@ test('a rule mails to the address in the card, and not again what the batch has 
   await page.selectOption('#pas-scheduleType', 'monthly');
   await page.click('#pas-save-btn');
   await checkUntil(page, () => rulesOn(page)).toMatchObject([
-    { vendorName: 'A/B<상사>', lastResult: '✅ 2026년 3월 일괄 발송으로 이미 보냄' },
+    { vendorName: 'A/B<상사>', lastResult: '✅ 2026년 3월 명세서는 이미 보냄' },
     {},
   ]);
   expect(await recipientsOf(page)).toHaveLength(2);
@@ -392,4 +392,52 @@ test('the manager asks about a typo before it saves, and a send by hand marks no
   await expect
     .poll(() => rulesOn(page))
     .toMatchObject([{ vendorName: '이월상회' }, { vendorName: '하늘카페' }]);
+});
+
+test('a customer gets his bill, also when the form is opened right after the start and he supplies the firm too', async () => {
+  const page = await openOffice([
+    // As an earlier version saved them.
+    { ledgerMode: 'purchase', vendorName: 'A/B<상사>', email: 'ab@firm.kr' },
+  ]);
+  const manager = page.locator('#psm-auto-schedule-modal');
+  await run(page, 'openPsmAutoScheduleModal', {
+    prefillVendors: [{ name: '하늘카페', email: 'cafe@sky.kr' }],
+  });
+  await manager.getByText('우리가 판 내역의 거래원장·거래명세표').waitFor();
+  await page.selectOption('#pas-dayOfMonth', '10');
+  await page.selectOption('#pas-periodMode', 'current_month');
+  await page.selectOption('#pas-hour', { label: '11시' });
+  await page.click('#pas-save-btn');
+  await page.clock.fastForward(70 * MINUTE);
+  await checkUntil(page, () => recipientsOf(page)).toEqual(['cafe@sky.kr']);
+  expect((await hostOf(page)).requests[0]!.pdfFileName).toContain('거래원장·거래명세표_하늘카페');
+
+  // Nothing goes out unasked while it isn't known which paper was meant.
+  const due = page.locator('#psm-due-confirm-modal');
+  await due.getByRole('button', { name: '매출 거래명세서로 바꾸기' }).click();
+  await due.getByText('우리가 판 내역의').waitFor();
+  await due.getByRole('button', { name: '🚀 선택 항목 지금 발송' }).click();
+  await expect.poll(() => recipientsOf(page)).toEqual(['cafe@sky.kr', 'ab@firm.kr']);
+  expect((await hostOf(page)).requests[1]!.pdfHtml).not.toContain('987,654');
+});
+
+test('whichever way a statement was mailed, no rule mails it again, unless the user has it wait once more', async () => {
+  const twice = { sendTime: '11:00', email: 'cafe@sky.kr', createdAt: '2026-03-01T00:00:00Z' };
+  const page = await openOffice([twice, twice]);
+  const manager = page.locator('#psm-auto-schedule-modal');
+  await run(page, 'openPsmAutoScheduleModal');
+  await manager.getByText('🚀 즉시발송').first().click();
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => recipientsOf(page)).toHaveLength(1);
+  await page.clock.fastForward(70 * MINUTE);
+  await checkUntil(page, async () => (await rulesOn(page)).map(({ lastResult }) => lastResult)).toEqual([
+    '✅ 2026년 3월 명세서는 이미 보냄',
+    '✅ 2026년 3월 명세서는 이미 보냄',
+  ]);
+  expect(await recipientsOf(page)).toHaveLength(1);
+  await manager.getByText('🚀 즉시발송').first().click();
+  await page.getByText('똑같은 메일을 이미 보냈습니다').waitFor();
+  await page.click('#app-confirm-cancel');
+  await manager.getByText('🔄 재대기').first().click();
+  await checkUntil(page, () => recipientsOf(page)).toHaveLength(2);
 });

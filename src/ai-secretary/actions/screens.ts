@@ -10,16 +10,13 @@ import { today } from '../../core/values/dates';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { openErpPartyModal, partyDraft } from '../../ledger/party/editor-commands';
 import { formForParty } from '../../ledger/party/party-form';
-import { ledgerView } from '../../ledger/view-state';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { MENU_ENTRIES } from '../../shell/menu';
 import { menuActionOf, studioSidebarNav, switchTab, tabOf } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
-import { MANAGER_ID } from '../../statements/state';
 import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
 import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
-import { isModalOpen } from '../../ui';
 import { openWorkspaceShareCenter } from '../../workspaces/workspace-modal';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
@@ -32,10 +29,7 @@ import { endOf } from './events/times';
 
 const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   hometax: (_party, month) => openPsmHometaxExcelModal(month),
-  batch_email(party, month) {
-    if (!isModalOpen(MANAGER_ID)) ledgerView.patch({ psmActiveLedgerMode: 'sales' });
-    openPsmBatchEmailModal(party, month);
-  },
+  batch_email: (party, month) => openPsmBatchEmailModal(party, month),
   auto_schedule: (party) => openMailRules(party),
   email_history: () => openPsmAutoScheduleModal({ initialTab: 'history' }),
   sales: (party) => openPurchaseStatementManagerModal(party, 'sales'),

@@ -8,6 +8,7 @@ import { state } from '../../core/state';
 import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { ledgerView } from '../../ledger/view-state';
+import { MANAGER_ID } from '../../statements/state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
@@ -75,7 +76,9 @@ onPartyRenamed((former, name) => {
 });
 
 function newSession(party: string, month: string): BatchSession {
-  const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();
+  const { psmActiveLedgerMode, psmSelectedVendor } = ledgerView.get();
+  // What the statement manager was left at is no choice that anybody sees.
+  const side = isModalOpen(MANAGER_ID) ? psmActiveLedgerMode : 'sales';
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
   const account = loadBatchSmtpConfig();
   return {

@@ -25,6 +25,10 @@ export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
 export const docLabelOf = (kind: DocType, side: LedgerSide) =>
   LABELS[side][kind] ?? LABELS[side].consolidated_statement;
 
+/** In words that nobody takes for the other side's. */
+export const tellPaper = (kind: DocType, side: LedgerSide) =>
+  `우리가 ${side === 'sales' ? '판' : '산'} 내역의 ${docLabelOf(kind, side)}`;
+
 /** It goes only to whoever owes something. */
 export const isPaymentRequest = (kind: DocType, side: LedgerSide) =>
   kind === 'payment_request' && side === 'sales';

@@ -9,7 +9,14 @@ import type { EmailLog } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
 import type { MailAccount } from '../../mail/account';
-import { getMailLog, isStatementMail, MAILS, type MailRequest, type MailType } from '../../mail/log';
+import {
+  getMailLog,
+  isAbandoned,
+  isStatementMail,
+  MAILS,
+  type MailRequest,
+  type MailType,
+} from '../../mail/log';
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { docLabelOf, statementFileName } from './documents';
@@ -75,10 +82,10 @@ function paperKeyOf(order: StatementOrder, to: string, figures: PartyFigures): s
   );
 }
 
-const sentMails = derived([MAILS], () => {
+const mailsByPaper = derived([MAILS], () => {
   const byPaper = new Map<string | undefined, EmailLog[]>();
   for (const mail of getMailLog()) {
-    if (!isStatementMail(mail) || mail.status !== 'sent') continue;
+    if (!isStatementMail(mail) || !(mail.status === 'sent' || mail.status === 'sending')) continue;
     const key = paperKeyIn(mail.body_html ?? '') ?? wordsOf(mail);
     byPaper.set(key, [...(byPaper.get(key) ?? []), mail]);
   }
@@ -89,11 +96,16 @@ const sentMails = derived([MAILS], () => {
 const wordsOf = ({ recipient_email = '', subject = '', body_html = '' }: EmailLog) =>
   [recipient_email.trim(), subject, body_html.replace(/<meta name[^>]*>/, '')].join('\n');
 
-/** The mails by which the address has had the same paper before, with the same figures in it. */
+/**
+ * The mails by which the address has had the same paper before, with the same figures in it, or gets it right now. Whoever
+ * mails a statement asks this first.
+ */
 export function sentAlready(order: StatementOrder, to: string, template: StatementMailTemplate) {
   const { subject, html, paperKey } = composeText(order, to, template);
   const words = wordsOf({ id: '', recipient_email: to, subject, body_html: html });
-  return [paperKey, words].flatMap((key) => sentMails().get(key) ?? []);
+  return [paperKey, words]
+    .flatMap((key) => mailsByPaper().get(key) ?? [])
+    .filter((mail) => !isAbandoned(mail));
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */

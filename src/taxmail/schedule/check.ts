@@ -19,6 +19,7 @@ import {
   skipWhenZero,
 } from './dispatch';
 import { slotDone } from './rule';
+import { isSideInDoubt } from './side';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { type DueStatementItem, findDueScheduledStatementItems, mailKeyOf } from './timetable';
 
@@ -47,6 +48,7 @@ function isNewFailure(key: string, status: 'not-here' | 'not-ready'): boolean {
 }
 
 function routeOf({ rule, isMissed, triggerYmd }: DueStatementItem): 'send' | 'ask' | 'skip' {
+  if (isSideInDoubt(rule)) return 'ask';
   if (rule.restoredAt && triggerYmd <= formatDateYMD(rule.restoredAt)) return 'ask';
   if (isMissed && rule.missedPolicy === 'skip') return 'skip';
   return rule.sendMode === 'auto' && (!isMissed || rule.missedPolicy === 'auto_catchup') ? 'send' : 'ask';

@@ -99,6 +99,7 @@ export async function sendDueRows(): Promise<void> {
   const errors: string[] = [];
   let sent = 0;
   let skipped = 0;
+  let known = 0;
   try {
     for (const [index, row] of chosen.entries()) {
       if (index > 0) await pause(PAUSE_BETWEEN_MAILS_MS);
@@ -109,7 +110,8 @@ export async function sendDueRows(): Promise<void> {
       const result = await dispatchScheduledStatementRule(row, 'user');
       if ('error' in result) errors.push(result.error);
       else if (result.status === 'skippedZero') skipped++;
-      else sent++;
+      else if (result.status === 'sent') sent++;
+      else known++;
     }
   } finally {
     dueDialog.patch({ progress: '' });
@@ -118,6 +120,7 @@ export async function sendDueRows(): Promise<void> {
   const done = [
     `🗓️ 예약 거래명세표 발송 완료 — 성공 ${sent}건`,
     skipped && `0원 건너뜀 ${skipped}건`,
+    known && `이미 보냄 ${known}건`,
     errors.length && `실패 ${errors.length}건`,
   ]
     .filter(Boolean)

@@ -1,7 +1,7 @@
 /** Sends one rule's statement. The mail log's claim keeps two PCs from sending the same slot. */
 
 import { state } from '../../core/state';
-import { formatDateYMD, now, today } from '../../core/values/dates';
+import { formatDateYMD, instant, now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, malformedAddressIn } from '../mail/address';
@@ -11,6 +11,7 @@ import { composeStatementMail, sentAlready } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
 import { recipientOf } from './recipient';
 import { type RuleSettings, slotDone } from './rule';
+import { isSideInDoubt } from './side';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { mailKeyOf, type RuleSlot } from './timetable';
 
@@ -37,31 +38,43 @@ export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: 
 
 /** The rule's own wish for a party without deals or debts, which no person needs to be asked about. */
 export function skipWhenZero({ rule, runSlotKey, periodInfo }: RuleSlot): boolean {
-  if (!rule.skipIfZero || !buildVendorStatementSnapshotForRule(rule, periodInfo).isZero) return false;
+  if (
+    !rule.skipIfZero ||
+    isSideInDoubt(rule) ||
+    !buildVendorStatementSnapshotForRule(rule, periodInfo).isZero
+  )
+    return false;
   const result = `⏭️ ${periodInfo.periodLabel} 거래/미수 0원 자동 건너뜀`;
   changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
   return true;
 }
 
+export const earlierMails = (rule: RuleSettings, period: StatementPeriod) =>
+  sentAlready(orderOf(rule, period), recipientOf(rule), loadBatchEmailTemplate(rule.ledgerMode));
+
 /**
- * The party has had this very mail with the batch, on the slot's day or after it. Another paper, or the same one with
- * other figures, is still to be sent.
+ * The party has had this very paper, whoever sent it. Another one, or the same with other figures, is still to be sent. Who
+ * is asked for money is reminded of it on each slot's day.
  */
 export function wasMailed({ rule, triggerYmd, periodInfo }: RuleSlot): boolean {
-  const template = loadBatchEmailTemplate(rule.ledgerMode);
-  return sentAlready(orderOf(rule, periodInfo), recipientOf(rule), template).some(
-    ({ mail_type, sent_at }) => mail_type === 'statement_batch' && formatDateYMD(sent_at ?? 0) >= triggerYmd,
+  const { docType, side, unpaidOnly } = orderOf(rule, periodInfo);
+  const isReminder = unpaidOnly || isPaymentRequest(docType, side);
+  return earlierMails(rule, periodInfo).some(
+    ({ status, sent_at }) =>
+      status === 'sent' &&
+      (!rule.repeatedAt || instant(sent_at) > instant(rule.repeatedAt)) &&
+      (!isReminder || formatDateYMD(sent_at ?? 0) >= triggerYmd),
   );
 }
 
 export function skipWhenMailed(slot: RuleSlot): boolean {
-  const result = `✅ ${slot.periodInfo.periodLabel} 일괄 발송으로 이미 보냄`;
+  const result = `✅ ${slot.periodInfo.periodLabel} 명세서는 이미 보냄`;
   return wasMailed(slot) && changeRule(slot.rule.id, (stored) => slotDone(stored, slot.runSlotKey, result));
 }
 
 export type ScheduledDispatchResult =
   | { status: 'sent'; pdfSizeKB: number }
-  /** `deduplicated`: the slot had been sent already. */
+  /** `deduplicated`: the slot or its paper had been sent already. */
   | { status: 'deduplicated' | 'skippedZero' }
   /**
    * `not-here`: this PC can't send, another one may. `not-ready`: no mail could be made. `held`: the log allows no attempt
@@ -136,6 +149,8 @@ export async function dispatchScheduledStatementRule(
   }
   if (!isExtra && skipWhenZero(slot)) return { status: 'skippedZero' };
   if (!isExtra && skipWhenMailed(slot)) return { status: 'deduplicated' };
+  const isUnderWay = earlierMails(rule, periodInfo).some(({ status }) => status === 'sending');
+  if (isUnderWay) return { status: 'held', error: HELD };
   const mail = composeFor(slot, email);
   if (!mail) return notReady(`[${rule.vendorName}] PDF 문서 HTML 생성 실패`);
 

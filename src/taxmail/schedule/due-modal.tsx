@@ -12,10 +12,11 @@ import {
   Spacer,
   useObservable,
 } from '../../ui';
-import { docLabelOf } from '../mail/documents';
+import { tellPaper } from '../mail/documents';
 import { previewStatement } from '../mail/statement-mail';
 import { DUE_MODAL, type DueRow, dueDialog, sendDueRows, skipDueRows, snoozeDueRows } from './confirmation';
 import { orderOf } from './dispatch';
+import { SideQuestion } from './side-question';
 
 const COLUMNS: Column<DueRow>[] = [
   {
@@ -28,13 +29,14 @@ const COLUMNS: Column<DueRow>[] = [
         <Badge tone={isMissed ? 'warn' : 'success'}>
           {isMissed ? `⏰ 보충 (예정 ${triggerYmd})` : `📅 오늘 ${rule.sendTime}`}
         </Badge>{' '}
-        {periodInfo.periodLabel} · {docLabelOf(rule.docType, rule.ledgerMode)}
+        {periodInfo.periodLabel} · {tellPaper(rule.docType, rule.ledgerMode)}
         <small>
           <Icon emoji="✉️" /> {snapshot.email || <b class="tone-danger">이메일 미등록</b>} · 당기{' '}
           {snapshot.count}건 ({formatWon(snapshot.total)})
           {snapshot.unpaid > 0 && <b class="tone-danger"> · 총미수 {formatWon(snapshot.unpaid)}</b>}
           {snapshot.isZero && <b class="tone-warn"> · (거래/미수 0원)</b>}
         </small>
+        <SideQuestion rule={rule} />
       </>
     ),
   },

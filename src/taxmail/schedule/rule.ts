@@ -15,6 +15,8 @@ export interface RuleSettings {
   /** The address that was typed for this rule alone, or `CARD`. */
   recipient: string;
   ledgerMode: LedgerSide;
+  /** False for the rules of versions whose form began with purchases, whoever the party was. */
+  isSideMeant: boolean;
   docType: DocType;
   scheduleType: 'monthly' | 'once';
   /** "last", or a day's digits. */
@@ -44,6 +46,8 @@ export interface StatementScheduleRule extends RuleSettings {
   updatedAt: string;
   /** When it came out of a backup: nobody knows whether another PC has sent what was due until then. */
   restoredAt?: string;
+  /** When the user had it wait once more: what was mailed before then doesn't count. */
+  repeatedAt?: string;
 }
 
 export const DEFAULT_SETTINGS: RuleSettings = {
@@ -51,6 +55,7 @@ export const DEFAULT_SETTINGS: RuleSettings = {
   email: '',
   recipient: CARD,
   ledgerMode: 'sales',
+  isSideMeant: true,
   docType: 'combined_ledger_statement',
   scheduleType: 'monthly',
   dayOfMonth: 'last',
@@ -98,6 +103,7 @@ export function readRule(stored: Partial<StatementScheduleRule>): StatementSched
     enabled: stored.enabled !== false,
     vendorName: String(stored.vendorName ?? '').trim(),
     ledgerMode: stored.ledgerMode === 'purchase' ? 'purchase' : 'sales',
+    isSideMeant: stored.isSideMeant === true,
     dayOfMonth: String(stored.dayOfMonth ?? '') || 'last',
     // Nothing goes out unasked unless the rule says so.
     sendMode: stored.sendMode === 'auto' ? 'auto' : 'confirm',

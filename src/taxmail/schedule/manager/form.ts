@@ -8,7 +8,6 @@ import { showToast } from '../../../core/toast';
 import { holds, keeping } from '../../../core/user/desk';
 import { requireFinance } from '../../../core/user/rights';
 import { today } from '../../../core/values/dates';
-import { ledgerView } from '../../../ledger/view-state';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
 import { confirmAction, createDraft, observable, showModal } from '../../../ui';
 import {
@@ -30,6 +29,7 @@ import {
   rescheduled,
   type StatementScheduleRule,
 } from '../rule';
+import { sideFor } from '../side';
 import { changeRule, loadPsmAutoSchedules, refreshRules, savePsmAutoSchedules } from '../store';
 import { isDay } from '../timetable';
 
@@ -105,7 +105,7 @@ export const openPsmAutoScheduleModal = command(
       vendorName: addressee,
       email: single?.email ?? '',
       onceDate: today(),
-      ledgerMode: options?.ledgerMode ?? ledgerView.get().psmActiveLedgerMode,
+      ledgerMode: options?.ledgerMode ?? sideFor(addressee),
       docType: options?.docType ?? DEFAULT_SETTINGS.docType,
       unpaidOnly: options?.unpaidOnly === true,
       includeCarryOnly: options?.includeCarryOnly !== false,
@@ -124,7 +124,10 @@ export const isRuleBegun = () => Boolean(ruleDraft.get().vendorName.trim() || ma
 export function resetForm(): void {
   managerView.patch({ editing: undefined, batch: [] });
   addressee = '';
+  const { ledgerMode } = ruleDraft.get();
   ruleDraft.set({ vendorName: '', email: '' });
+  // Chosen for the party that leaves.
+  ruleDraft.set({ ledgerMode }, 'party');
 }
 
 export function editRule(rule: StatementScheduleRule): void {
@@ -133,16 +136,19 @@ export function editRule(rule: StatementScheduleRule): void {
     ...Object.fromEntries(settings),
     email: recipientOf(rule),
     onceDate: rule.onceDate || today(),
+    isSideMeant: true,
   });
   addressee = rule.vendorName;
   managerView.patch({ editing: rule, batch: [] });
 }
 
-/** An address that was found or typed for one party is no other's. */
+/** An address that was found or typed for one party is no other's, nor is its side. */
 export function chooseParty(typed: string): void {
   const { name } = resolveParty(typed);
   const isOther = name && addressee && name !== addressee;
   const email = isOther ? '' : ruleDraft.get().email.trim();
+  if (name && name !== addressee && ruleDraft.originOf('ledgerMode') !== 'user')
+    ruleDraft.set({ ledgerMode: sideFor(name) }, 'party');
   if (name) addressee = name;
   ruleDraft.set({ vendorName: name, email: email || storedEmailOf(name) });
 }

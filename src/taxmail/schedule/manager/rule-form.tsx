@@ -28,6 +28,7 @@ import {
   useRows,
 } from '../../../ui';
 import { detectEmailTypo, storedEmailOf, withoutTypo } from '../../mail/address';
+import { tellPaper } from '../../mail/documents';
 import { buildVendorStatementSnapshotForRule } from '../dispatch';
 import type { RuleSettings } from '../rule';
 import { computeStatementTargetPeriod } from '../timetable';
@@ -141,7 +142,7 @@ function LedgerMatch({ form }: { form: RuleSettings }) {
   return (
     <p>
       <Icon emoji="✅" /> 원장 일치 [{form.vendorName}]: {period.periodLabel} {count}건 · {formatWon(total)}
-      {unpaid > 0 && ` · 총미수 ${formatWon(unpaid)}`}
+      {unpaid > 0 && ` · 총미수 ${formatWon(unpaid)}`} → {tellPaper(form.docType, form.ledgerMode)}
     </p>
   );
 }

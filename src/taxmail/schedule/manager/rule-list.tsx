@@ -13,12 +13,13 @@ import {
   Section,
   showAlert,
 } from '../../../ui';
-import { docLabelOf } from '../../mail/documents';
+import { docLabelOf, tellPaper } from '../../mail/documents';
 import { previewStatement } from '../../mail/statement-mail';
 import { sendMoment, useRules } from '../banner';
-import { dispatchScheduledStatementRule, NO_ADDRESS, orderOf } from '../dispatch';
+import { dispatchScheduledStatementRule, earlierMails, NO_ADDRESS, orderOf } from '../dispatch';
 import { recipientOf } from '../recipient';
 import type { StatementScheduleRule as Rule } from '../rule';
+import { SideQuestion } from '../side-question';
 import { changeRule, loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
 import { computeNextScheduleSummary, computeStatementTargetPeriod } from '../timetable';
 import { editRule } from './form';
@@ -53,6 +54,7 @@ function waitAgain({ id, vendorName }: Rule): void {
     enabled: true,
     lastSentPeriodKey: '',
     lastResult: '🔄 발송 대기 상태로 초기화됨',
+    repeatedAt: now(),
     updatedAt: now(),
   }));
   if (isChanged)
@@ -78,7 +80,7 @@ function SendNowButton({ rule }: { rule: Rule }) {
     const { periodLabel } = periodInfo;
     const text = () => {
       const { vendorName, docType, ledgerMode } = present();
-      return `[${vendorName}] (${recipientOf(present())})에게 ${periodLabel} ${docLabelOf(docType, ledgerMode)} PDF를 지금 바로 발송할까요?`;
+      return `[${vendorName}] (${recipientOf(present())})에게 ${periodLabel} ${docLabelOf(docType, ledgerMode)} PDF를 지금 바로 발송할까요?${earlierMails(present(), periodInfo).length ? '\n\n⚠️ 똑같은 메일을 이미 보냈습니다.' : ''}`;
     };
     if (!(await confirmPresent(text))) return;
     setSending(true);
@@ -119,7 +121,7 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
         ) : (
           <Badge tone="warn">🔔 확인 후 발송</Badge>
         )}{' '}
-        {docLabelOf(rule.docType, rule.ledgerMode)} · {PERIODS[rule.periodMode]}
+        {tellPaper(rule.docType, rule.ledgerMode)} · {PERIODS[rule.periodMode]}
       </p>
       <p class="hint">
         <Icon emoji="✉️" /> {recipientOf(rule) || <span class="tone-danger">{NO_ADDRESS}</span>} · 🗓️{' '}
@@ -130,6 +132,7 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
           최근 기록: {rule.lastResult}
         </p>
       )}
+      <SideQuestion rule={rule} />
     </div>
     <div class="toolbar-row">
       {rule.lastSentPeriodKey && (
@@ -165,7 +168,7 @@ export function RuleList() {
   return (
     <Section
       title={`📋 등록된 거래처 예약 목록 (활성 ${active}건 / 전체 ${rules.length}건)`}
-      hint="같은 거래처·같은 달 중복 발송은 고유키(dedupe_key)로 100% 차단됩니다."
+      hint="같은 내용의 명세서는 한 번만 보냅니다. 금액이 달라지면 새로 보냅니다."
     >
       {rules.length ? (
         <ul id="pas-rules-list" class="rule-list">
