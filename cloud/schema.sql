@@ -305,7 +305,7 @@ begin
   end if;
 
   -- A firm without a passcode opens to whoever knows its code. On a device that was shut out any other word is a guess.
-  knows_passcode := (present.passcode = '' and (is_in or member.id is null or given in ('', code)))
+  knows_passcode := (present.passcode = '' and (is_in or member.id is null or lower(given) in ('', lower(code))))
     or outcome = 'created' or (is_in and member.passcode_version = present.version);
   if not knows_passcode and (not is_in or given <> '') then
     if private.may_try_passcode(code, given) then
@@ -543,7 +543,7 @@ language sql stable security definer set search_path = '' as $$
     and (p.passcode = '' or m.passcode_version = p.version)
 $$;
 
--- For drawing a free code. Limited, because a code without a passcode opens the workspace.
+-- Whether a typed code is a firm's. Limited, because a code without a passcode opens the workspace.
 create or replace function public.workspace_exists(code text) returns boolean
 language plpgsql volatile security definer set search_path = '' as $$
 begin

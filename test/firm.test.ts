@@ -192,6 +192,7 @@ beforeAll(async () => {
   cloud = await startCloud();
   [office, workshop] = await Promise.all([newPc(), newPc()]);
   await join(pageOf(office), { code: 'hanbit', name: '한빛', passcode: '1111', username: '김대표' });
+  await pageOf(office).click('#app-confirm-ok');
   await says(pageOf(office), "'한빛' (코드: hanbit) 회사 캘린더에 연결되었습니다!");
 
   await join(pageOf(workshop), { code: 'hanbit', passcode: '1112', username: '이과장' });

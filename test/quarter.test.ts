@@ -124,6 +124,8 @@ beforeAll(async () => {
     }))
       await page.fill(`#ws-input-${field}`, text);
     await page.click('#btn-ws-apply');
+    // The first one founds it.
+    if (pcs.length === 1) await page.click('#app-confirm-ok');
     await says(page, '회사 캘린더에 연결되었습니다!');
   }
 });

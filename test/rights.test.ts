@@ -354,6 +354,29 @@ test('the first day’s password holds by the window’s main button, from the f
   await says(stranger, '올바른 비밀번호를 입력해 주세요');
 });
 
+test('an owner of a short code without a password is told, and a mistyped one founds nothing unasked', async () => {
+  const owner = await aFirm('rights-6');
+  await run(owner, 'openWorkspaceModal');
+  await owner.click('#ws-short-code-notice button');
+  await owner.keyboard.type('moon2027');
+  await owner.click('#btn-save-cur-ws-passcode');
+  await owner.waitForSelector('#ws-short-code-notice', { state: 'detached' });
+
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  await run(pc, 'openWorkspaceModal');
+  expect(await pc.isVisible('#ws-short-code-notice')).toBe(false);
+  await pc.fill('#ws-input-code', 'rights-66');
+  await pc.click('#btn-ws-apply');
+  await pc.getByText("'rights-66' 코드의 회사가 없습니다. 새로 만들까요?").waitFor();
+  await pc.click('#app-confirm-cancel');
+  await pc.fill('#ws-input-code', 'Rights-6');
+  await pc.fill('#ws-input-passcode', 'moon2027');
+  await pc.click('#btn-ws-apply');
+  await says(pc, '회사 캘린더에 연결되었습니다');
+  expect(await stored(pc, 'zodaz_workspace_id')).toBe('rights-6');
+});
+
 test('nothing can be typed into a firm that is still being loaded', async () => {
   await aFirm('rights-5');
   const pc = await openNewDevice();

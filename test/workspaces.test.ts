@@ -77,10 +77,7 @@ test('a firm is founded, and joined with its passcode alone', async () => {
       { code: '한빛-광고', passcode: '1' },
       '🔒 이 방은 비밀번호가 설정되어 있습니다. 올바른 비밀번호를 입력해 주세요.',
     ],
-    [
-      { code: '한빛', role: 'staff' },
-      '❌ 존재하지 않는 회사 전용코드입니다. 직원 모드에서는 새 회사 캘린더를 생성할 수 없습니다.',
-    ],
+    [{ code: '한빛', role: 'staff' }, expect.stringContaining('존재하지 않는 회사 전용코드입니다')],
   ];
   for (const [wish, said] of refusals) {
     expect(await join(colleague, wish)).toMatchObject({ said, at: 'nv-2', stored: 'nv-2' });
@@ -194,14 +191,10 @@ test('when the line breaks while a firm is loaded, the device is what and where 
   expect(memory).toMatchObject({ zodaz_member_role: 'staff', zodaz_finance_lock_mode: 'locked' });
 });
 
-test('a code that another firm has is never drawn, and a new device that has one gives it up', async () => {
-  await member(cloud, 'my-1000');
+test('drawn codes can’t be guessed, and a device of earlier versions gives up the one that another firm has', async () => {
   await member(cloud, 'nv-100000');
   const device = await start('nv-100000', { zodaz_unchecked_workspace_id: 'nv-100000' });
-  const drawn = await device.run(async ({ state, sync, workspaces }) => {
-    const numbers = [0, 0.5, 0, 0.5];
-    Math.random = () => numbers.shift() ?? 0.9;
-    const code = await workspaces.drawFreeCode('my-');
+  const codes = await device.run(async ({ state, sync, workspaces }) => {
     state.events.push({
       id: '00000000-0000-4000-8000-000000000003',
       title: 'made at once',
@@ -209,11 +202,30 @@ test('a code that another firm has is never drawn, and a new device that has one
       end_date: '2026-12-01',
     });
     await sync.initSupabaseConnection();
-    return [code, state.workspaceId];
+    return [state.workspaceId, ...Array.from({ length: 1000 }, () => workspaces.drawCode('nv-'))];
   });
-  expect(drawn).toEqual(['my-5500', 'nv-550000']);
   expect(await inCloud('tq_events', 'nv-100000', 'title')).toEqual([]);
-  expect(await inCloud('tq_events', 'nv-550000', 'title')).toContain('made at once');
+  expect(await inCloud('tq_events', codes[0]!, 'title')).toContain('made at once');
+  const signs = codes.flatMap((code) => [...code.replace(/^nv-/, '').replaceAll('-', '')]);
+  expect(new Set(codes).size).toBe(codes.length);
+  // Of 12 signs each, at least 50 bits.
+  expect(signs).toHaveLength(12 * codes.length);
+  expect(12 * Math.log2(new Set(signs).size)).toBeGreaterThan(50);
+});
+
+test('a firm is found by its code in any case, a link founds none, and old codes keep their capitals', async () => {
+  await member(cloud, 'nv-k3m9');
+  await member(cloud, 'Hanbit');
+  const device = await start('nv-11');
+  for (const [code, at] of [
+    ['Nv-K3m9', 'nv-k3m9'],
+    ['Hanbit', 'Hanbit'],
+  ] as const)
+    expect(await join(device, { code })).toMatchObject({ at, stored: at });
+  expect(await join(device, { code: 'nv-k3m8', role: 'admin' })).toMatchObject({
+    ...{ said: expect.stringContaining('존재하지 않는 회사 전용코드입니다'), at: 'Hanbit' },
+  });
+  expect(await inCloud('tq_workspaces', 'nv-k3m8', 'workspace_id')).toEqual([]);
 });
 
 test.each([

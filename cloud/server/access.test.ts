@@ -122,7 +122,7 @@ describe('opening a workspace', () => {
     await staff.rpc('leave_workspace', { code: 'firm-2' });
     const come = (passcode: string) => open(staff, { code: 'firm-2', passcode, as_staff: true });
     expect(await come('0000')).toEqual({ status: 'wrong_passcode', was_closed: true });
-    expect(await come('firm-2')).toMatchObject({ status: 'opened', has_passcode: false });
+    expect(await come('Firm-2')).toMatchObject({ status: 'opened', has_passcode: false });
   });
 });
 

@@ -6,7 +6,7 @@ import type { StoredKey } from '../core/device/stored';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { readHostHead } from '../core/store/host-copy';
-import { drawFirstCode } from './codes';
+import { drawCode } from './codes';
 import { keepPasscode } from './enter';
 
 const NOT_CHOSEN = 'my-desk';
@@ -20,7 +20,7 @@ export async function chooseWorkspace() {
   // The browser writes localStorage to disk minutes late: after a power cut it may still name the last firm.
   const chosen = configured || stored?.workspaceId || remembered;
   const ofThisFirm = (key: StoredKey) => (chosen === remembered ? readLocal(key) : '');
-  state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
+  state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawCode('nv-');
   state.workspaceName =
     ofThisFirm('zodaz_workspace_name') || stored?.workspaceName || state.config.workspaceName || '내 달력';
   keepPasscode(ofThisFirm('zodaz_workspace_passcode') || '');

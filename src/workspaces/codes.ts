@@ -1,7 +1,7 @@
-/** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
+/** Workspace codes: how a typed one is read, and how a new one is drawn. */
 import { announceAllRows } from '../core/data/derived';
 import { readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
-import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { claimPlainKeys, readLocal, removeLocal } from '../core/device/local-storage';
 import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
@@ -16,30 +16,37 @@ import { enterWorkspace } from './enter';
 
 export const cleanCode = (text: string) => text.trim().replace(/\s+/g, '-');
 
-function drawCode(prefix: string, digits: number): string {
-  const least = 10 ** (digits - 1);
-  return `${prefix}${least + Math.floor(Math.random() * 9 * least)}`;
+/** No two of them sound alike in Korean or look alike. */
+const SIGNS = 'cdhkmprwxy23456789';
+
+/** A firm without a password opens to whoever has its code: these are 50 random bits, which nobody else draws or guesses. */
+export function drawCode(prefix: 'nv-' | 'my-'): string {
+  const drawn = Array.from(
+    crypto.getRandomValues(new Uint32Array(12)),
+    (number) => SIGNS[number % SIGNS.length],
+  );
+  return prefix + drawn.join('').replace(/(.{4})(?!$)/g, '$1-');
 }
 
-const MOST_DRAWS = 20;
+/** Whether a code may be found by trying, as those of earlier versions. */
+export const isShortCode = (code: string) => code.length < 12;
 
-/** Throws when the cloud can't be asked: an unknown code may be a firm's. */
-export async function drawFreeCode(prefix: 'nv-' | 'my-', digits = 4): Promise<string> {
-  for (let i = 0; i < MOST_DRAWS; i++) {
-    const code = drawCode(prefix, digits);
-    if (!buildClient() || !(await workspaceExists(code))) return code;
-  }
-  throw new Error('no free workspace code');
+/** Whoever leaves a firm, or founds one after some days of use, needs the code to get back. */
+export const FORMER_CODE = 'zodaz_former_workspace_id';
+
+export const isSameCode = (first: string | null, second: string) =>
+  first?.toLowerCase() === second.toLowerCase();
+
+/** The typed code as the firm has it. Phones begin with a capital; a firm's own code may have some from earlier. */
+export async function codeAsFounded(typed: string): Promise<string> {
+  const code = cleanCode(typed);
+  const small = code.toLowerCase();
+  const isKnown = [small, state.workspaceId, readLocal(FORMER_CODE)].includes(code);
+  return isKnown || (buildClient() && (await workspaceExists(code))) ? code : small;
 }
 
+/** Earlier versions drew a new device's code before they could ask the cloud whether another firm has it. */
 const UNCHECKED = 'zodaz_unchecked_workspace_id';
-
-/** The code that a new device begins with, before it has asked the cloud. */
-export function drawFirstCode(): string {
-  const code = drawCode('nv-', 6);
-  writeLocal(UNCHECKED, code);
-  return code;
-}
 
 export const hasUncheckedCode = () => readLocal(UNCHECKED) === state.workspaceId;
 
@@ -70,7 +77,7 @@ async function settleFirstCode(): Promise<void> {
   // left, or of the workspace that this device has founded itself.
   if (code !== state.workspaceId) return trustCode();
   const isTaken = (await workspaceExists(code)) && !(await isMember({ id: code }));
-  const free = isTaken ? await drawFreeCode('nv-', 6) : code;
+  const free = isTaken ? drawCode('nv-') : code;
   // Meanwhile the user may have joined a firm.
   if (readLocal(UNCHECKED) !== code) return;
   if (free !== code) await moveTo(free);

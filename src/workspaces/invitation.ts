@@ -4,7 +4,7 @@ import { emitter } from '../core/emitter';
 import { state } from '../core/state';
 import { announceRights, lockFinance } from '../core/user/rights';
 import { followUsers } from '../people/device-user';
-import { cleanCode } from './codes';
+import { cleanCode, isSameCode } from './codes';
 import { rememberRole, setDeviceRole } from './device-role';
 import { ANYBODY, applyWorkspaceSwitch, type InvitedRole, joinRefused } from './join';
 
@@ -24,7 +24,7 @@ export function readInvitation(address: string): Invitation | undefined {
   const asked = text('role').toLowerCase();
   const role = asked === 'staff' || asked === 'admin' ? asked : '';
   // Whoever opens the calendar by the same link every day keeps the name.
-  const keepsName = !role || (role === 'staff' && code === readLocal('zodaz_workspace_id'));
+  const keepsName = !role || (role === 'staff' && isSameCode(readLocal('zodaz_workspace_id'), code));
   const named = text('user') === ANYBODY ? '' : text('user');
   const userName = named || (keepsName && readLocal('zodaz_user_name')) || '';
   return { code, userName, role, passcode: text('pass') };
@@ -42,7 +42,7 @@ export function applyInvitedRole(): void {
   if (!invitation) return;
   takeRoleBack = rememberRole();
   const present = readLocal('zodaz_workspace_id');
-  if (invitation.role === 'staff' && (!present || present === invitation.code)) {
+  if (invitation.role === 'staff' && (!present || isSameCode(present, invitation.code))) {
     setDeviceRole('staff');
     lockFinance();
   }
@@ -77,7 +77,7 @@ export async function applyInvitationLink(): Promise<void> {
   if (!invitation) return;
   await enterByInvitation(invitation);
   // Refused, the device stays in its own workspace, as what it was there.
-  if (state.workspaceId !== invitation.code) {
+  if (!isSameCode(state.workspaceId, invitation.code)) {
     takeRoleBack();
     followUsers();
     announceRights();

@@ -47,7 +47,7 @@ import {
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
 import { nameWorkspace, readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
-import { cleanCode, trustCode } from './codes';
+import { cleanCode, codeAsFounded, FORMER_CODE, trustCode } from './codes';
 import { type DeviceRole, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, userLeftIn, type Workspace } from './enter';
 
@@ -56,7 +56,8 @@ export type InvitedRole = 'staff' | 'admin' | '';
 
 export const REFUSALS: Partial<Record<Admission['status'], string>> = {
   wrong_passcode: '🔒 이 방은 비밀번호가 설정되어 있습니다. 올바른 비밀번호를 입력해 주세요.',
-  not_found: '❌ 존재하지 않는 회사 전용코드입니다. 직원 모드에서는 새 회사 캘린더를 생성할 수 없습니다.',
+  not_found:
+    '❌ 존재하지 않는 회사 전용코드입니다. 초대 링크나 직원 기기로는 새 회사 캘린더를 만들 수 없으니, 대표님께 코드를 확인해 주세요.',
   too_many_tries: '🔒 회사 전용코드나 비밀번호를 여러 번 잘못 입력했습니다. 5분 뒤에 다시 시도해 주세요.',
 };
 const FAILED =
@@ -69,9 +70,6 @@ const NO_ADMIN_PIN =
   '대표/관리자 PIN 번호가 아직 없어 이 기기를 대표용으로 바꿀 수 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.';
 
 export const WORKSPACE_MODAL = 'workspace-modal';
-
-/** Whoever founds a firm after some days of use needs the code to get back to what was entered before. */
-export const FORMER_CODE = 'zodaz_former_workspace_id';
 
 /** The cloud hasn't let the device in. */
 export const joinRefused = emitter<Admission['status']>();
@@ -205,7 +203,9 @@ async function protect({ id, passcode }: Workspace, admission: Admission): Promi
 async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boolean) {
   if (!buildClient()) return { workspace: { ...wish, name: wish.name || '내 달력' }, isOwner: !asStaff };
   const { id, name, passcode } = wish;
-  const admission = await openWorkspace(id, { passcode, name, asStaff, mayCreate: true });
+  // A link leads to somebody's firm, never to a new one.
+  const mayCreate = !isInvited || id === state.workspaceId;
+  const admission = await openWorkspace(id, { passcode, name, asStaff, mayCreate });
   const refusal = REFUSALS[admission.status];
   if (refusal) {
     showToast(refusal, 'error');
@@ -302,8 +302,14 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
 /** A calendar that holds no more than the welcome event is nothing to leave. */
 const hasWork = () => state.events.some(({ title }) => title !== WELCOME);
 
-async function join(wish: Workspace, userName: string, role: InvitedRole, isInvited: boolean): Promise<void> {
-  if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
+async function join(
+  typed: Workspace,
+  userName: string,
+  role: InvitedRole,
+  isInvited: boolean,
+): Promise<void> {
+  if (!typed.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
+  const wish = { ...typed, id: await codeAsFounded(typed.id) };
   const asStaff = role === 'staff' || isInvitedStaff();
   const admitted = await seekAdmission(wish, asStaff, isInvited);
   if (!admitted) return;
@@ -338,13 +344,16 @@ async function join(wish: Workspace, userName: string, role: InvitedRole, isInvi
   joinAsStaff(userName || (role ? '' : (last?.name ?? '')), lastUserId);
 }
 
-/** A mistyped code founds a new firm too, and the one with all the work is out of sight. */
+/** A mistyped code would found a new firm, and the one with all the work is out of sight. */
 export async function wouldFoundAnother(typed: string): Promise<boolean> {
-  const code = cleanCode(typed);
-  if (!code || code === state.workspaceId || isInvitedStaff() || !hasWork()) return false;
-  if (!buildClient()) return code !== readLocal(FORMER_CODE);
-  // Without an answer the join itself says what is wrong.
-  return !(await workspaceExists(code).catch(() => true));
+  try {
+    const code = await codeAsFounded(typed);
+    if (!code || code === state.workspaceId || isInvitedStaff()) return false;
+    return buildClient() ? !(await workspaceExists(code)) : code !== readLocal(FORMER_CODE);
+  } catch {
+    // The join itself says what is wrong.
+    return false;
+  }
 }
 
 let last: Promise<void> = Promise.resolve();

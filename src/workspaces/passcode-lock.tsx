@@ -10,7 +10,8 @@ import { logOutAndAsk } from '../people/login-modal';
 import { pageCover } from '../people/page-cover';
 import { Button, Field, Hint, Icon, singleFlight, TextInput } from '../ui';
 import { reasonOf } from './cloud';
-import { applyWorkspaceSwitch, FORMER_CODE, openingFirm, REFUSALS } from './join';
+import { FORMER_CODE } from './codes';
+import { applyWorkspaceSwitch, openingFirm, REFUSALS } from './join';
 import { asksForPasscode, enterPasscode, listenToMembership } from './passcode';
 
 const PERIOD = 60_000;

@@ -22,6 +22,7 @@ import {
   Field,
   FormGrid,
   Hint,
+  Icon,
   isModalOpen,
   Modal,
   ModalContent,
@@ -35,9 +36,9 @@ import {
   useRows,
 } from '../ui';
 import { readPasscode, reasonOf, setPasscode } from './cloud';
-import { cleanCode, drawFreeCode } from './codes';
+import { cleanCode, drawCode, FORMER_CODE, isSameCode, isShortCode } from './codes';
 import { keepPasscode, passcodeChanged } from './enter';
-import { applyWorkspaceSwitch, FORMER_CODE, WORKSPACE_MODAL, wouldFoundAnother } from './join';
+import { applyWorkspaceSwitch, WORKSPACE_MODAL, wouldFoundAnother } from './join';
 import { copyInvitation, mayInvite, shareChoice, whyNoInvitation } from './share/commands';
 import { ShareBox } from './share/share-box';
 
@@ -128,21 +129,6 @@ const hasNewPasscode = () =>
 const OF_PRESENT_FIRM =
   '🔐 맨 위 칸에 적은 비밀번호는 지금 연결된 캘린더의 것입니다. [🔒 비밀번호 저장/변경]으로 먼저 저장하거나 지워 주세요. 옮겨 갈 회사의 비밀번호는 아래 칸에 넣습니다.';
 
-/** Gives a new code to `use`, or says that there is none to be had now. */
-async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknown): Promise<void> {
-  let code: string;
-  try {
-    code = await drawFreeCode(prefix);
-  } catch (error) {
-    console.warn('Workspace code:', messageOf(error));
-    showToast('새 회사 전용코드를 만들지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'error');
-    return;
-  }
-  await use(code);
-}
-
-const fillInNewCode = () => withFreeCode('nv-', (code) => draft.set({ code }));
-
 /** Drafts wait in this window for the way back. The other windows are loaded anew. */
 async function lostWork(): Promise<string> {
   const names = await unsavedInOtherWindows();
@@ -156,10 +142,11 @@ async function mayLeaveWork(): Promise<boolean> {
   return !text || confirmAction({ text, confirmLabel: '옮기기' });
 }
 
-const mayLeaveForNewCalendar = async () =>
+const mayLeaveForNewCalendar = async (question = '') =>
   confirmAction({
     title: '새 캘린더 만들기',
     text: [
+      question,
       `지금 쓰는 '${state.workspaceName}' 캘린더에서 나가 비어 있는 새 캘린더로 옮깁니다. 직원들과 공유도 끊깁니다.`,
       `지금 자료는 그대로 남아 있으며, 전용코드 '${state.workspaceId}'를 다시 넣으면 돌아옵니다.`,
       await lostWork(),
@@ -169,22 +156,26 @@ const mayLeaveForNewCalendar = async () =>
     confirmLabel: '새 캘린더로 옮기기',
   });
 
+const unknownCode = (code: string) =>
+  `'${code}' 코드의 회사가 없습니다. 새로 만들까요?\n쓰던 회사의 코드라면 취소하고, 잘못 적은 글자가 없는지 확인해 주세요.\n`;
+
 async function foundOwnWorkspace() {
   if (!(await mayLeaveForNewCalendar())) return;
   const userName = draft.get().userName.trim() || '관리자';
-  return withFreeCode('my-', (code) => applyWorkspaceSwitch(code, `${userName}님의 달력`, '', userName));
+  await applyWorkspaceSwitch(drawCode('my-'), `${userName}님의 달력`, '', userName);
 }
 
 async function joinByForm() {
   const { code, name, passcode, userName } = draft.get();
-  const mayLeave = (await wouldFoundAnother(code)) ? mayLeaveForNewCalendar : mayLeaveWork;
   const wanted = cleanCode(code);
-  const staysHere = wanted === state.workspaceId;
+  const staysHere = isSameCode(state.workspaceId, wanted);
   if (hasNewPasscode()) {
     if (!staysHere) return showToast(OF_PRESENT_FIRM, 'warn');
     if (!(await savePasscode())) return;
   }
-  if (wanted && !staysHere && !(await mayLeave())) return;
+  const isNew = await wouldFoundAnother(wanted);
+  if (isNew ? !(await mayLeaveForNewCalendar(unknownCode(wanted))) : !staysHere && !(await mayLeaveWork()))
+    return;
   const newName = staysHere && name.trim() !== state.workspaceName ? name.trim() : '';
   await applyWorkspaceSwitch(code, name, passcode, userName);
   // Refused. Of the two fields for a passcode, this is the one that the refusal is about.
@@ -238,6 +229,21 @@ function WorkspaceForm() {
           </Button>
         </Toolbar>
       </section>
+      {canManageUsers() &&
+        cloud.raw &&
+        !isHidden &&
+        !state.workspacePasscode &&
+        isShortCode(state.workspaceId) && (
+          <Notice id="ws-short-code-notice" tone="warn" class="notice-with-action">
+            <p>
+              <Icon emoji="🔓" /> 회사 전용코드가 짧고 비밀번호가 없습니다. 모르는 사람이 코드를 차례로 넣어
+              보다가 회사 자료에 들어올 수 있으니 비밀번호를 정해 주세요.
+            </p>
+            <Button size="sm" onClick={() => document.getElementById('ws-cur-passcode-edit')?.focus()}>
+              비밀번호 정하기
+            </Button>
+          </Notice>
+        )}
       {isShown && mayInvite() && <ShareBox />}
       {isShown && !mayInvite() && <Notice tone="warn">{whyNoInvitation()}</Notice>}
       <Hint>
@@ -272,7 +278,7 @@ function WorkspaceForm() {
           <Field id="ws-input-code" label="🔑 회사 전용코드 (영문/숫자/한글) *">
             <TextInput {...draft.bind('code')} autocapitalize="off" spellcheck={false} />
             {mayFound && (
-              <Button id="btn-gen-ws-code" onClick={fillInNewCode}>
+              <Button id="btn-gen-ws-code" onClick={() => draft.set({ code: drawCode('nv-') })}>
                 🎲 자동생성
               </Button>
             )}
