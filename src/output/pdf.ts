@@ -3,7 +3,7 @@ import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
 import { today } from '../core/values/dates';
-import { offerDownload } from '../ui';
+import { mayShownDocumentGoOut, offerDownload } from '../ui';
 import { convertInPage, convertToPdf, ensureHtml2PdfLib } from './converter';
 import { isLandscape, pdfName } from './names';
 import { currentDocument, openInAppPrintableViewer } from './viewer';
@@ -81,6 +81,7 @@ async function exportPdf(html: string, fileName = '문서', options: ExportOptio
 export const exportErpHtmlToPdf = command('exportErpHtmlToPdf', exportPdf);
 
 export const downloadCurrentInAppViewerPdf = command('downloadCurrentInAppViewerPdf', async () => {
+  if (!(await mayShownDocumentGoOut())) return;
   const { html, title } = currentDocument();
   if (html) await exportErpHtmlToPdf(html, title || `장부보고서_${today()}`);
   else showToast('저장할 문서 내용을 찾을 수 없습니다.', 'warn');

@@ -3,7 +3,7 @@ import { command } from '../core/command';
 import { readFileAsDataUrl } from '../core/device/images';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
-import { offerDownload } from '../ui';
+import { mayShownDocumentGoOut, offerDownload } from '../ui';
 import { convertToPng, ensureHtml2PdfLib } from './converter';
 import { showMobileKakaoShareSheet } from './handover';
 import { isLandscape, shareTitle } from './names';
@@ -110,6 +110,7 @@ export const copyHtmlAsKakaoImage = command(
 export const shareCurrentInAppViewerImage = command(
   'shareCurrentInAppViewerImage',
   async (): Promise<void> => {
+    if (!(await mayShownDocumentGoOut())) return;
     const { html, safeTitle } = extractCurrentViewerCleanHtml();
     if (!html) return showToast('이미지로 저장할 문서를 찾을 수 없습니다.', 'warn');
     await sharePicture(html, safeTitle, isLandscape(html), {

@@ -2,7 +2,7 @@
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
-import { copyTextSafe, offerDownload } from '../ui';
+import { copyTextSafe, mayShownDocumentGoOut, offerDownload } from '../ui';
 import { showKakaoPdfDragCard, showMobileKakaoShareSheet } from './handover';
 import { isLandscape, shareTitle } from './names';
 import { exportErpHtmlToPdf, PDF_TYPE } from './pdf';
@@ -89,7 +89,8 @@ export const shareHtmlAsKakaoPdf = command(
   },
 );
 
-export const shareCurrentInAppViewerPdf = command('shareCurrentInAppViewerPdf', () => {
+export const shareCurrentInAppViewerPdf = command('shareCurrentInAppViewerPdf', async () => {
+  if (!(await mayShownDocumentGoOut())) return undefined;
   const { html, safeTitle } = extractCurrentViewerCleanHtml();
   return shareHtmlAsKakaoPdf(html, safeTitle);
 });

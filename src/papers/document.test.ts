@@ -99,7 +99,9 @@ test('the live controls change the sheet and keep what was edited in it', async 
     clients: [aClient({ client_name: client, manager_name: '이점장' })],
     setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
   });
-  await run(page, 'openEventQuotePrintById', event.id);
+  const opened = run(page, 'openEventQuotePrintById', event.id);
+  await page.getByText('이대로 내보내기').click();
+  await opened;
   const sheet = viewer(page);
   const text = (selector: string) => sheet.locator(selector).textContent();
   await sheet.locator('#live-vat-sel').waitFor();
@@ -115,12 +117,12 @@ test('the live controls change the sheet and keep what was edited in it', async 
   expect(await sheet.locator('td.qty').allTextContents()).toEqual(['1 식', '0 장', '1 식', '30 장', '', '']);
   expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(false);
 
-  await sheet.locator('td.amount').first().fill('999');
+  await sheet.locator('td.amount').first().fill('130,000');
   await sheet.locator('#live-vat-sel').selectOption('exclusive');
   await sheet.locator('#live-doctype-sel').selectOption('statement');
   await sheet.locator('#live-theme-sel').selectOption('burgundy_rose');
   await sheet.locator('#live-stamp-chk').uncheck();
-  expect(await text('#top-grand-val')).toBe('₩ 121,000');
+  expect(await text('#top-grand-val')).toBe('₩ 132,000');
   expect(await text('#notice-line-0')).toContain('부가세 별도');
   expect(await text('#sheet-main-title')).toBe('거래명세서');
   expect(await text('#doc-no-val')).toMatch(/^TS-/);
@@ -129,7 +131,7 @@ test('the live controls change the sheet and keep what was edited in it', async 
   expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({
     safeTitle: expect.stringMatching(/^거래명세서_/),
   });
-  expect(await sheet.locator('td.amount').first().textContent()).toBe('999');
+  expect(await sheet.locator('td.amount').first().textContent()).toBe('130,000');
   expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(true);
   expect(await sheet.locator('#sheet-stamp-img').isVisible()).toBe(false);
   expect(await sheet.locator('.quote-sheet').getAttribute('class')).toBe(
@@ -145,7 +147,7 @@ test('the live controls change the sheet and keep what was edited in it', async 
   await page.click('#app-alert-ok');
   const copied = await page.evaluate(() => navigator.clipboard.readText());
   expect(copied).toContain('• 대표/담당자: 이점장');
-  expect(copied).toContain('• 공급가액: 110,000원 / 세액: 11,000원 / 합계: ₩ 121,000');
+  expect(copied).toContain('• 공급가액: 120,000원 / 세액: 12,000원 / 합계: ₩ 132,000');
 
   await sheet.getByText('우리 회사·로고·도장 설정').click();
   await page.fill('#qs-company-name', '새빛광고');
@@ -210,6 +212,88 @@ test('a job without a price is no quote: its prices are asked for', async () => 
   await page.fill('.qsm-inp-price', '250000');
   await run(page, 'printFromQsmStudio');
   await expect.poll(() => viewer(page).locator('#bot-grand-val').textContent()).toBe('₩ 250,000');
+});
+
+test('rows without a price are named before anything goes out, and their price is one click away', async () => {
+  const sign = { name: '돌출간판', unitPrice: 550_000 };
+  const banner = { name: '현수막', spec: '3000×900mm', unitPrice: '' as const };
+  const quote = { items: [sign, banner], files: [], memo: '', vatMode: 'inclusive' as const };
+  const event = anEvent({ client_name: '하늘카페', quote_data: quote });
+  const saved = { ...quote, isSavedQuoteVault: true, totalAmount: 550_000 };
+  const vault = anEvent({ client_name: '하늘카페', payment_status: 'quote_draft', quote_data: saved });
+  const page = await openPage({
+    events: [event, vault],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  const question = page.locator('#app-fork-modal', { hasText: '• 현수막 (3000×900mm)' });
+  async function asks(command: string, ...args: unknown[]) {
+    const done = run(page, command, ...args);
+    await question.getByText('취소').click();
+    await done;
+  }
+  await asks('openEventQuotePrintById', event.id);
+  await asks('openEventQuotePrintById', event.id, null, 'statement');
+  await asks('copyEventQuoteForKakaoById', event.id);
+  await asks('printSavedVaultQuote', vault.id, 'quote', 'image');
+  await run(page, 'openEventModal', event.id);
+  await asks('openQuotePrintPreview', 'quote', 'kakao_pdf');
+  await asks('copyQuoteForKakao');
+  expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
+  await run(page, 'closeModal', 'event-modal');
+
+  await run(page, 'openQuoteStatementManagerModal', '', event.id);
+  await asks('printFromQsmStudio');
+  const copied = run(page, 'copyFromQsmStudioKakao');
+  await question.getByText('금액 입력').click();
+  await copied;
+  await page.locator('.qsm-inp-price').nth(1).and(page.locator(':focus')).waitFor();
+
+  // One answer holds for the same document, and no message says that work costs 0 won.
+  const sent = run(page, 'copyFromQsmStudioKakao');
+  await question.getByText('이대로 내보내기').click();
+  await sent;
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain(
+    '2. 현수막 [3000×900mm] : 수량 1\n',
+  );
+  await run(page, 'printFromQsmStudio');
+  await viewer(page).locator('#bot-grand-val', { hasText: '550,000' }).waitFor();
+});
+
+test('sums follow the figures that are edited on the paper, and ask before they go out when they were edited themselves', async () => {
+  const items = [
+    { name: '간판', qty: 7, unitPrice: 380_000 },
+    { name: '시트', qty: 2, unitPrice: 50_000 },
+  ];
+  const quote_data = { items, files: [], memo: '', vatMode: 'inclusive' as const };
+  const job = anEvent({ client_name: '하늘카페', amount: 2_760_000, quote_data });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventQuotePrintById', job.id);
+  const sheet = viewer(page);
+  const cell = (row: number, column: string) => sheet.locator(`tr.line >> nth=${row} >> td.${column}`);
+  const total = () => sheet.locator('#top-grand-val').textContent();
+  await sheet.locator('#live-vat-sel').waitFor();
+  for (const [row, column, typed, other, shown, sum] of [
+    [0, 'price', '300,000', 'amount', '2,100,000', '₩ 2,200,000'],
+    [0, 'qty', '6 식', 'amount', '1,800,000', '₩ 1,900,000'],
+    [1, 'amount', '8만원', 'price', '40,000', '₩ 1,880,000'],
+    [1, 'price', '별도', 'amount', '-', '₩ 1,800,000'],
+    [2, 'price', '20,000', 'amount', '20,000', '₩ 1,820,000'],
+  ] as const) {
+    await cell(row, column).fill(typed);
+    expect([await cell(row, other).textContent(), await total()]).toEqual([shown, sum]);
+  }
+  await cell(0, 'name').click();
+  await says(page, '장부의 금액은 2,760,000원 그대로입니다');
+  await sheet.locator('#live-vat-sel').selectOption('exclusive');
+  expect(await total()).toBe('₩ 2,002,000');
+
+  await sheet.locator('#bot-grand-val').fill('₩ 2,000,000');
+  for (const answer of ['취소', '합계 맞추기']) {
+    const sharing = run(page, 'shareCurrentInAppViewerPdf');
+    await page.locator('#app-fork-modal', { hasText: '합계는 2,002,000원' }).getByText(answer).click();
+    await sharing;
+  }
+  expect(await sheet.locator('#bot-grand-val').textContent()).toBe('₩ 2,002,000');
 });
 
 test('without the finance right nothing is printed', async () => {

@@ -52,19 +52,21 @@ export function numbered(
   return { ...request, quoteNo };
 }
 
-/** The studio has the prices and, beside them, the button that prints them. */
-const enterPrice = (event: CalendarEvent) => callCommand('openQuoteStatementManagerModal', '', event.id);
+/** The event, unless its prices are to be entered first: the studio has them and, beside them, the button that prints them. */
+async function pricedEvent(id: string, docType?: DocType): Promise<CalendarEvent | undefined> {
+  const event = findRow('cal_events', id);
+  const enterPrice = () => callCommand('openQuoteStatementManagerModal', '', id);
+  const isReady = event && (await offersPrice(eventPrintRequest(event, docType), enterPrice));
+  return isReady ? findRow('cal_events', id) : undefined;
+}
 
 export const openEventQuotePrintById = command(
   'openEventQuotePrintById',
-  (eventId: string, click?: Event | null, docType: DocType = 'quote'): void => {
+  async (eventId: string, click?: Event | null, docType: DocType = 'quote'): Promise<void> => {
     click?.stopPropagation();
     if (!requireFinance(PRINT_PURPOSE, () => openEventQuotePrintById(eventId, null, docType))) return;
-    const event = findRow('cal_events', eventId);
-    if (!event) return;
-    const request = eventPrintRequest(event, docType);
-    if (docType === 'quote' && !offersPrice(request)) enterPrice(event);
-    else renderPrintableQuoteWindow(numbered(request, event), [event]);
+    const event = await pricedEvent(eventId, docType);
+    if (event) await renderPrintableQuoteWindow(numbered(eventPrintRequest(event, docType), event), [event]);
   },
 );
 
@@ -73,11 +75,9 @@ export const copyEventQuoteForKakaoById = command(
   async (eventId: string, click?: Event | null): Promise<void> => {
     click?.stopPropagation();
     if (!requireFinance(PRINT_PURPOSE, () => copyEventQuoteForKakaoById(eventId))) return;
-    const event = findRow('cal_events', eventId);
+    const event = await pricedEvent(eventId);
     if (!event) return;
-    const request = eventPrintRequest(event);
-    if (!offersPrice(request)) return enterPrice(event);
-    await copyWithFeedback(buildQuoteShareText({ ...request, ...settledOf(event) }), {
+    await copyWithFeedback(buildQuoteShareText({ ...eventPrintRequest(event), ...settledOf(event) }), {
       toast: '💬 견적 내역이 복사되었습니다! 카카오톡에서 Ctrl+V로 바로 전송하세요.',
     });
   },

@@ -1,6 +1,7 @@
 /** The controls beside the sheet. They change it without building it again, so that edits made in place stay. */
 
-import { withVatMode } from '../books/documents/totals';
+import { useLayoutEffect } from 'preact/hooks';
+import { type PricedDocument, withLineSum } from '../books/documents/totals';
 import {
   type DocType,
   docTypeName,
@@ -20,14 +21,17 @@ import {
   closeInAppPrintableViewer,
   copyWithFeedback,
   Icon,
+  type Observable,
   type Option,
   printShownDocument,
   quietEmoji,
   Select,
   showAlert,
   useDraft,
+  useObservable,
   viewerActions,
 } from '../ui';
+import { followFigures, writeTexts } from './live-sums';
 
 const DOC_TYPES: Option<DocType>[] = [
   { value: 'quote', label: '📄 견적서 (Quotation)' },
@@ -44,16 +48,13 @@ interface Props {
   /** The page in the viewer's frame. */
   page: Document;
   doc: QuoteDocument;
+  /** As the paper stands, with what was edited in it. */
+  priced: Observable<PricedDocument>;
   onTypeChange: (type: DocType) => void;
-  /** What the paper comes to with another VAT mode. */
-  onVatChange: (total: number) => void;
+  /** What the paper comes to with another VAT mode or other figures. */
+  onTotalChange: (total: number) => void;
   /** What of the paper's total a tax invoice is still to be issued for, if that isn't all of it. */
   toInvoice: (total: number) => ReturnType<typeof stillToInvoice>;
-}
-
-// The user may have deleted any of these elements while editing.
-function writeTexts(page: Document, texts: Record<string, string>) {
-  for (const [id, text] of Object.entries(texts)) page.getElementById(id)?.replaceChildren(text);
 }
 
 function showElements(page: Document, shown: Record<string, boolean>) {
@@ -61,14 +62,15 @@ function showElements(page: Document, shown: Record<string, boolean>) {
     page.getElementById(id)?.toggleAttribute('hidden', !isShown);
 }
 
-function TopBar({ page, doc, onTypeChange, onVatChange }: Props) {
+function TopBar({ page, doc, priced, onTypeChange, onTotalChange }: Props) {
   const switches = useDraft(() => ({
     type: doc.type,
     theme: doc.theme as string,
-    vatMode: doc.priced.vatMode,
     showsSeal: true,
   }));
-  const { type, theme, vatMode, showsSeal } = switches.get();
+  const { type, theme, showsSeal } = switches.get();
+  const { vatMode } = useObservable(priced);
+  useLayoutEffect(() => followFigures(page, doc.priced, priced, onTotalChange), []);
 
   function changeDocType(type: DocType) {
     switches.set({ type });
@@ -84,10 +86,9 @@ function TopBar({ page, doc, onTypeChange, onVatChange }: Props) {
     switches.set({ theme: next });
   }
   function recalcLiveVat(vatMode: VatMode) {
-    switches.set({ vatMode });
-    const priced = withVatMode(doc.priced, vatMode);
-    writeTexts(page, textsOfAmounts(priced));
-    onVatChange(priced.grandTotal);
+    priced.set(withLineSum(doc.priced, priced.get().rawSum, vatMode));
+    writeTexts(page, textsOfAmounts(priced.get()));
+    onTotalChange(priced.get().grandTotal);
   }
   function toggleStampDisplay(showsSeal: boolean) {
     switches.set({ showsSeal });

@@ -1,15 +1,54 @@
-/** An offer without a price is no offer. */
+/** An offer without a price is no offer, and work without one would be missing from the total. */
 
-import { type DocumentSource, priceDocument } from '../books/documents/totals';
+import { lacksPrice, priceDocument } from '../books/documents/totals';
+import type { PrintableQuoteRequest } from '../books/quotes/document';
 import { showToast } from '../core/toast';
+import { holds, keeping } from '../core/user/desk';
+import { askWhichWay } from '../ui';
 
-/** Says what is missing where there is nothing to offer. What is given for free has its prices and a discount. */
-export function offersPrice(request: DocumentSource): boolean {
+/** The document that the user has last let go with unpriced rows: its next output asks nothing. */
+let accepted = '';
+holds([
+  keeping(
+    () => accepted,
+    (document) => {
+      accepted = document;
+    },
+  ),
+]);
+
+/**
+ * Every way out to a customer asks this first: paper, picture and message. Says what is missing where there is nothing to
+ * offer, and names the rows without a price. What is given for free has its prices and a discount.
+ */
+export async function offersPrice(
+  request: PrintableQuoteRequest,
+  enterPrice?: () => unknown,
+): Promise<boolean> {
   const { grandTotal, lines } = priceDocument(request);
-  if (grandTotal || lines.some(({ amount }) => amount)) return true;
-  showToast(
-    '📐 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
-    'warn',
-  );
-  return false;
+  const isPriced = lines.some(({ amount }) => amount);
+  if (!isPriced && !grandTotal && request.docType !== 'statement') {
+    showToast(
+      '📐 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
+      'warn',
+    );
+    enterPrice?.();
+    return false;
+  }
+  // One price may have been agreed on for all of the rows.
+  const unpriced = isPriced ? lines.filter(lacksPrice) : [];
+  const document = JSON.stringify([request.client, lines.map(({ name, amount }) => [name, amount])]);
+  if (!unpriced.length || document === accepted) return true;
+  const names = unpriced.map(({ name, spec }) => `• ${name}${spec && ` (${spec})`}`);
+  const answer = await askWhichWay({
+    title: '금액이 없는 품목이 있습니다',
+    text: [...names, '', '이대로 내보내면 합계에 들어가지 않습니다.'].join('\n'),
+    choices: [
+      { value: 'send', label: '이대로 내보내기' },
+      ...(enterPrice ? [{ value: 'enter', label: '금액 입력' } as const] : []),
+    ],
+  });
+  if (answer === 'send') accepted = document;
+  else if (answer) enterPrice?.();
+  return answer === 'send';
 }

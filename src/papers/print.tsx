@@ -27,8 +27,16 @@ import { formatWon } from '../core/values/money';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
-import { documentHtml, lastDocument, renderDocumentControls, showDocument, shownDocument } from '../ui';
+import {
+  documentHtml,
+  lastDocument,
+  observable,
+  renderDocumentControls,
+  showDocument,
+  shownDocument,
+} from '../ui';
 import { LiveControls } from './live-controls';
+import { haveSumsAgreed } from './live-sums';
 import { offersPrice } from './price';
 import { QuoteSheet } from './sheet';
 import sheetCss from './sheet.css?inline';
@@ -110,12 +118,12 @@ function tellOfBookedPrice({ sources: [quote], price }: ShownPaper): void {
     );
 }
 
-/** The VAT of a booked job changes on its paper alone: the customer would read another sum than the ledger asks for. */
-function tellOfBookedVat({ sources, price }: ShownPaper, total: number): void {
+/** A booked job's price changes on its paper alone: the customer would read another sum than the ledger asks for. */
+function tellOfBookedTotal({ sources, price }: ShownPaper, total: number): void {
   const isBooked = sources.length > 0 && sources.every((job) => Number(job.amount) > 0 && !isOffer(job));
   if (isBooked && total !== price)
     showToast(
-      `📒 부가세는 이 문서에서만 바뀌고, 장부의 금액은 ${formatWon(price)} 그대로입니다. 청구할 금액이 바뀌었으면 일정에서 부가세를 바꿔 주세요.`,
+      `📒 합계는 이 문서에서만 바뀌고, 장부의 금액은 ${formatWon(price)} 그대로입니다. 청구할 금액이 바뀌었으면 일정에서도 바꿔 주세요.`,
       'warn',
     );
 }
@@ -124,7 +132,7 @@ function tellOfBookedVat({ sources, price }: ShownPaper, total: number): void {
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
   async (request: PrintableQuoteRequest = {}, sources: readonly CalendarEvent[] = []): Promise<void> => {
-    if (request.docType !== 'statement' && !offersPrice(request)) return;
+    if (!(await offersPrice(request))) return;
     const isUnfinished = sources.some((job) => !job.is_done && lastDayOfWork(job) > today());
     const { doc, html, fileName } = buildQuotePage({ ...request, isUnfinished });
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
@@ -134,6 +142,7 @@ export const renderPrintableQuoteWindow = command(
       return;
     }
     lastShown = { request, html, sources, price: presentPriceOf(sources) };
+    const priced = observable(doc.priced);
     /** What the user has turned the paper into, it is also saved as and built again as. */
     const takeType = (docType: DocType) => {
       const shown = shownDocument.get();
@@ -146,14 +155,16 @@ export const renderPrintableQuoteWindow = command(
       html,
       title: fileName,
       hasSidebar: true,
+      mayGoOut: (page) => haveSumsAgreed(page, priced.get()),
       onLoad: (page) =>
         renderDocumentControls(
           page,
           <LiveControls
             page={page}
             doc={doc}
+            priced={priced}
             onTypeChange={takeType}
-            onVatChange={(total) => tellOfBookedVat(lastShown!, total)}
+            onTotalChange={(total) => tellOfBookedTotal(lastShown!, total)}
             toInvoice={(total) => toInvoice(lastShown!, total)}
           />,
         ),

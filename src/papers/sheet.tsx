@@ -12,9 +12,9 @@ import {
   validPeriodOf,
 } from '../books/quotes/document';
 import { splitSpec } from '../books/quotes/spec-unit';
-import { formatAmount } from '../core/values/money';
 import { measureOf, UNIT } from '../korean/units';
 import { EndingRow, RowsWithEnding } from '../ui';
+import { amountOrDash } from './live-sums';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */
@@ -136,7 +136,6 @@ const COLUMNS = [
 ] as const;
 
 const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
-const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
 const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
 

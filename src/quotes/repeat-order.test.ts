@@ -211,6 +211,20 @@ test('a price corrected in the job is the next version of its quote, and the sta
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('남은 금액: 450,000원');
 });
 
+test('the message of a quote that was revised after its job was booked names the price of its paper', async () => {
+  const job = { ...order, start_date: TODAY, payment_status: 'partial', paid_amount: 200_000 };
+  const page = await openPage({
+    events: [job, quote],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  await run(page, 'openQuoteStatementManagerModal', '', 'quote');
+  await page.fill('.qsm-inp-price', '760000');
+  await run(page, 'saveQsmToQuoteVault');
+  await run(page, 'copyFromQsmStudioKakao');
+  const text = await page.evaluate(() => navigator.clipboard.readText());
+  expect(text).toMatch(/합계금액.*: 760,000원\n.*입금하신 금액: 200,000원\n.*남은 금액: 560,000원/);
+});
+
 test('the rest of a quote, with labour of its own, is asked about before it replaces the first part', async () => {
   const row = (name: string, unitPrice: number) => ({ name, spec: '', qty: 1, unitPrice });
   const first = [row('어닝', 700_000), row('시공비', 200_000)];

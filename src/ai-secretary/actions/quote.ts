@@ -5,6 +5,7 @@ import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { offersPrice } from '../../papers/price';
 import { studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
@@ -82,9 +83,9 @@ export async function draftQuote({ params, reply }: IntentOf<'draft_quote'>): Pr
   return `${QUOTE_DRAFTED} 작성 완료 [${client || '미지정'} / ${title} / 합계 ${formatWon(grandTotal)}]: ${lines.join(', ')}`;
 }
 
-export function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> {
+export async function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> {
   const { title, client, date, items, memo } = draft;
-  const text = buildQuoteShareText({
+  const request = {
     title: title || '견적 안내',
     client,
     dateStr: date || today(),
@@ -92,8 +93,11 @@ export function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> 
     memo,
     total: sumOfDraft(draft),
     vatMode: vatModeOf(draft),
+  };
+  if (!(await offersPrice(request))) return false;
+  return copyWithFeedback(buildQuoteShareText(request), {
+    toast: '💬 AI 작성 견적서 안내문이 카톡용으로 복사되었습니다!',
   });
-  return copyWithFeedback(text, { toast: '💬 AI 작성 견적서 안내문이 카톡용으로 복사되었습니다!' });
 }
 
 export function loadQuote({ id }: { id: string }): void {

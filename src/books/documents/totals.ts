@@ -93,6 +93,10 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
   };
 }
 
+/** Work that adds nothing to the total. */
+export const lacksPrice = ({ name, amount }: Pick<DocumentLine, 'name' | 'amount'>) =>
+  !amount && !!name.trim();
+
 /** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
 function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {
   const supply = sumOf(items, (item) => wholeWon(item.supply));
@@ -155,6 +159,17 @@ export function priceDocument(source: DocumentSource): PricedDocument {
 /** The same lines and prices, read under another VAT mode. */
 export const withVatMode = (priced: PricedDocument, vatMode: VatMode): PricedDocument =>
   vatMode === priced.vatMode ? priced : { ...priced, ...applyVat(priced.rawSum, vatMode) };
+
+/** The same document once its lines have been edited to come to another sum. */
+export function withLineSum(priced: PricedDocument, lineSum: number, vatMode: VatMode): PricedDocument {
+  // One price may stand for lines without any.
+  const rawSum = lineSum || priced.lines.some(({ amount }) => amount) ? lineSum : priced.rawSum;
+  if (rawSum === priced.rawSum) return withVatMode(priced, vatMode);
+  // Older lines hold net prices in an inclusive document.
+  const isNet = vatMode === 'inclusive' && priced.vat !== 0 && priced.rawSum === priced.supply;
+  const totals = applyVat(rawSum, isNet ? 'exclusive' : vatMode);
+  return { ...priced, ...totals, rawSum, vatMode, label: VAT_LABELS[vatMode] };
+}
 
 /** A document's lines scaled to add up to `target`; the rounding difference goes to the largest one. */
 function linesAddingUpTo({ lines, rawSum }: PricedDocument, target: number): DocumentLine[] {

@@ -45,7 +45,8 @@ function itemLine(
   no: number,
 ) {
   const what = `${name || '품목'}${spec ? ` [${spec}]` : ''}${note ? ` (${note})` : ''}`;
-  return `${no}. ${what} : ${qty} × ${formatWon(unitPrice)} = ${formatWon(amount)}`;
+  // One price may stand for several rows, and what is free has none.
+  return `${no}. ${what} : ${amount ? `${qty} × ${formatWon(unitPrice)} = ${formatWon(amount)}` : `수량 ${qty}`}`;
 }
 
 export const buildQuoteShareText = command('buildQuoteShareText', (request: ShareTextRequest): string => {

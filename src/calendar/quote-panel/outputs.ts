@@ -9,6 +9,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
+import { firstUnpriced } from '../../books/quotes/rows';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
@@ -18,6 +19,7 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
+import { focusItemRow } from '../../smartinput/lists/item-rows';
 import { copyWithFeedback, goToField, holdsUnreadNumber } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { openedForm } from '../event-modal/open';
@@ -74,17 +76,21 @@ function numberedDraft(request: PrintableQuoteRequest): PrintableQuoteRequest {
 }
 
 /** Its prices lie in a fold. */
-const goToQuote = () => goToField(document.getElementById('evt-quote-memo'));
+function goToQuote(): void {
+  const { quoteItems } = eventDraft.get();
+  if (quoteItems.length) focusItemRow('evt', firstUnpriced(quoteItems, getActiveQuoteVatMode()), true);
+  else goToField(document.getElementById('evt-quote-memo'));
+}
 
 export const openQuotePrintPreview = command(
   'openQuotePrintPreview',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode))) return;
     if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return;
-    const request = draftRequest(docTypeName(docType));
-    if (docType === 'quote' && !offersPrice(request)) return goToQuote();
+    const request = () => ({ ...draftRequest(docTypeName(docType)), docType });
+    if (!(await offersPrice(request(), goToQuote))) return;
     warnOfOtherPrice();
-    const printed = { ...numberedDraft({ ...request, docType }), shareMode };
+    const printed = { ...numberedDraft(request()), shareMode };
     const job = findRow('cal_events', eventDraft.get().id);
     await renderPrintableQuoteWindow(printed, job && [job]);
   },
@@ -97,10 +103,10 @@ export const openTransactionStatementPreview = command(
 
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
   if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return;
-  const request = draftRequest('견적 안내');
-  if (!offersPrice(request)) return goToQuote();
+  if (!(await offersPrice(draftRequest('견적 안내'), goToQuote))) return;
   warnOfOtherPrice();
-  await copyWithFeedback(buildQuoteShareText({ ...request, received: Number(eventDraft.get().paidAmount) }), {
+  const request = { ...draftRequest('견적 안내'), received: Number(eventDraft.get().paidAmount) };
+  await copyWithFeedback(buildQuoteShareText(request), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
   });
 });

@@ -203,7 +203,7 @@ export const copyConsolidatedFromQsmKakao = command(
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
     const settled = settledOf(...targets.map(({ event }) => event));
     const request = { ...combine(targets, messageLabel), title, client, ...settled };
-    if (!offersPrice(request)) return;
+    if (!(await offersPrice(request))) return;
     await copyWithFeedback(buildQuoteShareText(request), {
       toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,
     });

@@ -9,6 +9,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { eventDocumentSource, priceEventDocument } from '../../books/quotes/event-quote';
+import { firstUnpriced } from '../../books/quotes/rows';
 import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -80,6 +81,13 @@ function bookedJobOf(doc: StudioDocument): CalendarEvent | undefined {
   return job?.start_date && !isOffer(job) ? job : undefined;
 }
 
+/** Its job was booked at the price of an earlier version: what the quote says now is a new offer. */
+function isRevised(doc: StudioDocument): boolean {
+  const [quote, job] = [findSavedQuote(doc.vaultId), bookedJobOf(doc)];
+  if (!quote || !job) return false;
+  return vaultDataOf(quote).versionHistory.some(({ totalAmount }) => totalAmount === Number(job.amount));
+}
+
 /** Whatever asks for money asks for what was booked: its price may have been changed on the calendar since it was offered. */
 function priceOfBooked(doc: StudioDocument): Partial<StudioDocument> {
   const job = bookedJobOf(doc);
@@ -101,7 +109,11 @@ function readSale(): StudioDocument {
   return { ...doc, ...priceOfBooked(doc), date: date ?? doc.date };
 }
 
-const goToPrice = () => focusItemRow('qsm', 0, Boolean(studioDraft.get().items[0]?.name));
+function goToPrice(): void {
+  const { items, vatMode } = studioDraft.get();
+  const row = firstUnpriced(items, vatMode);
+  focusItemRow('qsm', row, Boolean(items[row]?.name));
+}
 
 export const printFromQsmStudio = command(
   'printFromQsmStudio',
@@ -109,7 +121,7 @@ export const printFromQsmStudio = command(
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
     takeChangesOfJob(docType === 'statement');
     if (!hasValidTotal(readStudio())) return;
-    if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
+    if (!(await offersPrice({ ...readStudio(), docType }, goToPrice))) return;
     const doc = docType === 'quote' ? readQuoteToSend() : { ...readSale(), title: titleThatHolds() };
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
@@ -129,9 +141,10 @@ export const copyFromQsmStudioKakao = command(
     if (!mayUseStudio(copyFromQsmStudioKakao)) return;
     takeChangesOfJob(false);
     if (!hasValidTotal(readStudio())) return;
-    if (!offersPrice(readStudio())) return goToPrice();
+    if (!(await offersPrice(readStudio(), goToPrice))) return;
     const { received, closings } = settledOf(jobOf(readStudio()));
-    const booked = received || closings.length ? priceOfBooked(readStudio()) : {};
+    const asksForRest = (received || closings.length) && !isRevised(readStudio());
+    const booked = asksForRest ? priceOfBooked(readStudio()) : {};
     const doc = { ...readQuoteToSend(), ...booked };
     const request = requestOf(doc, '견적 및 거래명세 안내');
     const text = buildQuoteShareText({ ...request, ...settledOf(jobOf(doc)) });

@@ -32,6 +32,8 @@ export interface ShownDocument {
   title?: string;
   /** The document has no script; this is where the page takes hold of it. May return a clean-up. */
   onLoad?: (doc: Document) => (() => void) | void;
+  /** Asked before the document leaves the viewer as it stands there: on paper, as a file or as a picture. */
+  mayGoOut?: (doc: Document) => Promise<boolean>;
   /** Its controls stand in a `viewer-sidebar`, whose actions replace the header's in a wide viewer. */
   hasSidebar?: boolean;
   /** It is closed when the finance right ends or another workspace is entered. */
@@ -84,8 +86,15 @@ function toggleCloseUp() {
 
 const focusDocument = () => loaded?.frame.contentWindow?.focus();
 
-export function printShownDocument() {
+/** Every way out of the viewer asks this first. */
+export async function mayShownDocumentGoOut(): Promise<boolean> {
+  const doc = liveDocument();
+  return !doc || ((await shownDocument.get()?.mayGoOut?.(doc)) ?? true);
+}
+
+export async function printShownDocument(): Promise<void> {
   isPrintWaiting = !loaded && shownDocument.get() !== null;
+  if (!(await mayShownDocumentGoOut())) return;
   focusDocument();
   loaded?.frame.contentWindow?.print();
 }
@@ -113,7 +122,7 @@ function takeLoadedDocument(frame: HTMLIFrameElement) {
   );
   // A document has no script of its own, but may have a button that prints it.
   doc.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('[data-print]')) printShownDocument();
+    if ((target as Element).closest('[data-print]')) void printShownDocument();
   });
   doc.addEventListener('keydown', (event) => {
     if (event.key === 'Escape' && !isComposing(event)) closeInAppPrintableViewer();
@@ -122,7 +131,7 @@ function takeLoadedDocument(frame: HTMLIFrameElement) {
   // Not from a dialog or a modal that was opened over the viewer in the meantime.
   if (frame.parentElement?.contains(document.activeElement) || document.activeElement === document.body)
     focusDocument();
-  if (isPrintWaiting) printShownDocument();
+  if (isPrintWaiting) void printShownDocument();
 }
 
 const BAR_COLOURS = '--bg-solid --border-glass --border-strong --text-main --text-sub --primary --on-primary';
