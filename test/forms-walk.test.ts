@@ -1,7 +1,7 @@
 /**
  * A random walk through the forms, as a hurried user takes it: names half typed, parties changed and chosen again,
  * details typed in between. Whatever they did, every balance is what the forms showed as billed less what they showed as
- * received, and only the party that was saved has got new details. `FORMS_SEED=7` repeats one walk.
+ * received, and only the party that was saved has got new details, which its card lacked. `FORMS_SEED=7` repeats one walk.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type PartyDetails, readClient } from '../src/books/party/client-record';
@@ -146,7 +146,7 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
       eventDraft.set({ amount: billed, paidAmount: received, ...(!billed && { expenseAmount: amount() }) });
       await saveEventFromModal();
       owed[party]! += billed - received;
-      expectCards(before, party, typed);
+      expectCards(before, party, lackedBy(before, party, typed));
     },
     async 'voucher form'() {
       const direction = pick(['sales', 'collection', 'prepaid_in'] as const);
@@ -252,7 +252,7 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
       await saveQsmStudioToCalendar();
       // What is only offered is no debt.
       if (paymentStatus === 'unpaid') owed[party]! += unitPrice;
-      expectCards(before, party, typed);
+      expectCards(before, party, lackedBy(before, party, typed));
     },
     async 'new card'() {
       const before = cards();
@@ -273,8 +273,14 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
     },
   };
 
-  /** Only the saved party's card has changed, and of it only what was typed, unless it is new. */
-  function expectCards(before: ReturnType<typeof cards>, saved: string, typed: ReadonlyMap<Detail, string>) {
+  /** Of what was typed for a job, what its client's card gets. */
+  function lackedBy(before: ReturnType<typeof cards>, party: string, typed: ReadonlyMap<Detail, string>) {
+    const card = before.get(resolveParty(party).name);
+    return new Map([...typed].filter(([detail]) => !card?.[detail]));
+  }
+
+  /** Only the saved party's card has changed, and of it only this, unless it is new. */
+  function expectCards(before: ReturnType<typeof cards>, saved: string, news: ReadonlyMap<Detail, string>) {
     const { name } = resolveParty(saved);
     for (const [other, card] of before)
       if (other !== name) expect(cards().get(other), log.join('\n')).toEqual(card);
@@ -286,7 +292,7 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
         location: former.location,
         memo: expect.stringContaining(former.memo.replace(/\[.*?\]\s*/g, '')),
       }),
-      ...Object.fromEntries(typed),
+      ...Object.fromEntries(news),
     });
     expect(getPartyMasterConfig(name).role, `${name}\n${log.join('\n')}`).toBe(
       name === SUPPLIER ? 'purchase' : 'sales',

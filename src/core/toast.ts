@@ -12,11 +12,14 @@ export const warningRead = emitter<string>();
 /** A sentence is read in this time. */
 const SHORT = 40;
 
-/** What a lasting toast can put right with one tap. When that is refused, with `false` or 'failed', the toast stays. */
+/** What a toast can put right with one tap. When that is refused, with `false` or 'failed', a lasting one stays. */
 export interface ToastAction {
   label: string;
   run(): unknown;
 }
+
+/** Whoever has to decide first gets this much longer. */
+const TO_DECIDE = 8000;
 
 /** A short message at the bottom right, for four seconds and more if it is long; calls don't replace each other's. */
 export const showToast = command(
@@ -29,26 +32,25 @@ export const showToast = command(
     toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
     toast.textContent = withoutShortcuts(message);
     area.append(toast);
-    if (kind === 'lasting') {
-      const close = () => {
-        toast.remove();
-        warningRead.emit(message);
-      };
-      const button = action && document.createElement('button');
-      if (button) {
-        button.textContent = action.label;
-        button.addEventListener('click', async (click) => {
-          click.stopPropagation();
-          button.disabled = true;
-          const outcome = await action.run();
-          if (outcome !== false && outcome !== 'failed') close();
-          button.disabled = false;
-        });
-        toast.append(button);
-      }
-      return toast.addEventListener('click', close);
+    const close = () => {
+      toast.remove();
+      if (kind === 'lasting') warningRead.emit(message);
+    };
+    const button = action && document.createElement('button');
+    if (button) {
+      button.textContent = action.label;
+      button.addEventListener('click', async (click) => {
+        click.stopPropagation();
+        button.disabled = true;
+        const outcome = await action.run();
+        if (outcome !== false && outcome !== 'failed') close();
+        button.disabled = false;
+      });
+      toast.append(button);
     }
-    setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
+    if (kind === 'lasting') return toast.addEventListener('click', close);
+    const time = 4000 + 60 * Math.max(0, message.length - SHORT) + (action ? TO_DECIDE : 0);
+    setTimeout(() => toast.remove(), time);
   },
 );
 
@@ -80,10 +82,12 @@ export function showNews(topic: string, message: string, kind: ToastKind = 'info
   tellNews();
 }
 
-/** For another firm, or another user, who may see less. */
+/** For another firm, or another user, who may see less: also what offers to change something. */
 export function dropLastingToasts(): void {
   news.clear();
-  globalThis.document?.querySelectorAll('.toast-lasting').forEach((toast) => void toast.remove());
+  globalThis.document
+    ?.querySelectorAll('.toast-lasting, .toast:has(button)')
+    .forEach((toast) => void toast.remove());
 }
 
 /** When what it warned of is no longer on screen. */

@@ -8,7 +8,7 @@ import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
 import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
-import { memoTagsOf, ROLE_MARKERS, writeMemoTags } from './memo-tags';
+import { markDetails, memoTagsOf, ROLE_MARKERS, writeMemoTags } from './memo-tags';
 import { isNoParty } from './vendors';
 
 /** A field that is left out keeps its stored value; an empty text clears it. */
@@ -22,6 +22,8 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
   const before = readClient(stored);
   const value = (key: keyof ClientProfile) => fields[key]?.trim() ?? before[key];
   const memo = value('memo');
+  const tagged = memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim();
+  const changed = (['location', 'manager'] as const).filter((key) => value(key) !== before[key]);
   const columns: Record<ClientColumn, string> = {
     client_name: value('name'),
     manager_name: value('manager'),
@@ -30,7 +32,7 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
     biz_number: value('bizNumber'),
     location: value('location'),
     grade: value('grade') || 'normal',
-    memo: memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim(),
+    memo: markDetails(tagged, changed, false),
     work_folder: value('workFolder'),
   };
   return {
@@ -42,11 +44,12 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
   };
 }
 
-/** Creates or updates the record of that name. */
+/** Creates or updates the record of that name, with what the user has read and saved as the party's own. */
 export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOutcome> {
   const name = fields.name.trim();
   if (!name) return Promise.resolve('failed');
-  const record = buildClientRecord(fields);
+  const built = buildClientRecord(fields);
+  const record = { ...built, memo: markDetails(built.memo ?? '', Object.keys(fields), false) };
   const ids = new Set([findClient(name)?.id ?? newId, ...clientRecordsNamed(name).map(({ id }) => id)]);
   // What was cleared here must not come back from another record of that name.
   return commitRows({ cal_clients: Array.from(ids, (id) => ({ ...record, id })) });

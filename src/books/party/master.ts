@@ -13,6 +13,7 @@ import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, clientNameOf, readClient } from './client-record';
 import {
+  isOfSite,
   type PartyRole,
   ROLE_MARKERS,
   readMemoTags,
@@ -77,6 +78,7 @@ const DEFAULT_SETTINGS: Required<TaggedSettings> = {
   bizItem: '',
   mobile: '',
   fax: '',
+  ofSite: '',
 };
 
 export const findClient = (name: string): ClientRecord | undefined =>
@@ -148,7 +150,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     bookName: settings.bookName,
     role,
     bizNo: client.bizNumber,
-    ceo: settings.ceo || client.manager,
+    ceo: settings.ceo || (isOfSite(client.memo, 'manager') ? '' : client.manager),
     bizType: name && (client.bizType || settings.category),
     bizItem: settings.bizItem,
     address: client.location,

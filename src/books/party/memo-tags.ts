@@ -18,6 +18,8 @@ const TAG_LABELS = {
   fax: '팩스',
   /** What else the party is called, as its users have said; separated by commas. */
   spellings: '다른이름',
+  /** Which details a job has filled in: see `markDetails`. */
+  ofSite: '현장에서',
 } as const;
 
 export type TaggedSetting = keyof typeof TAG_LABELS;
@@ -71,6 +73,29 @@ export function withMemoTags(memo: string, settings: TaggedSettings): string {
   return [...tags, memo].filter(Boolean).join(' ');
 }
 
+/** What a job may say of its site: neither where the party is registered nor who owns it. */
+const SITE_DETAILS = { location: '주소', manager: '담당자' } as const;
+type SiteDetail = keyof typeof SITE_DETAILS;
+
+/** Whether the card has this detail only from a job. */
+export const isOfSite = (memo: string, detail: SiteDetail): boolean =>
+  (readMemoTags(memo).ofSite ?? '').includes(SITE_DETAILS[detail]);
+
+/** The memo of a card that has these details from a job's site, or from whoever knows the party itself. */
+export function markDetails(memo: string, details: readonly string[], areOfSite: boolean): string {
+  const marked = (Object.keys(SITE_DETAILS) as SiteDetail[]).filter((detail) =>
+    details.includes(detail) ? areOfSite : isOfSite(memo, detail),
+  );
+  const names = marked.map((detail) => SITE_DETAILS[detail]).join(', ');
+  return names === (readMemoTags(memo).ofSite ?? '') ? memo : withTag(memo, 'ofSite', names);
+}
+
+/** The memo with this value of the tag in place of any other. */
+function withTag(memo: string, setting: TaggedSetting, value: string): string {
+  const rest = memo.replace(new RegExp(`\\[${TAG_LABELS[setting]}:[^\\]]*\\]\\s*`, 'g'), '');
+  return withMemoTags(rest, { [setting]: value }).trim();
+}
+
 export const listSpellings = (spellings = ''): string[] =>
   spellings
     .split(',')
@@ -82,8 +107,7 @@ export const joinSpellings = (names: readonly string[]): string =>
 
 export function withSpelling(memo: string, name: string): string {
   const { spellings } = readMemoTags(memo);
-  const tag = `[${TAG_LABELS.spellings}: ${tagValue(joinSpellings([...listSpellings(spellings), name]))}]`;
-  return `${tag} ${memo.replace(new RegExp(`\\[${TAG_LABELS.spellings}:[^\\]]*\\]\\s*`, 'g'), '')}`.trim();
+  return withTag(memo, 'spellings', joinSpellings([...listSpellings(spellings), name]));
 }
 
 /** A party's book is called as the party, unless somebody has named it otherwise. */

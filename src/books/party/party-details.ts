@@ -9,13 +9,13 @@ import { buildClientRecord, recordsForNewParty } from './clients';
 import {
   addressOf,
   addressOfSite,
-  type BUSINESS_DETAILS,
+  BUSINESS_DETAILS,
   DETAILS,
   type Detail,
   knownDetails,
 } from './known-details';
 import { findClient, getNextErpPartyCode, realBizType } from './master';
-import { ROLE_MARKERS } from './memo-tags';
+import { markDetails, ROLE_MARKERS } from './memo-tags';
 import { namesakeOf } from './namesakes';
 import { resolveParty } from './vendors';
 
@@ -62,8 +62,20 @@ export interface PartyFields {
    * empty fields, and those that the former party had brought. Returns whether it has found anything.
    */
   follow(party: string, only?: readonly Detail[]): boolean;
-  /** The party's card with what was typed for it; none when there is nothing new. An empty field wipes nothing. */
-  cards(party: string, isSales: boolean): ClientRecord[];
+  /** What the details that were typed for the party mean for its card. */
+  forCard(party: string, isSales: boolean): ForCard;
+}
+
+export interface CardOffer {
+  name: string;
+  details: Partial<BizDetails>;
+}
+
+export interface ForCard {
+  /** The card with what it lacked, to store along with the form. What it says already stays. */
+  cards: ClientRecord[];
+  /** What was typed otherwise than the card has it, for `offerToCard` once the form is saved. */
+  offer?: CardOffer;
 }
 
 /**
@@ -113,9 +125,8 @@ export function partyFields<T extends Fields>(
       return isNews;
     },
 
-    cards(typed, isSales) {
+    forCard(typed, isSales) {
       const { name } = resolveParty(typed);
-      if (!name) return [];
       const stored = findClient(name);
       const isMoved = name !== opened.client.trim();
       const isOwn = (origin: string) =>
@@ -124,14 +135,24 @@ export function partyFields<T extends Fields>(
       const fields = used().filter(
         (field) => textOf(field) && isOwn(form.originOf(field)) && !(field === 'location' && isAtBranch),
       );
-      const details = Object.fromEntries(fields.map((field) => [field, textOf(field)]));
+      const detailsIn = (list: readonly Detail[]) =>
+        Object.fromEntries(list.map((field) => [field, textOf(field)]));
       // Another person of that name, unless the user has given them one of their own: the card is the first one's.
-      if (stored && namesakeOf(name, details)) return [];
+      if (!name || (stored && namesakeOf(name, detailsIn(fields)))) return { cards: [] };
+      const client = readClient(stored);
+      const card = { ...client, bizType: realBizType(client.bizType) };
+      const missing = fields.filter((field) => !card[field]);
       const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
       const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
-      const created = stored ? [] : recordsForNewParty(name, isSales, { ...details, memo });
-      const isNews = fields.some((field) => readClient(stored)[field] !== details[field]);
-      return isNews && !created.length ? [buildClientRecord({ ...details, name })] : created;
+      const filled = stored && missing.length ? [buildClientRecord({ ...detailsIn(missing), name })] : [];
+      const cards = stored ? filled : recordsForNewParty(name, isSales, { ...detailsIn(missing), memo });
+      const others = BUSINESS_DETAILS.filter(
+        (field) => fields.includes(field) && card[field] && card[field] !== textOf(field),
+      );
+      return {
+        cards: cards.map((each) => ({ ...each, memo: markDetails(each.memo ?? '', missing, true) })),
+        offer: others.length ? { name, details: detailsIn(others) } : undefined,
+      };
     },
   };
 }

@@ -52,7 +52,7 @@ export const getVendorMetaMap = command(
 /** What they say of a party that nobody has touched. */
 const DEFAULTS: TaggedSettings = { tradeMethod: '외상거래', balanceReport: 'print' };
 /** The card has these from its first day, or they follow from it. */
-const OF_RECORD = new Set<TaggedSetting>(['code', 'bookName', 'role', 'category']);
+const OF_RECORD = new Set<TaggedSetting>(['code', 'bookName', 'role', 'category', 'ofSite']);
 
 /** The card with what only the settings say; itself when that is nothing. What the card says has been typed since. */
 export function withSettings(card: ClientRecord, settings: StoredSettings): ClientRecord {

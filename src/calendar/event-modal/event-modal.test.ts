@@ -363,9 +363,7 @@ test('a known client fills only the empty fields, and keeps one spelling and one
   expect(await save(page)).toMatchObject([
     { client_name: '하늘카페', quote_data: { clientBizType: '음식점' } },
   ]);
-  expect(await rowsOn(page, 'clients')).toMatchObject([
-    { ...client, contact_phone: '010-222', updated_at: expect.anything() },
-  ]);
+  expect(await rowsOn(page, 'clients')).toMatchObject([client]);
 });
 
 test('a title names the client whom the firm knows, whatever the job costs', async () => {

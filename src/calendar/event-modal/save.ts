@@ -1,6 +1,8 @@
 import { isImageAttachment } from '../../books/attachment';
 import { withJobMoney } from '../../books/jobs';
+import { offerToCard } from '../../books/party/card-offer';
 import { isNewParty, removePartyOfSlip } from '../../books/party/clients';
+import type { ForCard } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import {
@@ -73,10 +75,10 @@ import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
 /** A bill's issuer is no client, and whom a private event names first is nobody else's business. */
-const clientRecordsOf = (event: CalendarEvent) =>
+const forCardOf = (event: CalendarEvent): ForCard =>
   isGiroBillEvent(event) || (event.scope !== 'shared' && isNewParty(event.client_name ?? ''))
-    ? []
-    : clientDetails.cards(event.client_name ?? '', !isPurchaseStatementEvent(event));
+    ? { cards: [] }
+    : clientDetails.forCard(event.client_name ?? '', !isPurchaseStatementEvent(event));
 
 function refuse(message: string, fieldId: string): false {
   showToast(message, 'warn');
@@ -369,7 +371,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const present = findRow('cal_events', draft.id);
   const stored = present && asInBooks(present);
   const job = withPrivateOwner(eventToStore(withOwnPictures(draft), stored ?? sourceOfForm()), stored);
-  const cards = clientRecordsOf(job);
+  const { cards, offer } = forCardOf(job);
   const [first, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const event = withCardBefore(first, cards, stored);
   const isMoved = stored && monthOf(stored.start_date) !== monthOf(event.start_date);
@@ -421,6 +423,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
       `새 일정이 등록되었습니다.${waits}${noteOnFormerMonth(event)}${note}${nobody}${rows}`,
       'success',
     );
+  offerToCard(offer);
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');

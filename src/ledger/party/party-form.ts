@@ -12,7 +12,14 @@ import {
   type PartyMasterConfig,
   realBizType,
 } from '../../books/party/master';
-import { joinSpellings, listSpellings, writeMemoTags } from '../../books/party/memo-tags';
+import {
+  joinSpellings,
+  listSpellings,
+  markDetails,
+  readMemoTags,
+  type TaggedSettings,
+  writeMemoTags,
+} from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { storedVatMode } from '../../books/rules/amounts';
@@ -164,25 +171,19 @@ export interface SavedParty {
 /** Stores a completed form. Renaming a party to the name of another one merges the two. */
 export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedParty {
   const form = withCardOfNamesake(completed, typed);
-  const {
-    name,
-    formerName,
-    role,
-    code,
-    bookName,
-    vatCalc,
-    tradeMethod,
-    ledgerBook,
-    bankAccount,
-    balanceReport,
-  } = form;
-  const tagged = {
-    ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport },
-    spellings: spellingsOf(form),
-    vatCalc: storedVatMode(vatCalc),
-    ...{ ceo: ownerOf(form, typed), bizItem: form.bizItem, mobile: form.mobile, fax: form.fax },
-  };
+  const { name, formerName, role, code, bookName, tradeMethod, ledgerBook, bankAccount, balanceReport } =
+    form;
   const stored = findClient(formerName) ?? findClient(name);
+  const { ofSite = '' } = readMemoTags(readClient(stored).memo);
+  // All of them: the card keeps no other.
+  const tagged: Required<TaggedSettings> = {
+    ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport, ofSite },
+    spellings: spellingsOf(form),
+    vatCalc: storedVatMode(form.vatCalc),
+    ...{ ceo: ownerOf(form, typed), bizItem: form.bizItem, mobile: form.mobile, fax: form.fax },
+    category: form.bizType,
+  };
+  const memo = writeMemoTags(tagged, role, form.memo);
   const cards = [findClient(name), stored].map(readClient);
   const ownGrade = cards.find(({ grade }) => grade !== 'partner' && grade !== 'normal')?.grade ?? 'normal';
   // What the form doesn't show stays, from whichever card has it.
@@ -198,7 +199,8 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
       email: form.email,
       bizType: form.bizType,
       location: form.address,
-      memo: writeMemoTags({ ...tagged, category: form.bizType }, role, form.memo),
+      // Who has saved the form has read the address there. A rename alone says nothing of it.
+      memo: typed === NOTHING_TYPED ? memo : markDetails(memo, ['location'], false),
     },
     stored,
   );

@@ -1,5 +1,6 @@
 /** The recipient block: filled from the client directory, and saved to it. */
 
+import { offerToCard } from '../../books/party/card-offer';
 import type { PartyDetails } from '../../books/party/client-record';
 import { knownDetails } from '../../books/party/known-details';
 import { DIRECTORY, detailsOfEvent, partyFields } from '../../books/party/party-details';
@@ -33,8 +34,8 @@ export function keepSiteOf({ location }: CalendarEvent): void {
   if (location && studioDraft.originOf('location') === DIRECTORY) studioDraft.set({ location }, 'initial');
 }
 
-/** The client's record with what was typed in the block; none when it says nothing new. */
-export const clientRecordsOf = ({ client }: Recipient) => recipientFields.cards(client, true);
+/** What was typed in the block means this for the client's card. */
+export const forCardOf = ({ client }: Recipient) => recipientFields.forCard(client, true);
 
 /** Fills in what the directory knows of the client that was chosen. */
 export const onQsmClientInput = command('onQsmClientInput', (typed: string): void => {
@@ -52,12 +53,15 @@ export const saveQsmClientToCrm = command(
       if (showFeedback) showToast('🏢 거래처/수신처 이름을 먼저 입력해 주세요.', 'warn');
       return false;
     }
-    if ((await commitRows({ cal_clients: clientRecordsOf(doc) })) === 'failed') return false;
-    if (showFeedback)
+    const { cards, offer } = forCardOf(doc);
+    if ((await commitRows({ cal_clients: cards })) === 'failed') return false;
+    if (!showFeedback) return true;
+    if (cards.length || !offer)
       showToast(
         `🏢 [${doc.client}] 거래처 사업자번호·담당자·이메일 정보가 원장에 저장되었습니다!`,
         'success',
       );
+    offerToCard(offer);
     return true;
   },
 );

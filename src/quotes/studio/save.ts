@@ -1,3 +1,4 @@
+import { offerToCard } from '../../books/party/card-offer';
 import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
@@ -29,7 +30,7 @@ import {
   vaultDataOf,
   withVaultData,
 } from '../vault/saved-quote';
-import { clientRecordsOf, keepSiteOf, recipientOf } from './client';
+import { forCardOf, keepSiteOf, recipientOf } from './client';
 import { isEmptyDocument, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
 import {
   findLiveEvent,
@@ -179,7 +180,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     isChosen === true
       ? sameSaleOf({ party: doc.client, amount: Number(job.amount), date: doc.date })
       : undefined;
-  const saving = [commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title })];
+  const forCard = forCardOf(form);
+  const saving = [commitRows({ cal_events: rows, cal_clients: forCard.cards }, { audit: job.title })];
   if (mark)
     saving.push(commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title }));
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(mark ? findLiveEvent(job.id) : job) });
@@ -214,6 +216,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
       'success',
     );
   }
+  offerToCard(forCard.offer);
   if (stored) remindOfIssuedPapers(stored, job);
   return true;
 });

@@ -313,7 +313,7 @@ describe('the studio', () => {
     await page.fill('#qsm-biztype', '카페');
     await run(page, 'saveQsmClientToCrm');
     expect((await rowsOn(page, 'clients')).filter((row) => row.client_name === '하늘카페')).toMatchObject([
-      { email: 'a@b.kr || 카페', contact_phone: '010-2', memo: '단골' },
+      { email: 'a@b.kr || 음식', contact_phone: '02-1', memo: '단골' },
     ]);
   });
 

@@ -1,5 +1,7 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 
+import { offerToCard } from '../../books/party/card-offer';
+import type { ForCard } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
@@ -20,7 +22,7 @@ import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmAction } from '../../ui';
 import { followStage } from '../studio/automatics';
-import { clientRecordsOf, hasDetails } from '../studio/client';
+import { forCardOf, hasDetails } from '../studio/client';
 import {
   BLANK_FORM,
   isEmptyDocument,
@@ -148,10 +150,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     : stored
       ? nextVersion(stored, doc)
       : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
-  const saving = commitRows({
-    cal_events: [quote],
-    cal_clients: hasDetails(doc) ? clientRecordsOf(doc) : [],
-  });
+  const { cards, offer }: ForCard = hasDetails(doc) ? forCardOf(doc) : { cards: [] };
+  const saving = commitRows({ cal_events: [quote], cal_clients: cards });
   if (!stored) noteNewNumber(quote.id);
   const status = `보관함 ${stored ? '편집 중' : '저장됨'}`;
   studioDraft.set({
@@ -161,6 +161,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   studioDraft.set({ stage: doc.stage }, 'initial');
   noteSaved();
   if ((await saving) === 'failed') return null;
+  if (!isSilent) offerToCard(offer);
   if (isUnchanged) {
     const { version } = vaultDataOf(quote);
     showToast(`📂 [${labelOf(quote)}] 저장되었습니다. 견적 내용이 같아 v${version} 그대로입니다.`, 'info');

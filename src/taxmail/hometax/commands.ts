@@ -99,7 +99,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
   if (!requireFinance(PURPOSE, () => copyPsmHometaxTsv())) return;
   const payload = await payloadToExport();
   if (!payload) return;
-  const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount } = buildRowsMatrix(
+  const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount, missingAddressCount } = buildRowsMatrix(
     payload.exportRows,
     payload.supplier,
   );
@@ -113,6 +113,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
       missingSupBiz && '공급자 사업자번호 확인필요',
       missingBizCount && `거래처 사업자번호 미등록 ${missingBizCount}건`,
       missingOwnerCount && `거래처 대표자명 미등록 ${missingOwnerCount}건`,
+      missingAddressCount && `거래처 사업장 주소 미등록 ${missingAddressCount}건`,
     ]);
     const done = `📋 홈택스 59열(A7~BG) 데이터 ${payload.exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
     return [remarks ? `${done} (${remarks})` : done, 'success'];

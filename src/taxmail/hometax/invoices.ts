@@ -3,7 +3,8 @@
 import { customerViewOf } from '../../books/customer-view';
 import { noteForCustomer } from '../../books/documents/customer-note';
 import { findDirectoryEntry } from '../../books/party/directory';
-import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
+import { findClient, getPartyMasterConfig } from '../../books/party/master';
+import { isOfSite } from '../../books/party/memo-tags';
 import { invoicedTogether } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { closingsOf } from '../../books/rules/ledger/details';
@@ -30,18 +31,20 @@ function resolveSupplyVat(row: EnrichedStatement): { supply: number; vat: number
   return supply || vat ? { supply, vat } : splitVat(Math.round(row.totalAmount));
 }
 
-/** An invoice names the owner, not whom the firm deals with. */
-export const ownerOf = (vendorName: string) =>
-  getVendorExtraMeta(vendorName).ceo || findDirectoryEntry(vendorName)?.manager_name;
+/** An invoice names who owns the buyer's firm and where that is registered: never the contact and the place of a job. */
+export function registrationOf(vendorName: string) {
+  const { ceo, address } = getPartyMasterConfig(vendorName, 'sales');
+  return { owner: ceo, address: isOfSite(findClient(vendorName)?.memo ?? '', 'location') ? '' : address };
+}
 
 function lookupVendorInfo(vendorName: string) {
   const client = findDirectoryEntry(vendorName);
-  const { address, bizItem } = getPartyMasterConfig(vendorName, 'sales');
+  const { bizItem } = getPartyMasterConfig(vendorName, 'sales');
+  const { owner, address } = registrationOf(vendorName);
   return {
     vendorName,
     cBizNo: client?.biz_number,
-    cManager: ownerOf(vendorName),
-    // The directory's place may be the site of a job.
+    cManager: owner,
     cAddr: address,
     cEmail: client?.email,
     cBizType: [client?.biz_type, bizItem].filter(Boolean).join(' / '),

@@ -111,10 +111,10 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     header: '',
     wrap: true,
     card: 'plain',
-    cell: ({ hasBizNo, lacksOwner, monthList, cardCount }) => (
+    cell: ({ hasBizNo, lacksOwner, lacksAddress, monthList, cardCount }) => (
       <>
         <Badge tone={hasBizNo ? 'success' : 'warn'}>{hasBizNo ? '사업자OK' : '⚠️번호없음'}</Badge>{' '}
-        {lacksOwner && <Badge tone="warn">대표자명 없음</Badge>}{' '}
+        {lacksOwner && <Badge tone="warn">대표자명 없음</Badge>} {lacksAddress && <Badge>주소 없음</Badge>}{' '}
         {cardCount > 0 && <Badge tone="warn">카드 {cardCount}건</Badge>}{' '}
         {monthList.length > (scope === 'month' ? 1 : 0) && <Badge>{monthTag(monthList)}</Badge>}
       </>
@@ -194,6 +194,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
   const unnamed = chosen.filter(({ lacksOwner }) => lacksOwner).length;
+  const unplaced = chosen.filter(({ lacksAddress }) => lacksAddress).length;
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
   const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
@@ -221,6 +222,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
           {!isFirmNumbered && ' · ⚠️우리 회사 사업자번호 미등록'}
           {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
+          {unplaced > 0 && ` · 사업장 주소 미등록 ${unplaced}곳`}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
           {free > 0 && ` · ⚠️부가세 없는 ${free}건 포함(면세는 세금계산서가 아니라 계산서로 발행)`}

@@ -19,7 +19,7 @@ import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
-import { type InvoiceOptions, invoiceGroupOf, ownerOf } from './invoices';
+import { type InvoiceOptions, invoiceGroupOf, registrationOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
 
@@ -72,6 +72,7 @@ export interface HtxVendorEntry {
   hasBizNo: boolean;
   /** It has its number, but the portal asks for the owner's name too. */
   lacksOwner: boolean;
+  lacksAddress: boolean;
   isCurrent: boolean;
 }
 
@@ -143,6 +144,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
     const hasBizNo = isBizNumber(directory.get(name)?.biz_number);
+    const { owner, address } = registrationOf(name);
     const entry = entries.get(name) ?? {
       name,
       count: 0,
@@ -154,7 +156,8 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       monthList: [],
       invoiceGroups: new Set(),
       hasBizNo,
-      lacksOwner: hasBizNo && !ownerOf(name),
+      lacksOwner: hasBizNo && !owner,
+      lacksAddress: hasBizNo && !address,
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };
     entry.count++;

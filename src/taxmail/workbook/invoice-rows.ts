@@ -174,6 +174,8 @@ export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplie
     missingBizCount: exportRows.filter((row) => !isBizNumber(row.cBizNo)).length,
     /** The portal refuses them as well. */
     missingOwnerCount: exportRows.filter((row) => isBizNumber(row.cBizNo) && !clean(row.cManager)).length,
+    /** It takes them without an address, which the buyer may need. */
+    missingAddressCount: exportRows.filter((row) => isBizNumber(row.cBizNo) && !clean(row.cAddr)).length,
     missingSupBiz: !isBizNumber(supplier.bizNo),
   };
 }

@@ -1,6 +1,5 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
 
-import { getVendorExtraMeta } from '../../books/party/master';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledger/ledgers';
@@ -18,15 +17,14 @@ import type { HometaxExportRow } from './invoice-rows';
 import { checkItems } from './item-check';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
 
-/** What is stored on the sale holds over the buyer's card, but not the place: that is where the work was done. */
+/** What is stored on the sale holds over the buyer's card, but not its contact and its place: those are of the site. */
 function invoiceOfSale(row: EnrichedStatement): HometaxExportRow {
-  const { clientBizNo, clientManager, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
+  const { clientBizNo, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
   const invoice = invoiceOf(row);
   const ownType = invoice.cBizType ?? '';
   return {
     ...invoice,
     cBizNo: clientBizNo || invoice.cBizNo,
-    cManager: getVendorExtraMeta(row.vendorName).ceo || clientManager || invoice.cManager,
     cEmail: clientEmail || invoice.cEmail,
     // The card's may name the business items too.
     cBizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,

@@ -52,6 +52,7 @@ export interface ExportOutcome {
   count: number;
   missingBizCount: number;
   missingOwnerCount: number;
+  missingAddressCount: number;
   missingSupBiz: boolean;
 }
 
@@ -61,21 +62,21 @@ export function downloadBiff8Xls(
   supplier: InvoiceSupplier,
   fileName: string,
 ): ExportOutcome {
-  const { dataRows, missingBizCount, missingOwnerCount, missingSupBiz } = buildRowsMatrix(
-    exportRows,
-    supplier,
-  );
+  const { dataRows, missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz } =
+    buildRowsMatrix(exportRows, supplier);
   offerDownload(fileName, buildBiff8XlsBytes(uploadSheets(dataRows)), 'application/vnd.ms-excel');
-  return { count: dataRows.length, missingBizCount, missingOwnerCount, missingSupBiz };
+  const missing = { missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz };
+  return { count: dataRows.length, ...missing };
 }
 
 /** What the user has to see to before uploading the file. */
 export function exportWarnings(outcome: ExportOutcome): string[] {
-  const { count, missingBizCount, missingOwnerCount, missingSupBiz } = outcome;
+  const { count, missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz } = outcome;
   const warnings: string[] = [];
   if (missingSupBiz) warnings.push('공급자 사업자번호 미등록');
   if (missingBizCount > 0) warnings.push(`거래처 사업자번호 미등록 ${missingBizCount}건 노란색 표시`);
   if (missingOwnerCount > 0) warnings.push(`거래처 대표자명 미등록 ${missingOwnerCount}건, 채워서 올리세요`);
+  if (missingAddressCount > 0) warnings.push(`거래처 사업장 주소 미등록 ${missingAddressCount}건`);
   if (count > PORTAL_ROW_LIMIT) warnings.push('홈택스 1회 최대 100건 제한 주의');
   return warnings;
 }

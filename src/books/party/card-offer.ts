@@ -1,0 +1,36 @@
+/** A job changes nothing that its client's card says. Whoever has typed a new contact there may mean the card, too. */
+import { commitRows } from '../../core/data/rows';
+import { toastWhenSaved } from '../../core/outcome';
+import { showToast } from '../../core/toast';
+import { readClient } from './client-record';
+import { buildClientRecord } from './clients';
+import { eventsCorrectedBy } from './corrected';
+import { findClient } from './master';
+import { markDetails } from './memo-tags';
+import type { CardOffer } from './party-details';
+
+const LABELS = { manager: '담당자', bizNumber: '사업자번호', email: '이메일', bizType: '업태/종목' } as const;
+
+function takeOver({ name, details }: CardOffer): void {
+  const built = buildClientRecord({ ...details, name });
+  const card = { ...built, memo: markDetails(built.memo ?? '', Object.keys(details), true) };
+  const rows = { cal_clients: [card], cal_events: eventsCorrectedBy(readClient(card)) };
+  void toastWhenSaved(commitRows(rows, { audit: name }), `🏢 [${name}] 거래처 카드를 바꿨습니다.`);
+}
+
+/** Call it after the message that the form was saved. */
+export function offerToCard(offer: CardOffer | undefined): void {
+  if (!offer) return;
+  const card = readClient(findClient(offer.name));
+  const changes = (Object.keys(LABELS) as (keyof typeof LABELS)[]).flatMap((field) =>
+    offer.details[field] ? `${LABELS[field]} ${card[field]} → ${offer.details[field]}` : [],
+  );
+  showToast(
+    `🏢 [${offer.name}] 거래처 카드는 그대로입니다. 카드도 바꿀까요?\n${changes.join('\n')}`,
+    'info',
+    {
+      label: '카드도 바꾸기',
+      run: () => takeOver(offer),
+    },
+  );
+}
