@@ -40,6 +40,8 @@ export interface AppConfig {
   smtpUser: string;
   smtpPass: string;
   smtpFromName: string;
+  /** An employee has entered the mail account, on his own PC. Any other is an administrator's. */
+  smtpOfStaff?: boolean;
   aiPopoutBounds?: Bounds | null;
   chatPopoutBounds?: Bounds | null;
   quoteLearnFolder?: string;

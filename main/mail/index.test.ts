@@ -71,6 +71,11 @@ test('without a document the mail goes out alone', async () => {
   expect(server.received.at(-1)!.mail).toMatchObject({ html: '<b>월말</b>', attachments: [] });
 });
 
+test('the saved password is sent to no other server than its own', async () => {
+  const sent = mailHandlers.sendEmail({ host: '127.0.0.1', to: 'a@b.kr', subject: '', html: '' });
+  await expect(sent).rejects.toThrow('앱 비밀번호가 설정되지 않았습니다');
+});
+
 test('a document that cannot be printed keeps the mail back', async () => {
   const before = server.received.length;
   vi.spyOn(os, 'tmpdir').mockReturnValue('/no/such/folder');

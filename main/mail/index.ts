@@ -16,11 +16,14 @@ const PAPER_STYLE = `<style>
 
 function accountFor(request: MailRequest, defaultHost: string, defaultName: string) {
   const config = loadConfig();
+  const host = config.smtpHost || defaultHost;
+  // The saved password is for the server for which it was entered.
+  const saved = !request.host || request.host === host ? config.smtpPass : '';
   return {
-    host: request.host || config.smtpHost || defaultHost,
+    host: request.host || host,
     port: request.port || config.smtpPort,
     user: request.user || config.smtpUser,
-    pass: request.pass || config.smtpPass,
+    pass: request.pass || saved,
     fromName: request.fromName || config.smtpFromName || defaultName,
   };
 }

@@ -3,6 +3,10 @@
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
+import { isStaffDevice } from '../core/sync';
+import { hasFinancePermission } from '../core/user/rights';
+import { requireAdministrator } from '../people/finance-lock';
+import { isAdministratorHere } from '../people/pins';
 
 export interface MailAccount {
   host: string;
@@ -25,6 +29,24 @@ export function getMailAccount(): MailAccount {
 
 export const hasMailAccount = () => Boolean(state.config.smtpUser && state.config.smtpPass);
 
+/**
+ * Whether the person here may read, test and change the account. An administrator's is his own; on his own PC an employee
+ * enters one for himself.
+ */
+export function mayUseMailAccount(): boolean {
+  const isAdministrators = hasMailAccount() && !state.config.smtpOfStaff;
+  return isAdministratorHere() || (!isAdministrators && (isStaffDevice() || hasFinancePermission()));
+}
+
+export const requireMailAccount = (retry?: () => unknown) =>
+  mayUseMailAccount() || requireAdministrator('메일 발송 계정 설정', retry);
+
+/** The saved password, if it was entered for this server. */
+export const passwordFor = (host: string) => {
+  const saved = getMailAccount();
+  return host.trim() === saved.host ? saved.pass : '';
+};
+
 /** False when there is no host or it couldn't write; the previous account then stays. */
 export async function saveMailAccount({ host, port, user, pass, fromName }: MailAccount): Promise<boolean> {
   const saved = await hostBridge()?.saveConfig?.({
@@ -33,6 +55,7 @@ export async function saveMailAccount({ host, port, user, pass, fromName }: Mail
     smtpUser: user.trim(),
     smtpPass: pass.trim(),
     smtpFromName: fromName.trim(),
+    smtpOfStaff: !isAdministratorHere(),
   });
   if (!saved) return false;
   state.config = saved;

@@ -39,6 +39,8 @@ import {
   forgetFinancePin,
   hasMasterPin,
   hasOwnMasterPin,
+  isAdministratorHere,
+  isAdministratorsPin,
   isAdminPin,
   isFinancePinLapsed,
   isMasterPin,
@@ -87,6 +89,17 @@ export const promptFinanceUnlock = command('promptFinanceUnlock', (reason?: stri
 );
 
 const checkFinancePin = async (pin: string) => (isValidFinanceAdminPin(pin) ? undefined : WRONG_FINANCE_PIN);
+
+/** The guard of what only an administrator may do, whoever is logged in. */
+export function requireAdministrator(reason: string, retry?: () => unknown): boolean {
+  if (isAdministratorHere()) return true;
+  askForFinancePin({
+    reason,
+    check: async (pin) => (isAdministratorsPin(pin) ? undefined : WRONG_FINANCE_PIN),
+    ...(retry && { onUnlock: retry }),
+  });
+  return false;
+}
 
 /** Fields of earlier versions have cut a new PIN without a word, and its owner still types all of it. */
 async function checkTyped(typed: string, check: NonNullable<PinRequest['check']>) {

@@ -5,7 +5,7 @@ import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage
 import type { StoredKey } from '../core/device/stored';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
-import { canManageUsers, hasOfficeRights } from '../core/user/rights';
+import { canManageUsers, hasFinancePermission, hasOfficeRights, isWindowUnlocked } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 import { hashPin, isPinHash, matchesPinHash } from './pin';
 
@@ -60,7 +60,8 @@ function financePinOf(typed: string): string | undefined {
   if (!pin) return undefined;
   if (matchesStored(pin, masterPin())) return masterPin();
   if (pin === settings.defaultUserPin) return undefined;
-  return financeHolders().find((user) => matchesStored(pin, user.pin_code))?.pin_code;
+  return [...administrators(), ...financeHolders()].find((user) => matchesStored(pin, user.pin_code))
+    ?.pin_code;
 }
 
 export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: string): boolean =>
@@ -69,6 +70,15 @@ export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: 
 
 export const noteFinancePin = (pin: string) => writeLocal(OPENED_WITH, financePinOf(pin) ?? '');
 export const forgetFinancePin = () => removeLocal(OPENED_WITH);
+
+const adminPins = () => [masterPin(), ...administrators().map(({ pin_code }) => pin_code)].filter(Boolean);
+export const isAdministratorsPin = (pin: string) => adminPins().includes(financePinOf(pin));
+
+/** Whether an administrator works here, or has unlocked this window. A manager's PIN unlocks the money alone. */
+export function isAdministratorHere(): boolean {
+  const opened = isWindowUnlocked() && readLocal(OPENED_WITH);
+  return opened ? adminPins().includes(opened) : canManageUsers() && hasFinancePermission();
+}
 
 /** Whether the PIN that has unlocked the money here has been changed since, or its owner has lost the right. */
 export function isFinancePinLapsed(): boolean {

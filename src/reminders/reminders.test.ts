@@ -431,21 +431,40 @@ test('the e-mail centre filters and searches; a preview runs no script and follo
   expect(await page.isVisible('.mail-preview')).toBe(false);
 });
 
-test("a colleague at the owner's PC neither becomes the sender of its mails nor locks the firm's devices", async () => {
-  const page = await openPc({ role: 'staff' });
-  const refuses = async () => {
-    await page.getByText('취소 (직원모드 유지)').click();
-    await page.waitForSelector('#finance-pin-modal', { state: 'hidden' });
-  };
+test('an administrator’s mail account takes his PIN, and its password goes to no other server', async () => {
+  const users = [{ ...USERS.admin, pin_code: '4821' }, { ...USERS.manager, pin_code: '7310' }, USERS.staff];
+  // The owner's PC, once a colleague has logged in there.
+  const storage = { zodaz_member_role: 'staff', zodaz_finance_lock_mode: 'locked' };
+  const page = await openPc({ role: 'staff', users, storage });
   await run(page, 'switchTab', 'settings');
-  await page.fill('#cfg-smtp-user', 'me@private.kr');
+  await page.getByText('관리자 PIN 번호 입력').click();
+  for (const pin of ['7310', '4821']) {
+    expect(await page.locator('#cfg-smtp-user, #cfg-smtp-pass, #btn-test-smtp').count()).toBe(0);
+    await page.fill('#finance-pin-input', pin);
+    await page.press('#finance-pin-input', 'Enter');
+  }
+  expect(await page.inputValue('#cfg-smtp-pass')).toBe('secret');
+  await page.fill('#cfg-smtp-host', 'smtp.thief.example');
+  expect(await page.inputValue('#cfg-smtp-pass')).toBe('');
   await page.click('#btn-test-smtp');
-  await refuses();
-  await page.click('#btn-save-smtp');
-  await refuses();
-  await run(page, 'openWorkspaceModal');
-  await page.waitForSelector('#ws-input-passcode');
-  expect(await page.isVisible('#ws-cur-passcode-edit')).toBe(false);
+  await says(page, '앱 비밀번호를 먼저 입력해 주세요.');
   expect((await hostOf(page)).sent).toEqual([]);
-  expect(await toastsOn(page)).toEqual([]);
+});
+
+test('an employee enters an account of his own on his own PC, and none on the owner’s', async () => {
+  const own = await openPc({ role: 'staff', storage: { zodaz_member_role: 'staff' } }, {});
+  await run(own, 'switchTab', 'settings');
+  for (const pass of ['secret', 'newer'])
+    for (const [name, text] of Object.entries({ user: 'me@private.kr', pass })) {
+      await own.fill(`#cfg-smtp-${name}`, text);
+      await own.click('#btn-save-smtp');
+      await says(own, 'SMTP 설정이 저장되었습니다');
+    }
+  const owners = await openPc({ role: 'staff' }, {});
+  await run(owners, 'switchTab', 'settings');
+  await owners.getByText('관리자 PIN 번호 입력').waitFor();
+  expect(await owners.isVisible('#cfg-smtp-user')).toBe(false);
+  await run(owners, 'openWorkspaceModal');
+  await owners.waitForSelector('#ws-input-passcode');
+  expect(await owners.isVisible('#ws-cur-passcode-edit')).toBe(false);
 });

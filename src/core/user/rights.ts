@@ -14,9 +14,11 @@ const WINDOW_UNLOCK = 'zodaz_finance_session_unlocked';
 export const hasOfficeRights = ({ role, can_view_finance }: WorkspaceUser) =>
   role === 'admin' || role === 'manager' || can_view_finance === true;
 
+export const isWindowUnlocked = () => globalThis.sessionStorage?.getItem(WINDOW_UNLOCK) === 'true';
+
 /** Whether quotes, ledgers and amounts may be shown and changed now. `userChanged` fires when it changes. */
 export const hasFinancePermission = command('hasFinancePermission', (): boolean => {
-  if (globalThis.sessionStorage?.getItem(WINDOW_UNLOCK) === 'true') return true;
+  if (isWindowUnlocked()) return true;
   if (readLocal(LOCK_MODE) === 'locked') return false;
   return !state.currentUser || hasOfficeRights(state.currentUser);
 });

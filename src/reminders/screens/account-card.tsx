@@ -1,19 +1,22 @@
 /** The settings card of the mail account. */
 
+import { userChanged } from '../../core/app-events';
 import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
-import { isStaffDevice } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
-import { requireFinance } from '../../core/user/rights';
 import {
   DEFAULT_SMTP_PORT,
   getMailAccount,
   hasMailAccount,
   mailAccountChanged,
+  mayUseMailAccount,
+  passwordFor,
   REMINDER_SENDER,
+  requireMailAccount,
   saveMailAccount,
 } from '../../mail/account';
+import { LockedMailAccount } from '../../mail/locked-account';
 import { useUnsavedNotice } from '../../shell/unsaved-notice';
 import {
   Button,
@@ -61,16 +64,13 @@ async function store(form: Form): Promise<boolean> {
   return isSaved;
 }
 
-/** The firm's mails go out from the owner's PC: a colleague at work there must not become their sender. */
-const mayChange = (retry: () => unknown) => isStaffDevice() || requireFinance('메일 발송 계정 변경', retry);
-
 async function save(form: Form) {
-  if (!mayChange(() => save(form))) return;
+  if (!requireMailAccount(() => save(form))) return;
   if (await store(form)) showToast('Gmail SMTP 설정이 저장되었습니다.', 'success');
 }
 
 async function sendTestMail(form: Form) {
-  if (!mayChange(() => sendTestMail(form))) return;
+  if (!requireMailAccount(() => sendTestMail(form))) return;
   if (!(await store(form))) return;
   if (!hasMailAccount()) {
     showToast('발신 Gmail 주소와 16자리 앱 비밀번호를 먼저 입력해 주세요.', 'warn');
@@ -93,9 +93,15 @@ async function sendTestMail(form: Form) {
 }
 
 function AccountForm() {
-  useEmitter(typed, mailAccountChanged);
+  useEmitter(typed, mailAccountChanged, userChanged);
   useUnsavedNotice(typed, '✉️ 메일 발송 계정');
-  const form: Form = { ...storedForm(), ...typed.get() };
+  if (!mayUseMailAccount()) return <LockedMailAccount />;
+  const { host } = typed.get();
+  const form: Form = {
+    ...storedForm(),
+    ...(host !== undefined && { pass: passwordFor(host) }),
+    ...typed.get(),
+  };
   const bind = (key: keyof Form) => ({
     value: form[key],
     onChange: (text: string) => typed.set({ [key]: text }),

@@ -1,5 +1,7 @@
+import { userChanged } from '../../core/app-events';
 import { isDesktop } from '../../core/host';
-import { DEFAULT_SMTP_PORT } from '../../mail/account';
+import { DEFAULT_SMTP_PORT, mayUseMailAccount, passwordFor } from '../../mail/account';
+import { LockedMailAccount } from '../../mail/locked-account';
 import {
   Button,
   Card,
@@ -12,6 +14,7 @@ import {
   Spacer,
   TextInput,
   Toolbar,
+  useEmitter,
   useObservable,
 } from '../../ui';
 import { type AccountForm, canSendPdfMail, KNOWN_PROVIDERS, SMTP_PRESETS } from '../mail/account';
@@ -39,12 +42,19 @@ export const HostNotice = () =>
 
 function AccountPanel({ session }: { session: BatchSession }) {
   const draft = session.account;
-  const { provider } = useObservable(draft);
-  const chooseProvider = (provider: AccountForm['provider']) =>
-    draft.set({
-      provider,
-      ...(provider !== 'custom' && { host: SMTP_PRESETS[provider].host, port: String(DEFAULT_SMTP_PORT) }),
-    });
+  const { provider, host } = useObservable(draft);
+  useEmitter(userChanged);
+  if (!mayUseMailAccount()) return <LockedMailAccount />;
+  const chooseHost = (host: string) => {
+    draft.set({ host });
+    if (draft.originOf('pass') !== 'user') draft.set({ pass: passwordFor(host) }, 'saved');
+  };
+  const chooseProvider = (provider: AccountForm['provider']) => {
+    draft.set({ provider });
+    if (provider === 'custom') return;
+    draft.set({ port: String(DEFAULT_SMTP_PORT) });
+    chooseHost(SMTP_PRESETS[provider].host);
+  };
   return (
     <>
       <FormGrid columns={4} class="account-fields">
@@ -68,7 +78,11 @@ function AccountPanel({ session }: { session: BatchSession }) {
         {provider === 'custom' && (
           <>
             <Field id="pbe-smtp-host" label="SMTP 서버" span={2}>
-              <TextInput {...draft.bind('host')} placeholder={`SMTP 서버 (예: ${SMTP_PRESETS.naver.host})`} />
+              <TextInput
+                value={host}
+                onChange={chooseHost}
+                placeholder={`SMTP 서버 (예: ${SMTP_PRESETS.naver.host})`}
+              />
             </Field>
             <Field id="pbe-smtp-port" label="포트 (SSL)">
               <TextInput {...draft.bind('port')} inputMode="numeric" placeholder="465" />

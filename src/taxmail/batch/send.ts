@@ -6,6 +6,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
+import { mayUseMailAccount, requireMailAccount } from '../../mail/account';
 import { answerOf } from '../../mail/claim';
 import { sendOnce, sendUnclaimed, stateOfKey } from '../../mail/send-once';
 import { askWhichWay, closeModal, confirmAction, showAlert } from '../../ui';
@@ -41,6 +42,7 @@ async function keepAccount(session: BatchSession, account: SmtpAccountConfig): P
 }
 
 export async function saveAccount(session: BatchSession): Promise<void> {
+  if (!requireMailAccount(() => saveAccount(session))) return;
   const account = readSmtpForm(session.account.get());
   if (!isConfigured(account))
     return showToast('이메일 주소와 비밀번호(앱 비밀번호)를 모두 입력해 주세요.', 'warn');
@@ -50,6 +52,7 @@ export async function saveAccount(session: BatchSession): Promise<void> {
 }
 
 export async function sendTestMail(session: BatchSession): Promise<void> {
+  if (!requireMailAccount(() => sendTestMail(session))) return;
   const send = hostBridge()?.sendHtmlPdfEmail;
   if (!send) return showToast('테스트 발송은 PC 앱에서 실행해 주세요 (업데이트 후 재실행).', 'warn');
   const account = readSmtpForm(session.account.get());
@@ -148,7 +151,7 @@ async function prepareBatch(session: BatchSession) {
     session,
     spared.map(({ name }) => name),
   );
-  await keepAccount(session, account);
+  if (mayUseMailAccount()) await keepAccount(session, account);
   saveBatchEmailTemplate(choice.side, typed);
   session.template.reset(session.template.get());
   return { account, choice, template, ...agreed };
