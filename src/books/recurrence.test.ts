@@ -11,6 +11,8 @@ const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   ...fields,
 });
 
+const NIGHT = { start_time: '22:00', end_time: '05:00' };
+
 test.each<[string, Partial<CalendarEvent>, string[], string[]]>([
   ['over three days', { end_date: '2026-12-09' }, ['12-07', '12-08', '12-09'], ['12-06', '12-10']],
   ['deleted', { is_deleted: true }, [], ['12-07']],
@@ -42,6 +44,26 @@ test.each<[string, Partial<CalendarEvent>, string[], string[]]>([
     ['12-08', '12-10'],
   ],
   ['of an unknown kind', { recurrence_type: 'hourly' }, [], ['12-07']],
+  ['through the night', { ...NIGHT, end_date: '2026-12-08' }, ['12-07'], ['12-08']],
+  ['through two nights', { ...NIGHT, end_date: '2026-12-09' }, ['12-07', '12-08'], ['12-09']],
+  [
+    'through a night each week',
+    { ...NIGHT, end_date: '2026-12-08', recurrence_type: 'weekly' },
+    ['12-14'],
+    ['12-15'],
+  ],
+  [
+    'that goes on after the night',
+    { ...NIGHT, end_time: '18:00', end_date: '2026-12-08' },
+    ['12-07', '12-08'],
+    [],
+  ],
+  [
+    'early on two mornings',
+    { start_time: '05:00', end_time: '08:00', end_date: '2026-12-08' },
+    ['12-08'],
+    [],
+  ],
 ])('a job %s', (_, fields, on, off) => {
   const event = job(fields);
   const falls = (day: string) => doesEventOccurOnDate(event, `2026-${day}`);

@@ -107,12 +107,27 @@ function visitStart(event: CalendarEvent, date: string): string | undefined {
   return undefined;
 }
 
-/** By its dates alone, whoever may see it. */
+/** By this time the work of a day has begun. */
+const WORK_BEGINS = '09:00';
+
+/**
+ * Work that went on through the night is over before that of its last day begins: nobody sets out for it again in the
+ * evening. Never by the clock, or tomorrow's list would lose by tonight what ends tomorrow.
+ */
+function isOverBy(event: CalendarEvent, date: string): boolean {
+  const { start_time, end_time, all_day } = event;
+  if (all_day || !end_time || end_time > WORK_BEGINS || end_time >= (start_time || WORK_BEGINS)) return false;
+  const { start_date, end_date } = occurrenceOn(event, date);
+  return start_date < date && end_date === date;
+}
+
+/** Whether there is work to do on that day, whoever may see it. */
 export function fallsOn(event: CalendarEvent, date: string): boolean {
   if (!event.start_date || date < event.start_date || event.excluded_dates?.includes(date)) return false;
-  return isRecurring(event)
+  const isWithin = isRecurring(event)
     ? visitStart(event, date) !== undefined
     : date <= (event.end_date || event.start_date);
+  return isWithin && !isOverBy(event, date);
 }
 
 /** Work over several days begins once, on the first of them, and again where it goes on after a pause. */
@@ -127,12 +142,6 @@ export function occurrenceOn(event: CalendarEvent, date: string): CalendarEvent 
   if (!isRecurring(event) || !date) return event;
   const start_date = visitStart(event, date) ?? date;
   return { ...event, start_date, end_date: addDays(start_date, daysOfVisit(event) - 1) };
-}
-
-/** Work that went on through the night stands on the day on which it has ended, too. */
-export function isOverBy(event: CalendarEvent, date: string, time: string): boolean {
-  const { start_date: start, end_date: end, end_time, all_day } = occurrenceOn(event, date);
-  return start < date && end === date && !all_day && Boolean(end_time) && end_time! <= time;
 }
 
 /** What repeats is booked once, with its first visit: on the other days it is neither owed nor paid. */

@@ -1,7 +1,7 @@
 /** Which events a reminder tells of, when, and to whom. */
 
 import { holdsHiddenSums, readableText } from '../books/readable';
-import { alertMinutesOf, beginsOn, byStartTime, isOverBy, isRecurring } from '../books/recurrence';
+import { alertMinutesOf, beginsOn, byStartTime, isRecurring } from '../books/recurrence';
 import { canUserViewEvent, canViewEvent, isDaysWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/data/row-index';
@@ -27,7 +27,6 @@ const mayBeTold = (user: WorkspaceUser, event: CalendarEvent) =>
 export const briefingEventsOf = (user: WorkspaceUser, day: string) =>
   eventsFallingOn(day)
     .filter((event) => isDaysWork(event) && mayBeTold(user, event))
-    .filter((event) => !isOverBy(event, day, morningTimeOf(user)))
     .sort((a, b) => byStartTime(a, b, '') || inStoredOrder(a, b));
 
 export const alertRecipientsOf = (event: CalendarEvent, users: readonly WorkspaceUser[]) =>

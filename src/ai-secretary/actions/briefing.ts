@@ -1,6 +1,5 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
-import { isOverBy } from '../../books/recurrence';
 import { awaitedSince, claimOfLedger } from '../../books/rules/claims/claims';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
@@ -8,7 +7,7 @@ import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { isWork } from '../../books/visibility';
 import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';
-import { addDays, formatTimeHM, today } from '../../core/values/dates';
+import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
 import { openBillEvents } from '../money/bills';
@@ -25,7 +24,7 @@ const LONG_OVERDUE_DAYS = 30;
 function todaysEvents(day: string) {
   return collectEventsForDateRange([day])
     .map(({ event }) => event)
-    .filter((event) => isWork(event) && !isOverBy(event, day, formatTimeHM(Date.now())));
+    .filter((event) => isWork(event));
 }
 
 /** As the calendar's banner counts them: a long job that still goes on isn't late. */

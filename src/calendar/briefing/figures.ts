@@ -1,6 +1,6 @@
 /** What today's briefing shows, from the rows in memory. */
 
-import { byStartTime, isOverBy } from '../../books/recurrence';
+import { byStartTime } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger, openAfterCredit } from '../../books/rules/claims/claims';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
@@ -8,7 +8,7 @@ import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
 import { canViewEvent, isDaysWork, isOwnedByMe } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
-import { formatTimeHM, monthOf } from '../../core/values/dates';
+import { monthOf } from '../../core/values/dates';
 import { eventsDatedIn, eventsFallingOn } from '../date-index';
 
 /** Messages and settings lie in the same table, and nobody ticks them off. */
@@ -19,10 +19,7 @@ const isOpenPostit = (memo: Memo) =>
 
 export function briefingFigures(day: string) {
   const month = monthOf(day);
-  const time = formatTimeHM(Date.now());
-  const events = eventsFallingOn(day).filter(
-    (event) => isDaysWork(event) && canViewEvent(event) && !isOverBy(event, day, time),
-  );
+  const events = eventsFallingOn(day).filter((event) => isDaysWork(event) && canViewEvent(event));
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );
