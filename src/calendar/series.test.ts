@@ -34,7 +34,7 @@ test('a weekly job with an excluded and a moved day is right wherever it is show
 
   await page.click('.day-cell[data-date="2026-03-31"] .day-number');
   expect(await page.textContent('.day-event .dday-badge')).toBe('D-21');
-  expect(await copied('text=💬카톡')).toContain('• 일시: 2026-03-31 (');
+  expect(await copied('text=💬직원안내')).toContain('• 일시: 2026-03-31 (');
   await page.click('text=🔧점검예약');
   expect(await page.inputValue('#evt-start-date')).toBe('2027-03-31');
   await page.click('#event-modal footer >> text=취소');

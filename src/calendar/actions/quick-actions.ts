@@ -176,10 +176,7 @@ export const toggleEventPaymentPaid = command(
 
 const copyNotice = (event: CalendarEvent, date?: string) =>
   copyWithFeedback(eventNoticeText(event, hasFinancePermission(), visitOf(event, date)), {
-    // Who pastes it into a customer's chat would send the firm's own notes along.
-    toast: `💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)${
-      event.description?.trim() || event.subtasks?.length ? ' 회사 메모가 든 직원용 안내입니다.' : ''
-    }`,
+    toast: '💬 직원용 일정 안내가 복사되었습니다! (Ctrl+V로 붙여넣기)',
     failure: '복사 실패: 브라우저 권한을 확인하세요.',
     failureKind: 'error',
   });

@@ -311,10 +311,10 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           <Button
             variant="ghost"
             size="sm"
-            title="카카오톡/문자 공유용 안내문 복사"
+            title="현장에 갈 직원에게 보낼 안내문 복사 (회사 메모와 진행체크 포함)"
             onClick={() => copyEventForKakao(id, null, date)}
           >
-            💬카톡
+            💬직원안내
           </Button>
           <Button
             variant="ghost"

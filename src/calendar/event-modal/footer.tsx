@@ -55,7 +55,8 @@ const outputs = (id: string | undefined, hasMoney: boolean) => [
     : []),
   id !== undefined && {
     id: 'btn-kakao-event',
-    label: '💬 일정안내 복사',
+    label: '💬 직원용 일정안내 복사',
+    title: '현장에 갈 직원에게 보낼 안내문 복사 (회사 메모와 진행체크 포함)',
     onClick: copyFormForKakao,
   },
   {
