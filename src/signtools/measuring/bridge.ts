@@ -2,6 +2,7 @@
 import { renderExportCanvas } from './drawing/export';
 import type { MesuroShapeMetrics } from './model/metrics';
 import { loadPhotoFromDataUrl } from './model/photo';
+import { doubtAbout } from './model/precision';
 import { fitView } from './model/view';
 import { metricsOf, workspace } from './model/workspace';
 
@@ -33,6 +34,7 @@ function advice(
   hasImage: boolean,
   calibrated: boolean,
   items: MesuroSummaryItem[],
+  doubt: string,
 ): Pick<MesuroSummary, 'advisorBadge' | 'advisorTone'> {
   if (hasImage && !calibrated)
     return {
@@ -42,8 +44,8 @@ function advice(
   if (items.length) {
     const total = items.reduce((sum, { areaSqm }) => sum + areaSqm, 0).toFixed(2);
     return {
-      advisorBadge: `📐 실측 ${items.length}건 완료 (총 ${total}㎡) — 우측 상단 버튼으로 견적서·일정·시안카드에 1클릭 전송하세요!`,
-      advisorTone: 'ok',
+      advisorBadge: `📐 실측 ${items.length}건 완료 (총 ${total}㎡) — ${doubt || '우측 상단 버튼으로 견적서·일정·시안카드에 1클릭 전송하세요!'}`,
+      advisorTone: doubt ? 'warn' : 'ok',
     };
   }
   if (hasImage)
@@ -70,7 +72,8 @@ function getSummary(): MesuroSummary {
     };
   });
   const [hasImage, calibrated] = [img !== null, cal !== null];
-  return { hasImage, calibrated, items, ...advice(hasImage, calibrated, items) };
+  const doubt = calibrated ? doubtAbout(shapes, workspace.get()) : '';
+  return { hasImage, calibrated, items, ...advice(hasImage, calibrated, items, doubt) };
 }
 
 function exportPayload(maxDim = 1650): MesuroExportPayload {

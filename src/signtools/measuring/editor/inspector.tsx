@@ -19,6 +19,7 @@ import {
 import type { Method } from '../model/geometry';
 import { interaction } from '../model/interaction';
 import { groupDigits, type MesuroShape, PERMIT_AREA } from '../model/metrics';
+import { doubtAbout } from '../model/precision';
 import {
   confirmFourCalibration,
   deleteShape,
@@ -203,6 +204,7 @@ function ResultsSection() {
   const shown = shapes[selectedIdx] ?? shapes.at(-1);
   const metrics = shown && metricsOf(shown);
   const mm = (value = 0) => (value ? `${groupDigits(value)} mm` : '—');
+  const doubt = shown && metrics?.ok && doubtAbout([shown], workspace.get());
   const figures = [
     ['가로 / WIDTH', mm(metrics?.widthMm)],
     ['세로 / HEIGHT', mm(metrics?.heightMm)],
@@ -219,6 +221,7 @@ function ResultsSection() {
           </div>
         ))}
       </dl>
+      {doubt && <Notice tone="warn">{`📏 ${doubt}`}</Notice>}
       {metrics && metrics.areaSqm >= PERMIT_AREA && (
         <Notice tone="warn">🏛️ 면적 5㎡ 이상 — 옥외광고물 표시허가/신고 대상 여부를 확인하세요.</Notice>
       )}

@@ -9,6 +9,7 @@ import {
   type Reference,
 } from './geometry';
 import { computeShapeMetrics, type MesuroShape, roundByUnit, type ShapeKind } from './metrics';
+import { doubtAbout, errorOf, notePlacing } from './precision';
 
 const p = (x: number, y: number): Point => ({ x, y });
 
@@ -83,6 +84,29 @@ test('rectangles of known size are measured within 0.5 % under any perspective',
       expect(Math.abs((measured.areaSqm * 1e6) / (width * height) - 1), context).toBeLessThan(0.005);
     }
   }
+});
+
+test('a size is as unsure as the reference is small in the photo, and surer once that was set enlarged', () => {
+  const random = randomNumbers(11);
+  for (let round = 0; round < 100; round++) {
+    const photograph = randomCamera(random);
+    // Seen from far away, a door covers few pixels.
+    const small = (point: Point) => p(photograph(point).x / 8, photograph(point).y / 8);
+    const door = corners(0, 0, 900, 2100).map(small);
+    const sign = shape('rect', corners(-1500, -1200, 4000, 800).map(small));
+    const setup = reference('four', door, { refW: 900 });
+    const told = errorOf(sign, setup);
+    const slip = () => random(-1, 1);
+    const set = door.map(({ x, y }) => p(x + slip(), y + slip()));
+    const measured = computeShapeMetrics(sign, calibrate({ ...setup, refPts: set }), 1);
+    expect(Math.abs(measured.heightMm - 800), `round ${round}`).toBeLessThan(3 * told.height + 1);
+    expect(doubtAbout([sign], setup)).toContain('확대해');
+    const enlarged = door.map((point) => ({ ...point }));
+    notePlacing(enlarged, 2);
+    expect(errorOf(sign, { ...setup, refPts: enlarged }).height).toBeLessThan(0.6 * told.height);
+  }
+  const large = corners(0, 0, 2000, 2000);
+  expect(doubtAbout([shape('rect', large)], reference('four', large, { refW: 2000, refH: 2000 }))).toBe('');
 });
 
 test('the near edge of a long sign on a slanted wall is not taken for its top', () => {

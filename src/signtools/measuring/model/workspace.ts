@@ -14,6 +14,7 @@ import {
   type Reference,
 } from './geometry';
 import { computeShapeMetrics, type MesuroShape } from './metrics';
+import { notePlacing } from './precision';
 
 export type Picture = HTMLImageElement | HTMLCanvasElement;
 
@@ -166,10 +167,11 @@ const REFUSALS: Partial<Record<Method, string>> = {
 
 /** True when the reference, as it is now, tells the photo's scale. Not while a corner is being dragged. */
 export function rebuildCalibration(isSilent = false): boolean {
-  const { img, mode, refPts, ...rest } = workspace.get();
+  const { img, mode, refPts, zoom, ...rest } = workspace.get();
   // Only crossed edges are put in order: a rectangle that lies on its side in the photo is one, too.
   const ordered = mode === 'four' && !isConvexQuad(refPts) ? orderQuadTLTRBRBL(refPts) : refPts;
   const cal = img && calibrate({ ...rest, mode, refPts: ordered });
+  notePlacing(ordered, zoom);
   update({ refPts: ordered, cal });
   if (!cal && !isSilent && REFUSALS[mode]) notify(REFUSALS[mode]);
   return cal !== null;
