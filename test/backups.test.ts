@@ -114,7 +114,9 @@ test('a backup made with one click brings the firm back on every PC, and the way
     await page.click('#app-confirm-ok');
   };
   await restore('📅 수동백업_');
-  await shows('시점으로 모든 데이터가 복원되었습니다!');
+  // The other device's address of the cloud is another one.
+  await shows('시점으로 복원되었습니다!');
+  await shows('사진·파일 1개는 백업에 주소만 있어');
   await shows('백업에 없는 일정·전표 1건은 지우지 않고 그대로 두었습니다.');
   await expect.poll(() => titles(site)).toEqual(['간판 시공', '그 뒤의 일']);
   expect(await onSite()).toMatchObject({ amount: 100, client_name: null, image_data: photo });
@@ -178,7 +180,7 @@ const backUp = (device: Device, stripImages = false) =>
     stripImages,
   );
 
-test('another firm’s backup comes in as rows of this firm, once, and leaves the other’s alone', async () => {
+test('another firm’s backup comes in as rows of this firm, without its people, once, and leaves the other’s alone', async () => {
   const [other, own] = [await join('firm-other'), await join('firm-own')];
   const owner = await other.run(({ state }) => state.users[0]!.id);
   await save(other, id(11), { title: '매출', owner_id: owner, attendees: [owner] });
@@ -188,7 +190,9 @@ test('another firm’s backup comes in as rows of this firm, once, and leaves th
   const backup = await backUp(other);
 
   for (let times = 0; times < 2; times++) {
-    expect(await restore(own, backup)).toContain("✅ 'test' 시점으로 모든 데이터가 복원되었습니다!");
+    expect(await restore(own, backup)).toContain(
+      '다른 회사의 백업이라 직원과 업체정보·계좌·도장, 설정은 가져오지 않았습니다.',
+    );
     expect(await titles(own)).toEqual(['매출', '수금', '우리 일']);
   }
   const rows = await own.run(({ state }) => ({
@@ -199,8 +203,8 @@ test('another firm’s backup comes in as rows of this firm, once, and leaves th
   }));
   expect(rows.unsent).toBe(0);
   expect(rows.sale.id).not.toBe(id(11));
-  expect(rows.users).toContain(rows.sale.owner_id);
-  expect(rows.sale.attendees).toEqual([rows.sale.owner_id]);
+  expect(rows.users).not.toContain(rows.sale.owner_id);
+  expect(rows.sale.attendees).toEqual([]);
   expect(rows.receipt.quote_data).toMatchObject({ settledAllocations: [{ id: rows.sale.id }] });
 
   const reader = await member(cloud, 'firm-other');

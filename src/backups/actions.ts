@@ -17,8 +17,10 @@ import {
   readBrowserBackup,
   readCloudBackup,
 } from './api';
+import { askWhose } from './ask-whose';
 import { countCloudMedia, fetchCloudMedia } from './media';
 import { buildBackup, jsonBlob } from './snapshot';
+import { hasWork } from './whose';
 
 async function download(day: string, snapshot: BackupSnapshot): Promise<void> {
   offerDownload(`zodaz_calendar_backup_${day}.json`, await jsonBlob(snapshot), 'application/json');
@@ -64,7 +66,7 @@ export const downloadBrowserDailyBackup = command(
 function agreesToRestore(label: string, data: unknown) {
   const snapshot = Object(data) as Partial<BackupSnapshot>;
   const text = () => {
-    const losses = lossesByBackup(snapshot);
+    const losses = lossesByBackup(snapshot, true);
     return [
       `📅 [${label}] 시점으로 복원하시겠습니까?`,
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
@@ -86,7 +88,7 @@ export const restoreFromBrowserBackup = command(
     }
     const label = found.entry.label || dateKey;
     if (!(await agreesToRestore(label, found.data))) return;
-    await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label})`);
+    await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label})`, 'restore', 'ours');
   },
 );
 
@@ -100,8 +102,9 @@ export const restoreFromBackupFile = command(
       showToast('백업 파일을 읽을 수 없습니다.', 'error');
       return;
     }
-    if (!(await mayOpenBackup(read.data)) || !(await agreesToRestore(fileName, read.data))) return;
-    await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`);
+    const whose = await askWhose(read.data);
+    if (!whose || !(await mayOpenBackup(read.data)) || !(await agreesToRestore(fileName, read.data))) return;
+    await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
   },
 );
 
@@ -118,7 +121,8 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
       return;
     }
     if (!(await agreesToRestore(row.backup_label, row.snapshot_data))) return;
-    await applyRestoredSnapshotData(row.snapshot_data, `클라우드 백업 복원 (${row.backup_label})`);
+    const title = `클라우드 백업 복원 (${row.backup_label})`;
+    await applyRestoredSnapshotData(row.snapshot_data, title, 'restore', 'ours');
   } catch (error) {
     showToast(`복원 오류: ${messageOf(error)}`, 'error');
   }
@@ -133,11 +137,10 @@ async function readJson(file: File): Promise<unknown> {
 }
 
 /** The file may come from another PC on which work went on, so what is here must not simply give way to it. */
-async function askHowToImport(snapshot: unknown, fileName: string) {
-  const found = compareBackup(snapshot);
-  const isNew = !state.clients.length && state.events.every(({ _isSeed }) => _isSeed);
+async function askHowToImport(snapshot: unknown, fileName: string, isOurs: boolean) {
+  const found = compareBackup(snapshot, isOurs);
   // What is no backup is refused by the restore itself.
-  if (!found || isNew) return 'restore';
+  if (!found || !isOurs || !hasWork(state)) return 'restore';
   const { events, clients } = found;
   const savedAt = (snapshot as Partial<BackupSnapshot>).savedAt;
   return askWhichWay({
@@ -145,7 +148,7 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
     text: [
       `📄 ${fileName}${savedAt ? ` (${formatDateTimeKR(savedAt)} 저장)` : ''}`,
       `• 합치기: 백업에만 있는 것을 더하고, 양쪽에 있는 것은 나중에 고친 내용을 둡니다. 새로 들어올 것은 일정·전표 ${events.onlyThere}건 · 거래처 ${clients.onlyThere}곳입니다.`,
-      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>)}`.trim(),
+      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>, isOurs)}`.trim(),
       '(현재 상태는 자동으로 사전 백업됩니다.)',
     ].join('\n'),
     choices: [
@@ -157,10 +160,12 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
 
 export async function importJson(file: File): Promise<void> {
   const snapshot = await readJson(file);
-  if (!(await mayOpenBackup(Object(snapshot)))) return;
-  const way = await askHowToImport(snapshot, file.name);
+  const whose = await askWhose(Object(snapshot));
+  if (!whose || !(await mayOpenBackup(Object(snapshot)))) return;
+  const way = await askHowToImport(snapshot, file.name, whose === 'ours');
   if (!way) return;
-  const doubts = await applyRestoredSnapshotData(snapshot, `외부 백업파일 불러오기 (${file.name})`, way);
+  const title = `외부 백업파일 불러오기 (${file.name})`;
+  const doubts = await applyRestoredSnapshotData(snapshot, title, way, whose);
   if (doubts) await showAlert(doubts, '합친 내용을 확인해 주세요');
 }
 

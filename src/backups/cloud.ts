@@ -18,7 +18,7 @@ export interface CloudBackupRow {
   users_count: number;
   snapshot_data: Pick<
     BackupSnapshot,
-    'users' | 'events' | 'memos' | 'clients' | 'vendorMeta' | 'workRecords' | 'parts'
+    'users' | 'events' | 'memos' | 'clients' | 'vendorMeta' | 'workRecords' | 'changedAt' | 'parts'
   >;
   created_at: string;
 }
@@ -52,7 +52,7 @@ export const saveCloudBackupSnapshot = command(
     snapshot: BackupSnapshot = buildFullBackupSnapshotPayload(),
   ): Promise<CloudBackupRow | undefined> => {
     if (!isCloudImageSyncEnabled() || connectedSession()?.id !== snapshot.workspaceId) return undefined;
-    const { users, events, memos, clients, vendorMeta, workRecords, parts } = snapshot;
+    const { users, events, memos, clients, vendorMeta, workRecords, changedAt, parts } = snapshot;
     const row: CloudBackupRow = {
       id: uuid(),
       workspace_id: snapshot.workspaceId,
@@ -67,6 +67,7 @@ export const saveCloudBackupSnapshot = command(
         clients,
         vendorMeta,
         workRecords,
+        changedAt,
         parts,
       },
       created_at: now(),

@@ -14,7 +14,7 @@ export const backups: Feature = {
   wrap() {
     backsUp('firm-lists', {
       read: () => readFirmLists(workspaceOfLists()),
-      restore: (copy, { isMerge }) => restoreFirmLists(workspaceOfLists(), copy, isMerge),
+      restore: (copy, { isLater }) => restoreFirmLists(workspaceOfLists(), copy, (name) => !isLater(name)),
     });
     schedulerTicked.on(runDailyBackup);
     shareFirmLists();

@@ -1,8 +1,7 @@
-/** The members after a restore or a merge. Whoever restores keeps an account with the rights that they have. */
-
-import { mapTexts } from '../core/device/media';
-import { DEFAULT_USER_NAME, getDefaultSeedData } from '../core/seed';
-import type { Row, StoreLists, WorkspaceUser } from '../core/types';
+/** The members after a restore. Whoever has an account here keeps it, with the PIN and the rights that it has. */
+import { DEFAULT_USER_NAME } from '../core/seed';
+import type { WorkspaceUser } from '../core/types';
+import { now } from '../core/values/dates';
 
 const accessOf = ({ pin_code, role, can_view_finance, is_active }: WorkspaceUser) => ({
   pin_code,
@@ -11,78 +10,62 @@ const accessOf = ({ pin_code, role, can_view_finance, is_active }: WorkspaceUser
   is_active,
 });
 
-/**
- * The members as the backup has them, with their present PINs and roles. A backup lets nobody in who was removed
- * since. Only a list that has been begun anew, on a new PC, gets its members from there.
- */
-export function restoreMembers(
-  copies: readonly WorkspaceUser[],
-  present: readonly WorkspaceUser[],
-): WorkspaceUser[] {
-  const members = new Map(present.map((user) => [user.id, user]));
-  const isSameList = copies.some(({ id }) => members.has(id));
-  const isTaken = (name: string, id: string) => present.some((user) => user.id !== id && user.name === name);
-  return copies.flatMap((copy) => {
-    const member = members.get(copy.id);
-    if (!member) return isSameList ? [] : [copy];
-    return [{ ...copy, name: isTaken(copy.name, copy.id) ? member.name : copy.name, ...accessOf(member) }];
-  });
-}
-
-export interface Successor {
-  seed: WorkspaceUser;
-  user: WorkspaceUser;
-}
-
-/**
- * A new calendar has generated its first user. The firm's administrator in the backup takes that account's place,
- * unless somebody has given it another name.
- */
-export function successorOfSeed(
-  copies: readonly WorkspaceUser[],
-  present: readonly WorkspaceUser[],
-): Successor | undefined {
-  const [seed, ...others] = present;
-  if (!seed?._isSeed || others.length || copies.some(({ id }) => id === seed.id)) return undefined;
-  const admins = copies.filter(({ role, is_active }) => role === 'admin' && is_active !== false);
-  const user =
-    admins.find(({ name }) => name === seed.name) ??
-    (seed.name === DEFAULT_USER_NAME ? admins[0] : undefined);
-  return user && { seed, user };
-}
-
-/** What was entered under the generated account belongs to its successor. */
-export const rowsOfSuccessor = <T extends Row>(rows: readonly T[], { seed, user }: Successor): T[] =>
-  rows.flatMap((row) => {
-    const moved = mapTexts(row, (text) => (text === seed.id ? user.id : text));
-    return moved === row ? [] : [moved];
-  });
-
+/** The account that each calendar begins with, as long as nobody has made it his own. */
 const isUnnamed = ({ name, role, pin_code }: WorkspaceUser) =>
   name === DEFAULT_USER_NAME && role === 'admin' && !pin_code;
 
+/** A new PC, whose only account waits for the firm's administrator. */
+const isPlaceholder = (user: WorkspaceUser, present: readonly WorkspaceUser[]) =>
+  present.length === 1 && isUnnamed(user);
+
 /**
- * What every calendar begins with, and nobody has written: a merge takes no greetings, and no administrator whom nobody
- * has named. What was entered under that account belongs to whoever merges it.
+ * Which account here is whose in the firm's own backup, where the ids differ: a new PC has made one for the owner before
+ * anything was imported there.
  */
-export function withoutSeeds<L extends Partial<Pick<StoreLists, 'users' | 'events' | 'memos'>>>(
-  lists: L,
+export function accountsHere(
+  copies: readonly WorkspaceUser[],
   present: readonly WorkspaceUser[],
   current: WorkspaceUser | null,
-): L {
-  const { events, memos } = getDefaultSeedData();
-  const isMember = ({ id }: Row) => present.some((user) => user.id === id);
-  const account = lists.users?.find((user) => isUnnamed(user) && !isMember(user));
-  const kept = {
-    ...lists,
-    ...(lists.users && { users: lists.users.filter((user) => user !== account) }),
-    // Whoever writes something else there has made a job of it.
-    ...(lists.events && {
-      events: lists.events.filter(
-        ({ title, description }) => title !== events[0]!.title || description !== events[0]!.description,
-      ),
-    }),
-    ...(lists.memos && { memos: lists.memos.filter(({ content }) => content !== memos[0]!.content) }),
+): Map<string, string> {
+  const ids = new Map<string, string>();
+  const isOpen = ({ id }: WorkspaceUser, list: readonly WorkspaceUser[]) =>
+    !list.some((user) => user.id === id);
+  const taken = new Set<string>();
+  const pair = (copy: WorkspaceUser | undefined, own: WorkspaceUser | null | undefined) => {
+    if (!copy || !own || ids.has(copy.id) || taken.has(own.id)) return;
+    if (!isOpen(copy, present) || !isOpen(own, copies)) return;
+    ids.set(copy.id, own.id);
+    taken.add(own.id);
   };
-  return account && current ? mapTexts(kept, (text) => (text === account.id ? current.id : text)) : kept;
+  for (const copy of copies)
+    pair(
+      copy,
+      present.find(({ name }) => name === copy.name),
+    );
+  pair(copies.find(isUnnamed), current);
+  const placeholder = present.find((user) => isPlaceholder(user, present));
+  pair(
+    copies.find(({ role, is_active }) => role === 'admin' && is_active !== false),
+    placeholder,
+  );
+  return ids;
+}
+
+/** The backup's members under their ids here. A backup lets nobody in who was removed since. */
+export function restoreMembers(
+  copies: readonly WorkspaceUser[],
+  present: readonly WorkspaceUser[],
+  wasRemoved: (copy: WorkspaceUser) => boolean,
+): { members: WorkspaceUser[]; removed: WorkspaceUser[] } {
+  const here = new Map(present.map((user) => [user.id, user]));
+  const isTaken = (name: string, id: string) => present.some((user) => user.id !== id && user.name === name);
+  const removed = copies.filter((copy) => !here.has(copy.id) && wasRemoved(copy));
+  const members = copies.flatMap((copy) => {
+    const member = here.get(copy.id);
+    if (!member) return removed.includes(copy) ? [] : [copy];
+    if (isPlaceholder(member, present)) return [{ ...copy, updated_at: now() }];
+    if (isUnnamed(copy)) return [member];
+    return [{ ...copy, name: isTaken(copy.name, copy.id) ? member.name : copy.name, ...accessOf(member) }];
+  });
+  return { members, removed };
 }

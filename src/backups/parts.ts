@@ -1,8 +1,10 @@
 /** What a firm has beside its rows and takes along in its backups. Each feature names its own. */
 
 export interface Restoring {
-  /** Only what is missing here comes in: the other PC may go on working. */
+  /** Of what both have, the later version counts: the other PC may go on working. */
   isMerge: boolean;
+  /** Whether what has this name, and no time of its own, comes in place of what is here. */
+  isLater(name: string): boolean;
   /** What a party of the backup is called now. */
   nameOf(party: string): string;
 }

@@ -57,8 +57,8 @@ export function isSame(a: Row, b: Row): boolean {
 }
 
 /**
- * The list as the backup has it, with the present time on every row that changes by it. Of the rows that the
- * backup lacks only those remain that `stays` names.
+ * The list as the backup has it, and the rows that change by it. Of those that the backup lacks only those remain that
+ * `stays` names.
  */
 export function restoreList<T extends Row>(
   copies: readonly T[],
@@ -72,7 +72,8 @@ export function restoreList<T extends Row>(
     left.delete(copy.id);
     const row = restoreRow(copy, own, lacksMedia);
     if (own && isSame(row, own)) return own;
-    row.updated_at = at;
+    // A later backup must still be able to tell which version is the last. Over a later one only the present time holds.
+    if (own && instant(copy.updated_at) <= instant(own.updated_at)) row.updated_at = at;
     changed.push(row);
     return row;
   });
@@ -100,7 +101,7 @@ export function restoreMails(copies: readonly EmailLog[], present: readonly Emai
   return [...present, ...missing].sort((a, b) => instant(b.created_at) - instant(a.created_at));
 }
 
-const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
+export const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 const SEEDS = [0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35];
 const digitsOf = (workspaceId: string) =>
   Array.from(SEEDS.map((seed) => _fnv1aHex(workspaceId, seed)).join(''), (digit) =>
@@ -108,28 +109,34 @@ const digitsOf = (workspaceId: string) =>
   );
 
 /**
- * Maps the ids of rows, and their references to each other, from one workspace to another, so that they
- * overwrite none of its own. The mapping is its own inverse: a backup that is restored twice, or carried
- * back, duplicates nothing.
+ * What a row's id becomes in another workspace, so that it overwrites none of that one's. The mapping is its own inverse: a
+ * backup that is restored twice, or carried back, duplicates nothing. Rows that come as another firm's get other ids than
+ * if they were ours, so that a later backup is known again.
  */
-export function moveToWorkspace<T extends Record<string, readonly Row[]>>(
-  lists: T,
-  from: string,
-  to: string,
-): T {
-  const [here, there] = [digitsOf(from), digitsOf(to)];
-  const shift = here.map((digit, i) => digit ^ there[i]!);
+export function idMover(from: string, to: string, isForeign = false): (id: string) => string {
+  const codes = [from, to, ...(isForeign ? ['another firm'] : [])].map(digitsOf);
+  const shift = codes[0]!.map((_, i) => codes.reduce((digit, code) => digit ^ code[i]!, 0));
   // The UUID's version and variant digits.
   shift[12] = shift[16] = 0;
   const mark = `_${shift
     .slice(0, 8)
     .map((digit) => digit.toString(16))
     .join('')}`;
-  const newId = (id: string) => {
+  return (id) => {
     if (!isValidUuidStr(id)) return id.endsWith(mark) ? id.slice(0, -mark.length) : id + mark;
     let i = 0;
     return id.replace(/[0-9a-f]/gi, (digit) => (Number.parseInt(digit, 16) ^ shift[i++]!).toString(16));
   };
+}
+
+/** Moves rows and their references to each other. */
+export function moveToWorkspace<T extends Record<string, readonly Row[]>>(
+  lists: T,
+  from: string,
+  to: string,
+  isForeign = false,
+): T {
+  const newId = idMover(from, to, isForeign);
   const known = new Set(Object.values(lists).flatMap((rows) => rows.map((row) => row.id.toLowerCase())));
   const translate = (text: string) =>
     text.startsWith('data:')

@@ -9,12 +9,12 @@ import type { BackupSnapshot } from './snapshot';
 type Page = Awaited<ReturnType<typeof openPage>>;
 
 const backUp = (page: Page) => run<BackupSnapshot>(page, 'buildFullBackupSnapshotPayload');
-const restore = (page: Page, backup: object, way = 'restore') =>
-  run(page, 'applyRestoredSnapshotData', backup, 'test', way);
+const restore = (page: Page, backup: object, way = 'restore', whose?: 'ours') =>
+  run(page, 'applyRestoredSnapshotData', backup, 'test', way, whose);
 const members = async (page: Page) =>
   (await rowsOn(page, 'users')).map(({ name, role }) => `${name} ${role}`).sort();
 
-test('whoever restores stays, though nobody has named that account yet', async () => {
+test('whoever restores stays, though nobody has named that account yet, and another firm’s people stay out', async () => {
   const owner = { ...aUser({ name: '관리자', role: 'admin' }), _isSeed: true as const };
   const page = await openPage({ users: [owner, aUser({ name: '박기사' })], events: [anEvent()] });
   await run(page, 'switchTab', 'audit');
@@ -24,7 +24,7 @@ test('whoever restores stays, though nobody has named that account yet', async (
   await says(page, '복원되었습니다');
   expect(await members(page)).toEqual(['관리자 admin', '박기사 staff']);
   await restore(page, { workspaceId: 'other', users: [aUser({ name: '이사장', role: 'admin' })] });
-  expect(await members(page)).toEqual(['관리자 admin', '박기사 staff', '이사장 admin']);
+  expect(await members(page)).toEqual(['관리자 admin', '박기사 staff']);
   expect(await page.evaluate('state.currentUser.name')).toBe('관리자');
 });
 
@@ -50,7 +50,7 @@ test.each(['restore', 'merge'])(
     const page = await openPage({ users: [], storage: { zodaz_workspace_id: 'nv-new' } });
     const [seed] = await rowsOn(page, 'users');
     await run(page, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '간판', owner_id: seed!.id })]);
-    await restore(page, backup, way);
+    await restore(page, backup, way, 'ours');
     expect(await members(page)).toEqual(['관리자 admin']);
     const [owner] = await rowsOn(page, 'users');
     const events = await rowsOn(page, 'events');
@@ -68,7 +68,7 @@ test('a merge takes neither the greetings of another PC nor its account that nob
   const backup = await backUp(former);
   const page = await openPage({ events: [] });
   const before = await members(page);
-  await restore(page, backup, 'merge');
+  await restore(page, backup, 'merge', 'ours');
   expect(await members(page)).toEqual(before);
   const { id } = (await page.evaluate('state.currentUser')) as { id: string };
   expect(await rowsOn(page, 'events')).toMatchObject([{ title: '간판', owner_id: id }]);
@@ -103,7 +103,7 @@ test('a restore brings the account and the seal back, a merge only adds to them,
   expect(await profileOn(page)).toEqual(merged);
   for (const way of ['merge', 'restore']) {
     await restore(page, changed('other', { companyName: '남의 회사', bankAccount: '남의 계좌' }), way);
-    await says(page, "'남의 회사'의 업체정보·계좌·도장은 가져오지 않았습니다.");
+    await says(page, "'남의 회사'의 직원과 업체정보·계좌·도장, 설정은 가져오지 않았습니다.");
     expect(await profileOn(page)).toEqual(merged);
   }
 });

@@ -1,8 +1,7 @@
 /** Puts a backup in the place of what is there now, or adds what is new in it. */
 
-import { clientNameOf } from '../books/party/client-record';
-import { tellLaterNames } from '../books/party/rename';
-import { readSettings, withSettings } from '../books/party/vendor-meta';
+import { replaceName, tellLaterNames } from '../books/party/rename';
+import { SUPPLIER_MEMO_SCOPE } from '../books/profile';
 import { getLedgerData } from '../books/rules/classify';
 import { settleVouchersAgain } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
@@ -11,18 +10,22 @@ import { renameWhatCame } from '../core/data/former-names';
 import { renderAll } from '../core/data/redraw';
 import { withSoundFields } from '../core/data/row-shapes';
 import { commitRows } from '../core/data/rows';
+import { changeTimes, keepChangeTimes } from '../core/device/changed-at';
+import { removeLocal } from '../core/device/local-storage';
+import { isSetting } from '../core/device/stored';
 import { restoreWorkRecords, withPartyNames } from '../core/device/work-records';
+import { isGreeting } from '../core/seed';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
-import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
-import { now, today } from '../core/values/dates';
+import type { CalendarEvent, Row, SyncedTable, WorkspaceUser } from '../core/types';
+import { instant, now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
+import { findWhose, isBackup, type Lists, listsIn, rowsForHere, TABLES, type Way } from './arriving';
 import { freeSafetyKey } from './browser';
 import { countMediaElsewhere, withLostMedia } from './media';
-import { restoreMembers, rowsOfSuccessor, type Successor, successorOfSeed, withoutSeeds } from './members';
 import {
   compareLists,
   doubtsOfMerge,
@@ -33,104 +36,59 @@ import {
 } from './merge';
 import { restoreParts } from './parts';
 import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfHere } from './party-names';
-import { restoreProfile, withoutSettings } from './profile';
-import { laterCopies, moveToWorkspace, restoreList, restoreMails } from './restore-rules';
+import { profileOf, restoreProfile } from './profile';
+import { laterCopies, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
-import { type BackupSnapshot, buildBackup, workspaceOfBackup, workspaceOfLists } from './snapshot';
+import { type BackupSnapshot, buildBackup, workspaceOfLists } from './snapshot';
+import { hasWork, type Whose } from './whose';
+
+/**
+ * Settings name clients in their texts. The profile has a copy on the device, which counts: it comes back apart.
+ */
+const withSettings = (lists: Lists, names: ReadonlyMap<string, string>): Lists =>
+  lists.memos
+    ? {
+        ...lists,
+        memos: lists.memos
+          .filter(({ scope }) => scope !== SUPPLIER_MEMO_SCOPE)
+          .map((memo) =>
+            isSetting(memo)
+              ? {
+                  ...memo,
+                  content: [...names].reduce(
+                    (text, renamed) => replaceName(text, ...renamed),
+                    memo.content ?? '',
+                  ),
+                }
+              : memo,
+          ),
+      }
+    : lists;
 
 const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
   '현재 상태를 먼저 백업하지 못해 복원을 중단했습니다. 데이터는 그대로입니다. 저장 공간을 비운 뒤 다시 시도해 주세요.';
 
-/** The lists that a restore sends to the cloud, in this order. */
-const TABLES = {
-  users: 'cal_users',
-  events: 'cal_events',
-  memos: 'cal_memos',
-  clients: 'cal_clients',
-} as const;
-type Lists = Partial<Pick<StoreLists, keyof typeof TABLES | 'emailLogs'>>;
-
-const isRow = (value: unknown): value is Row =>
-  typeof value === 'object' && value !== null && typeof (value as Row).id === 'string';
-
-/** The lists that a file holds, of whatever origin it is. */
-function listsIn(snapshot: Partial<BackupSnapshot>): Lists {
-  const lists: Record<string, Row[]> = {};
-  for (const name of [...Object.keys(TABLES), 'emailLogs'] as (keyof Lists)[]) {
-    const list: unknown = snapshot[name];
-    if (!Array.isArray(list)) continue;
-    const rows = list.filter(isRow);
-    if (rows.length || !list.length) lists[name] = rows;
-  }
-  return lists as Lists;
-}
-
-function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
-  const lists = listsIn(snapshot);
-  const here = workspaceOfLists();
-  const from = workspaceOfBackup(snapshot) ?? here;
-  // Earlier versions kept a part of the clients' cards beside the rows.
-  const settings = readSettings(snapshot.vendorMeta);
-  const clients = lists.clients?.map((card) => withSettings(card, settings.get(clientNameOf(card)) ?? {}));
-  const complete = clients ? { ...lists, clients } : lists;
-  return from === here ? complete : (moveToWorkspace(complete as Record<string, Row[]>, from, here) as Lists);
-}
-
-const isNewHere = () => state.users.every(({ _isSeed }) => _isSeed);
-
-function listsToMerge(snapshot: Partial<BackupSnapshot>): Lists {
-  const lists = listsForHere(snapshot);
-  return isNewHere() ? lists : withoutSeeds(lists, state.users, state.currentUser);
-}
-
-function followCurrentUser(before: WorkspaceUser | null, successor?: Successor): void {
-  if (!before) return;
-  const { users } = state;
-  const user =
-    users.find((each) => each.id === before.id) ??
-    users.find((each) => each.id === successor?.user.id) ??
-    users.find((each) => each.name === before.name) ??
-    users.find((each) => each.role === 'admin');
-  if (user) setCurrentUser(user);
-}
-
-/** A merge takes from a backup only what is missing here or was changed later there. */
-type Way = 'restore' | 'merge';
-
 /** Replaces the lists of `state` and starts sending what changes by it. */
 function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
   const at = now();
-  const before = state.currentUser;
-  const members = lists.users && restoreMembers(lists.users, state.users);
-  const successor = members && successorOfSeed(members, state.users);
+  const isNew = !hasWork(state);
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
   for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, SyncedTable][]) {
-    const copies = ({ ...lists, users: members }[name] as readonly Row[] | undefined)?.map((row) =>
-      withSoundFields(name, row),
-    );
+    const copies = (lists[name] as readonly Row[] | undefined)?.map((row) => withSoundFields(name, row));
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
     const present = state[name] as Row[];
     const taken = way === 'merge' ? laterCopies(copies, present) : copies;
-    const welcomes = new Set(copies.map((copy) => (copy as Partial<CalendarEvent>).title));
     // What was deleted elsewhere goes with the next answer of the cloud.
-    const stays = (row: Row) => {
-      if (isPending(row) || !row._isSeed) return true;
-      if (name === 'users') return row !== successor?.seed;
-      return way === 'merge' && !welcomes.has((row as Partial<CalendarEvent>).title);
-    };
+    const stays = (row: Row) => isPending(row) || !row._isSeed || !isNew || name === 'users';
     const { rows, changed } = restoreList(taken, present, { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
   }
   if (lists.emailLogs) state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
-  followCurrentUser(before, successor);
-  if (successor) {
-    const events = rowsOfSuccessor(state.events, successor);
-    const memos = rowsOfSuccessor(state.memos, successor);
-    if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
-  }
+  const user = state.users.find(({ id }) => id === state.currentUser?.id);
+  if (user) setCurrentUser(user);
   return sending;
 }
 
@@ -142,7 +100,6 @@ function redraw(): void {
 
 /** Backs up the current state, so that a mistaken restore can be undone. */
 async function saveSafetyCopy(): Promise<boolean> {
-  if (!state.events.length && !state.clients.length) return true;
   const label = `복원직전자동백업_${today()}`;
   const { browser, fileName } = await saveOnDevice(label, await buildBackup(), freeSafetyKey());
   return Boolean(browser || fileName);
@@ -162,7 +119,7 @@ async function reportUnsent(sending: ReturnType<typeof replaceLists>): Promise<v
 async function settleOthers(lists: Lists): Promise<void> {
   const restored = new Set(lists.events?.map((event) => event.id));
   const others = lists.events
-    ? state.events.filter(({ id, is_deleted }) => !is_deleted && !restored.has(id))
+    ? state.events.filter((event) => !event.is_deleted && !restored.has(event.id) && !isGreeting(event))
     : [];
   // The restored jobs don't know that these have paid them.
   const settled = settleVouchersAgain(others.map(({ id }) => id));
@@ -184,23 +141,57 @@ async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
   if (settled.length) await commitRows({ cal_events: settled });
 }
 
-/** On a PC that has nothing yet, whoever restores expects that it is as the former one was. */
-function tellWhatIsMissing(snapshot: Partial<BackupSnapshot>, isNewCalendar: boolean): void {
+/** What the end says: on a new PC whoever restores expects that it is as the former one was. */
+function missingAfter(snapshot: Partial<BackupSnapshot>, removed: readonly Row[], isNew: boolean): string[] {
   const count = countMediaElsewhere(snapshot);
-  const missing = [
+  const names = (removed as WorkspaceUser[]).map(({ name }) => name).join(', ');
+  return [
+    ...(names
+      ? [`이 캘린더에서 삭제된 직원(${names})은 들이지 않았습니다. 다시 일하면 [직원]에서 등록해 주세요.`]
+      : []),
     ...(count
       ? [`사진·파일 ${count}개는 백업에 주소만 있어, 예전 클라우드가 꺼져 있으면 보이지 않습니다.`]
       : []),
-    ...(isNewCalendar && snapshot.lightweight ? ['사진과 첨부파일은 이 백업에 없습니다.'] : []),
-    ...(isNewCalendar ? ['메일 비밀번호와 AI 키는 백업에 담기지 않으니 다시 넣어 주세요.'] : []),
+    ...(isNew && snapshot.lightweight ? ['사진과 첨부파일은 이 백업에 없습니다.'] : []),
+    ...(isNew
+      ? ['메일 계정(서버·보내는 주소·비밀번호)과 AI 키는 백업에 담기지 않으니 다시 넣어 주세요.']
+      : []),
   ];
-  if (missing.length) showToast(missing.join('\n'), count || snapshot.lightweight ? 'warn' : 'info');
+}
+
+function tellForeign(snapshot: Partial<BackupSnapshot>): void {
+  const { companyName } = profileOf(listsIn(snapshot).memos ?? []) ?? {};
+  const name = companyName ? `'${companyName}'의 ` : '';
+  showToast(`다른 회사의 백업이라 ${name}직원과 업체정보·계좌·도장, 설정은 가져오지 않았습니다.`, 'info');
+}
+
+/** What the firm has beside its rows. */
+async function restoreOthers(
+  snapshot: Partial<BackupSnapshot>,
+  way: Way,
+  names: ReadonlyMap<string, string>,
+) {
+  const here = workspaceOfLists();
+  const nameOf = (party: string) => names.get(party) ?? party;
+  const [present, there] = [changeTimes(here), Object(snapshot.changedAt) as Record<string, string>];
+  const isLater = (name: string) => way === 'restore' || instant(there[name]) > instant(present[name]);
+  const isMerge = way === 'merge';
+  const records = withPartyNames(snapshot.workRecords, nameOf);
+  await restoreWorkRecords(here, records, isMerge ? isLater : undefined);
+  await restoreParts(snapshot.parts, { isMerge, isLater, nameOf });
+  const taken = Object.entries(there).filter(([name]) => isLater(name));
+  keepChangeTimes(here, { ...present, ...Object.fromEntries(taken) });
 }
 
 /** Returns what somebody should look at after a merge. */
-async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): Promise<string> {
+async function restore(
+  copy: Partial<BackupSnapshot>,
+  title: string,
+  wish: Way,
+  isOurs: boolean,
+): Promise<string> {
   const session = currentSession();
-  if (!Object.keys(listsIn(copy)).length) {
+  if (!isBackup(copy)) {
     showToast(NO_BACKUP, 'error');
     return '';
   }
@@ -210,11 +201,12 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   }
   const snapshot = await withLostMedia(copy);
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
-  const isNewCalendar = isNewHere();
-  const all = way === 'merge' ? listsToMerge(snapshot) : listsForHere(snapshot);
+  const isNew = !hasWork(state);
+  // Nothing on a new PC is later than the firm's own work, and nothing here gives way to another firm's.
+  const way = !isOurs ? 'merge' : isNew ? 'restore' : wish;
+  const { lists: all, removed } = rowsForHere(snapshot, isOurs, way);
   const names = laterNames(all);
-  const isOwnFirm = (workspaceOfBackup(snapshot) ?? workspaceOfLists()) === workspaceOfLists();
-  const copies = withoutSettings(way === 'restore' ? withLaterNames(all) : all, isOwnFirm || isNewCalendar);
+  const copies = withSettings(way === 'restore' ? withLaterNames(all) : all, names);
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const open = openSpellings(copies);
@@ -222,7 +214,9 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   const withFactsOfHere = way === 'merge' ? withMoneyOfBoth : withInvoicesOfHere;
   const taken = lists.events ? { ...lists, events: withFactsOfHere(lists.events, events) } : lists;
   const sending = replaceLists(taken, snapshot.lightweight === true, way);
-  restoreProfile(all.memos ?? [], { isOwnFirm, isNewCalendar, isMerge: way === 'merge' });
+  if (isOurs) restoreProfile(all.memos ?? [], way);
+  // The assistant's copy on the device would hold over the row, with what it was told since.
+  if (isOurs && way === 'restore') removeLocal(`ai_sec_memories_v1_${workspaceOfLists()}`);
   renameWhatCame();
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();
@@ -230,20 +224,17 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   await saveStoreLocally(true).catch(() => {
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
-  const nameOf = (party: string) => names.get(party) ?? party;
-  const workRecords = withPartyNames(snapshot.workRecords, nameOf);
-  await restoreWorkRecords(workspaceOfLists(), workRecords, way === 'merge');
-  if (isOwnFirm || isNewCalendar) {
-    await restoreParts(snapshot.parts, { isMerge: way === 'merge', nameOf });
-  }
+  if (isOurs) await restoreOthers(snapshot, way, names);
   const kept = taken.events?.filter((event, at) => event !== lists.events?.[at]).length;
+  const missing = missingAfter(snapshot, removed, isNew && isOurs);
   if (way === 'restore')
     showToast(
-      `✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!${kept ? ` 그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : ''}`,
+      `✅ '${title}' 시점으로 ${missing.length || !isOurs ? '' : '모든 데이터가 '}복원되었습니다!${kept ? ` 그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : ''}`,
       'success',
     );
   else showToast(summaryOfMerge({ events, clients }, lists), 'success');
-  tellWhatIsMissing(snapshot, isNewCalendar);
+  if (missing.length) showToast(missing.join('\n'), 'warn');
+  if (!isOurs) tellForeign(snapshot);
   await reportUnsent(sending);
   // Another workspace's payments are none of this restore's business.
   if (session !== currentSession()) return '';
@@ -255,26 +246,28 @@ async function restore(copy: Partial<BackupSnapshot>, title: string, way: Way): 
   return '';
 }
 
-/** Never rejects: it says itself what happened. */
+/** Never rejects: it says itself what happened. Unless it is known whose the backup is, only the firm's own counts as that. */
 export const applyRestoredSnapshotData = command(
   'applyRestoredSnapshotData',
-  (snapshot: unknown, title: string, way: Way = 'restore'): Promise<string> =>
-    restore(Object(snapshot), title, way).catch((error) => {
-      showToast(`복원 오류: ${messageOf(error)}`, 'error');
-      return '';
-    }),
+  (snapshot: unknown, title: string, way: Way = 'restore', whose?: Whose): Promise<string> =>
+    restore(Object(snapshot), title, way, (whose ?? findWhose(Object(snapshot))) === 'ours').catch(
+      (error) => {
+        showToast(`복원 오류: ${messageOf(error)}`, 'error');
+        return '';
+      },
+    ),
 );
 
-/** What a backup would change here; undefined for what is none. */
-export function compareBackup(snapshot: unknown) {
-  if (!Object.keys(listsIn(Object(snapshot))).length) return undefined;
-  const lists = listsToMerge(Object(snapshot));
+/** What a merge would bring in; undefined for what is no backup. */
+export function compareBackup(snapshot: unknown, isOurs: boolean) {
+  if (!isBackup(snapshot)) return undefined;
+  const { lists } = rowsForHere(Object(snapshot), isOurs, 'merge');
   return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
 
 /** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
-export function lossesByBackup(snapshot: Partial<BackupSnapshot>): string {
-  const copies = withLaterNames(listsForHere(snapshot));
+export function lossesByBackup(snapshot: Partial<BackupSnapshot>, isOurs: boolean): string {
+  const copies = withLaterNames(rowsForHere(snapshot, isOurs, 'restore').lists);
   const events = withInvoicesOfHere(copies.events ?? [], state.events);
   return lossesOfRestore(state, { ...copies, events }, snapshot.lightweight === true);
 }

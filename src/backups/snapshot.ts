@@ -2,6 +2,7 @@
 
 import { getVendorMetaMap } from '../books/party/vendor-meta';
 import { command } from '../core/command';
+import { changeTimes } from '../core/device/changed-at';
 import { readWorkRecords, type WorkRecords } from '../core/device/work-records';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
@@ -23,6 +24,8 @@ export interface BackupSnapshot extends StoreLists {
   vendorMeta: Readonly<Record<string, unknown>>;
   /** Bills of quantities and what else lies on the device outside the rows. */
   workRecords?: WorkRecords;
+  /** When those were last changed that have no time of their own. */
+  changedAt?: Readonly<Record<string, string>>;
   /** What else the firm has beside its rows, by the names of `parts.ts`. */
   parts?: Record<string, unknown>;
   /** The photos and files of the firm's cloud, by their addresses in the rows. Only a file that was exported has them. */
@@ -104,7 +107,8 @@ export async function buildBackup(): Promise<BackupSnapshot> {
   const snapshot = buildFullBackupSnapshotPayload();
   try {
     const workRecords = await readWorkRecords(snapshot.workspaceId);
-    return { ...snapshot, workRecords, parts: await readParts() };
+    const changedAt = changeTimes(snapshot.workspaceId);
+    return { ...snapshot, changedAt, workRecords, parts: await readParts() };
   } catch (error) {
     showToast(`이번 백업에는 내역서와 만기 관리 대장이 빠졌습니다. ${(error as Error).message}`, 'warn');
     return snapshot;

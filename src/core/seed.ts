@@ -1,7 +1,7 @@
 import { command } from './command';
 import { readLocal } from './device/local-storage';
 import { state } from './state';
-import type { StoreLists } from './types';
+import type { CalendarEvent, Memo, Row, StoreLists } from './types';
 import { now, today } from './values/dates';
 import { uuid } from './values/ids';
 
@@ -10,6 +10,16 @@ export const DEFAULT_USER_NAME = '관리자';
 
 /** Whoever writes something else there has made a job of it. */
 export const WELCOME = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)';
+
+const WELCOME_DETAILS =
+  '이 안내는 지우거나 첫 일정으로 고쳐 쓰셔도 됩니다.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요. 필요한 설정을 안내해 드립니다.';
+const WELCOME_NOTE =
+  '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요.';
+
+export const isGreeting = (row: Row): boolean => {
+  const { title, description, content } = row as Partial<CalendarEvent & Memo>;
+  return (title === WELCOME && description === WELCOME_DETAILS) || content === WELCOME_NOTE;
+};
 
 /** What a workspace that has nothing starts with: someone to log in as, and a first event to try out. */
 export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName?: string): StoreLists => {
@@ -41,8 +51,7 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         ...owner,
         id: uuid(),
         title: WELCOME,
-        description:
-          '이 안내는 지우거나 첫 일정으로 고쳐 쓰셔도 됩니다.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요. 필요한 설정을 안내해 드립니다.',
+        description: WELCOME_DETAILS,
         scope: 'shared',
         category: '실측/견적',
         color: '#0ea5e9',
@@ -70,8 +79,7 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         id: uuid(),
         scope: 'work',
         title: '환영 메모',
-        content:
-          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요.',
+        content: WELCOME_NOTE,
         color: '#fef08a',
         is_pinned: true,
         is_done: false,

@@ -72,12 +72,12 @@ function forgetLocally() {
 /** False, after an error message, when the device has no room for it; nothing has changed then. */
 export const saveQuoteSupplierConfig = command(
   'saveQuoteSupplierConfig',
-  (profile: SupplierConfig, { skipCloud = false } = {}): boolean => {
+  (profile: SupplierConfig, { skipCloud = false, at = Date.now() } = {}): boolean => {
     if (!requireFinance(PROFILE_PURPOSE)) return false;
     const before = getQuoteSupplierConfig();
     // Another device's clock may be ahead of ours; this save must still count as the later one.
     const sharedTime = instant(getCloudSupplierConfigFromMemos()?.cfg.updatedAt);
-    const saved = { ...profile, updatedAt: new Date(Math.max(Date.now(), sharedTime + 1)).toISOString() };
+    const saved = { ...profile, updatedAt: new Date(Math.max(at, sharedTime + 1)).toISOString() };
     if (!keepLocally(saved)) {
       showToast(
         '저장 공간이 부족해 업체정보를 저장하지 못했습니다. 로고·도장을 더 작은 이미지로 바꾼 뒤 다시 저장해 주세요.',

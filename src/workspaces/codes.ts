@@ -66,7 +66,7 @@ async function moveTo(code: string): Promise<void> {
   followUsers();
   await saveStoreLocally(true);
   await restoreWorkRecords(code, workRecords);
-  restoreFirmLists(code, lists, false);
+  restoreFirmLists(code, lists, () => false);
 }
 
 /** Another firm may have the code that a new device drew: its data then moves to a free one. */

@@ -31,6 +31,6 @@ test.each([
   ['a merge only adds', true, [item('a'), item('b'), item('c')]],
 ])('%s', (_, staysPresent, expected) => {
   const copies = { zodaz_work_items: [item('a', 'then'), item('c')], zodaz_quote_presets: 'no list' };
-  restoreFirmLists('first', copies, staysPresent);
+  restoreFirmLists('first', copies, () => staysPresent);
   expect(readFirmLists('first')).toEqual({ zodaz_work_items: expected });
 });

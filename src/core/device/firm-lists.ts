@@ -7,6 +7,7 @@ import { emitter } from '../emitter';
 import { hostBridge } from '../host';
 import { state } from '../state';
 import { onWorkspaceSwitch } from '../user/workspace-switch';
+import { noteChange } from './changed-at';
 import { localChanged, readLocal, readLocalJson, workspaceKey, writeLocal } from './local-storage';
 import { FIRM_LISTS, type FirmListName, isOfFirstFirm, type StoredKey, unionOf } from './stored';
 
@@ -28,7 +29,10 @@ export const readOwnFirmList = (name: FirmListName): unknown => readLocalJson(ke
 /** False when localStorage refuses. */
 export function writeFirmList(name: FirmListName, list: unknown): boolean {
   const isKept = writeLocal(keyOf(name, state.workspaceId), JSON.stringify(list));
-  if (isKept) firmListChanged.emit(name);
+  if (isKept) {
+    noteChange(state.workspaceId, name);
+    firmListChanged.emit(name);
+  }
   return isKept;
 }
 
@@ -41,13 +45,17 @@ export function readFirmLists(workspaceId: string): Partial<Record<FirmListName,
 }
 
 /** Of an entry that both have, the copy's version comes back, unless what is here stays. What only one has is kept. */
-export function restoreFirmLists(workspaceId: string, copies: unknown, staysPresent: boolean): void {
+export function restoreFirmLists(
+  workspaceId: string,
+  copies: unknown,
+  staysPresent: (name: FirmListName) => boolean,
+): void {
   for (const name of FIRM_LISTS) {
     const copy = Object(copies)[name];
     if (copy === undefined) continue;
     const key = keyOf(name, workspaceId);
     const present = readLocalJson(key);
-    const list = staysPresent ? unionOf(name, present, copy) : unionOf(name, copy, present);
+    const list = staysPresent(name) ? unionOf(name, present, copy) : unionOf(name, copy, present);
     if (list === undefined) continue;
     writeLocal(key, JSON.stringify(list));
     if (present !== undefined && workspaceId === state.workspaceId) firmListChanged.emit(name);
@@ -66,7 +74,7 @@ async function takeFromHost(): Promise<void> {
     (name) => lists[name] !== undefined && readLocal(keyOf(name, workspaceId)) === null,
   );
   if (!missing.length) return;
-  restoreFirmLists(workspaceId, Object.fromEntries(missing.map((name) => [name, lists[name]])), true);
+  restoreFirmLists(workspaceId, Object.fromEntries(missing.map((name) => [name, lists[name]])), () => true);
 }
 
 /** Another firm has come, whose lists may lie there alone. */

@@ -167,6 +167,7 @@ const FAMILIES = {
   zodaz_pin_reset: { of: 'device' },
   zodaz_used_mail_keys: { of: 'device' },
   zodaz_own_lists: { of: 'device' },
+  zodaz_changed_at: { of: 'device' },
   zodaz_cloud_init: { of: 'device' },
   zodaz_cloud_visit: { of: 'device' },
   zodaz_device_owner: { of: 'device' },
@@ -226,15 +227,14 @@ export const INDEXED_DB = {
   desks: { of: 'person' },
 } as const satisfies Record<string, Declared>;
 
-/** Settings among the rows of the memo table, by their scope. No other firm's backup brings them. */
+/** Settings among the rows of the memo table, by their scope. */
 const SETTINGS_ROWS = {
   supplier_cfg: { of: 'firm' },
   statement_letter: { of: 'firm' },
   ai_memory: { of: 'firm' },
   firm_lists: { of: 'firm' },
-  money_warning: { of: 'firm' },
 } as const satisfies Record<string, Declared>;
-export const isSettingsRow = ({ scope = '' }: { scope?: string }) => Object.hasOwn(SETTINGS_ROWS, scope);
+export const isSetting = ({ scope = '' }: { scope?: string }) => Object.hasOwn(SETTINGS_ROWS, scope);
 
 /** In the host's data folder. Where `isOfPc`, the PC's name follows: a new PC takes its own copy over. */
 export const DATA_FILES = {

@@ -28,7 +28,7 @@ test('what an earlier version kept in localStorage is taken over, and is in a ba
   expect(await readWorkRecords('firm')).toEqual({ [VAULT]: [bill('old')] });
   await saveWorkRecord('firm', VAULT, [bill('new')]);
   expect(await readWorkRecord('firm', VAULT)).toEqual([bill('new')]);
-  expect(local.size).toBe(0);
+  expect(local.has(VAULT)).toBe(false);
 });
 
 test('a restored backup loses no bill that came after it, not even the open one', async () => {

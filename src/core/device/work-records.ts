@@ -6,7 +6,8 @@
 import { command } from '../command';
 import { emitter } from '../emitter';
 import { hostBridge } from '../host';
-import { now } from '../values/dates';
+import { instant, now } from '../values/dates';
+import { noteChange } from './changed-at';
 import { getTexts, putTexts } from './device-db';
 import { isOutOfSpace, readLocal, removeLocal, workspaceKey, writeLocal } from './local-storage';
 import { partyFieldOf } from './stored';
@@ -94,6 +95,7 @@ export const saveWorkRecord = command(
     next.done = lastWrite.then(async () => {
       waiting.delete(key);
       await write(next);
+      noteChange(workspaceId, name);
       removeLocal(workspaceKey(name, workspaceId));
     });
     lastWrite = next.done.catch(() => {});
@@ -120,9 +122,12 @@ export async function readWorkRecords(workspaceId: string): Promise<WorkRecords>
   return found;
 }
 
-type WithId = { id?: unknown };
-const isListOfRecords = (value: unknown): value is WithId[] =>
-  Array.isArray(value) && value.every((each) => typeof (each as WithId | null)?.id === 'string');
+interface Entry {
+  id?: unknown;
+  savedAt?: string;
+}
+const isListOfRecords = (value: unknown): value is Entry[] =>
+  Array.isArray(value) && value.every((each) => typeof (each as Entry | null)?.id === 'string');
 
 /** The backup's version of what both have. What was added to a list since then stays in it. */
 function restored(copy: unknown, present: unknown): unknown {
@@ -131,24 +136,38 @@ function restored(copy: unknown, present: unknown): unknown {
   return [...present.filter(({ id }) => !ids.has(id)), ...copy];
 }
 
+/** Of what both have, the later version. */
+function merged(copy: unknown, present: unknown, isCopyLater: boolean): unknown {
+  if (!isListOfRecords(copy) || !isListOfRecords(present))
+    return present === undefined || isCopyLater ? copy : present;
+  const there = new Map(copy.map((entry) => [entry.id, entry]));
+  const isLater = (entry: Entry, own: Entry) =>
+    entry.savedAt && own.savedAt ? instant(entry.savedAt) > instant(own.savedAt) : isCopyLater;
+  const kept = present.map((own) => {
+    const entry = there.get(own.id);
+    there.delete(own.id);
+    return entry && isLater(entry, own) ? entry : own;
+  });
+  return [...kept, ...there.values()];
+}
+
 const PROJECTS = 'zodaz_boq_projects_v1';
 const PRICES = 'zodaz_boq_master_db_v1';
 const ACTIVE_PROJECT = 'zodaz_boq_active_project_v1';
 
-type Bill = { id?: unknown; sections?: { items?: unknown[] }[]; prices?: unknown } | undefined;
+type Bill = (Entry & { sections?: { items?: unknown[] }[]; prices?: unknown }) | undefined;
+const hasItems = (bill: Bill) => Boolean(bill?.sections?.some(({ items }) => items?.length));
 
 /**
- * The bill that is being written is nowhere else: it goes into the vault before another is opened in its place,
- * with the prices that it follows, which the backup replaces, too.
+ * The bill that is being written is nowhere else: it goes into the vault when another one is to be open, with the prices
+ * that it follows.
  */
-async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<void> {
-  const open = (await readWorkRecord(workspaceId, ACTIVE_PROJECT)) as Bill;
-  const next = copies[ACTIVE_PROJECT] as Bill;
-  if (!next || !open?.sections?.some(({ items }) => items?.length) || open.id === next.id) return;
-  const vault = await readWorkRecord(workspaceId, PROJECTS);
-  const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open.id) : [];
-  const prices = open.prices ?? (await readWorkRecord(workspaceId, PRICES));
-  await saveWorkRecord(workspaceId, PROJECTS, [{ ...open, prices, savedAt: now() }, ...others]);
+function withOpenBillInVault(records: WorkRecords): WorkRecords {
+  const open = records[ACTIVE_PROJECT] as Bill;
+  const vault = records[PROJECTS];
+  const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open!.id) : [];
+  const bill = { ...open, prices: open!.prices ?? records[PRICES], savedAt: now() };
+  return { ...records, [PROJECTS]: [bill, ...others] };
 }
 
 /** Those that name clients, with the names that these have now. */
@@ -162,20 +181,28 @@ export function withPartyNames(records: unknown, nameOf: (party: string) => stri
   return Object.fromEntries(renamed);
 }
 
-/** With `staysPresent` only what is missing here is taken from the backup. */
+/** For a merge, `isLater` says whether a record of the backup was changed after the one here. */
 export async function restoreWorkRecords(
   workspaceId: string,
   records: unknown,
-  staysPresent = false,
+  isLater?: (name: RecordName) => boolean,
 ): Promise<void> {
-  const copies = Object(records) as WorkRecords;
-  if (!staysPresent) await keepOpenBill(workspaceId, copies);
+  let copies = Object(records) as WorkRecords;
+  const present = await readWorkRecords(workspaceId);
+  const [open, next] = [present, copies].map((each) => each[ACTIVE_PROJECT] as Bill);
+  if (next && hasItems(open) && open!.id !== next.id) {
+    if (!isLater) {
+      present[PROJECTS] = withOpenBillInVault(present)[PROJECTS];
+      copies = { [PROJECTS]: [], ...copies };
+    } else {
+      if (hasItems(next)) copies = withOpenBillInVault(copies);
+      copies = { ...copies, [ACTIVE_PROJECT]: open };
+    }
+  }
   for (const name of NAMES) {
-    if (typeof copies[name] !== 'object' || copies[name] === null) continue;
-    const present = await readWorkRecord(workspaceId, name);
-    const value = staysPresent
-      ? restored(present ?? copies[name], copies[name])
-      : restored(copies[name], present);
+    const copy = copies[name];
+    if (typeof copy !== 'object' || copy === null) continue;
+    const value = isLater ? merged(copy, present[name], isLater(name)) : restored(copy, present[name]);
     const formerKey = workspaceKey(name, workspaceId);
     // An update renews the page and leaves the studio: an older one reads only what lies under its own key.
     const isTakenOver = readLocal(formerKey) === null || (await readStored(workspaceId, name)) !== undefined;

@@ -1,7 +1,7 @@
 /** A rule that mails a party's statement on a fixed day, and how an edit changes it. */
 
 import type { LedgerSide } from '../../books/rules/types';
-import { now } from '../../core/values/dates';
+import { instant, now } from '../../core/values/dates';
 import type { DocType } from '../mail/documents';
 
 /** The recipient of a rule that mails to the address on the party's card, whatever it is by then. */
@@ -162,19 +162,32 @@ export const slotDone = (rule: StatementScheduleRule, slot: string, lastResult: 
   enabled: rule.enabled && rule.scheduleType !== 'once',
 });
 
+/** The rule as the backup has it. What it has sent here, and whether it sends at all, stays. */
+function withSettingsOf(rule: StatementScheduleRule, copy: StatementScheduleRule): StatementScheduleRule {
+  const fields = Object.keys(DEFAULT_SETTINGS) as (keyof RuleSettings)[];
+  if (fields.every((field) => copy[field] === rule[field])) return rule;
+  const settings = Object.fromEntries(fields.map((field) => [field, copy[field]]));
+  return { ...rule, ...settings, updatedAt: copy.updatedAt, restoredAt: now() };
+}
+
 /**
- * Of the rules in a backup those that are missing here. A PC that was used in parallel goes on sending its own, so from
- * there they come in switched off.
+ * The rules after a restore or a merge. A PC that was used in parallel goes on sending its own, so what only that one has
+ * comes in switched off.
  */
 export function restoredRules(
   copies: readonly StatementScheduleRule[],
   present: readonly StatementScheduleRule[],
   isMerge: boolean,
 ): StatementScheduleRule[] {
-  const isHere = (copy: StatementScheduleRule) =>
-    present.some((rule) => rule.id === copy.id || isSameMailing(rule, copy));
-  return copies
-    .filter((copy) => !isHere(copy))
+  const findIn = (rules: readonly StatementScheduleRule[], rule: StatementScheduleRule) =>
+    rules.find(({ id }) => id === rule.id) ?? rules.find((other) => isSameMailing(other, rule));
+  const kept = present.map((rule) => {
+    const copy = findIn(copies, rule);
+    const isWanted = copy && (!isMerge || instant(copy.updatedAt) > instant(rule.updatedAt));
+    return isWanted ? withSettingsOf(rule, copy) : rule;
+  });
+  const missing = copies
+    .filter((copy) => !findIn(present, copy))
     .map((copy) => ({
       ...copy,
       restoredAt: now(),
@@ -184,6 +197,7 @@ export function restoredRules(
           lastResult: '⏸️ 다른 PC의 예약이라 꺼 두었습니다. 이 PC에서 보내려면 켜 주세요',
         }),
     }));
+  return [...kept, ...missing];
 }
 
 const changedFields = (from: StatementScheduleRule, to: StatementScheduleRule) =>

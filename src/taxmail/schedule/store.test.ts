@@ -72,7 +72,8 @@ test('rules come back with a backup, ask before they send what was due until the
   savePsmAutoSchedules([]);
   const rename = (party: string) => (party === '하늘' ? '하늘카페' : party);
   for (const isMerge of [false, true]) {
-    for (let times = 0; times < 2; times++) await restoreParts(backup, { isMerge, nameOf: rename });
+    for (let times = 0; times < 2; times++)
+      await restoreParts(backup, { isMerge, isLater: () => !isMerge, nameOf: rename });
     expect(loadPsmAutoSchedules()).toMatchObject([
       {
         vendorName: '하늘카페',

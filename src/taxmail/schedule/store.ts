@@ -11,6 +11,7 @@ import type { StoredKey } from '../../core/device/stored';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
+import { sameValue } from '../../core/sync/merge/values';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import type { AuditLog } from '../../core/types';
 import { instant } from '../../core/values/dates';
@@ -106,8 +107,8 @@ export const backUpRules = () =>
       const rules = rulesOf({ updatedAt: '', rules: Array.isArray(copy) ? copy : [] });
       const named = rules.map((rule) => ({ ...rule, vendorName: nameOf(rule.vendorName) }));
       const present = loadPsmAutoSchedules();
-      const missing = restoredRules(named, present, isMerge);
-      if (missing.length) savePsmAutoSchedules([...present, ...missing]);
+      const restored = restoredRules(named, present, isMerge);
+      if (!sameValue(restored, present)) savePsmAutoSchedules(restored);
     },
   });
 
