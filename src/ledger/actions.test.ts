@@ -37,7 +37,7 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
 
   await showSide(page, 'purchase', ['b', 'v', 'gone']);
   await runAgreed(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
-  expect(await lastToast(page)).toBe('🚨 선택한 전표 1건이 일괄 [미지급] 처리되어 잔액에 합산되었습니다!');
+  expect(await lastToast(page)).toBe('🚨 선택한 전표 1건이 일괄 [미지급] 처리되었습니다!');
   expect([await balance(page, PARTY, false), (await event('v'))?.paid_amount]).toEqual([70_000, 30_000]);
   await run(page, 'batchDeleteSelectedPurchaseStatements');
   expect(await lastToast(page)).toBe('먼저 체크박스로 삭제할 전표를 선택해 주세요!');
@@ -55,7 +55,7 @@ test('a batch that reopens what a voucher paid says where that money is, and sav
   await showSide(page, 'sales', ['s']);
   await runAgreed(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
   expect(await balance(page)).toBe(20_000);
-  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('충당됐던 30,000원'));
+  await says(page, '따로 등록한 수금 30,000원은 그대로 남아');
   await run(page, 'openErpVoucherModal', 's');
   await run(page, 'saveErpVoucher');
   expect(await balance(page)).toBe(20_000);
@@ -217,4 +217,22 @@ test('renaming a party to an existing name asks, and merges the two with what li
     vatCalc: 'none',
     memo: '말일 결제',
   });
+});
+
+test('a sale whose payment was booked on its own is called unpaid: the click leads to the payment, which alone takes it back', async () => {
+  const page = await openPage({
+    events: booksOf(aDocument('sales', 110_000, { id: 's' }), aDocument('collection', 110_000)),
+  });
+  await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
+  await page
+    .locator('#purchase-statement-manager-modal')
+    .getByRole('button', { name: '수금완료' })
+    .first()
+    .click();
+  await says(page, '따로 등록한 수금 110,000원은 그대로 남아');
+  expect(await balance(page)).toBe(0);
+  await page.getByRole('button', { name: '수금 전표 열기' }).click();
+  await page.click('#erp-v-btn-delete');
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => balance(page)).toBe(110_000);
 });

@@ -2,6 +2,7 @@
 
 import { remindersOfDeleting } from '../books/kept-money';
 import { partyNameNow } from '../books/party/rename';
+import { reminderOfReopening } from '../books/reopened';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
@@ -65,6 +66,7 @@ export const togglePurchaseStatementPayStatus = command(
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
     const subject = (amount: number) => `[${row.vendorName}] ${formatWon(amount)}`;
+    const remind = reminderOfReopening([id]);
     const rows = togglePayment(id);
     const saved = commitRows({ cal_events: rows }, { audit: row.title });
     // A deposit that the mark had replaced is there again.
@@ -72,6 +74,7 @@ export const togglePurchaseStatementPayStatus = command(
     if (!isMarkedPaid(rows[0]!))
       await toastWhenSaved(saved, `🚨 ${subject(open)} → [${words.unpaid} 처리됨]`, 'info');
     else await toastWhenSaved(saved, `✅ ${subject(row.totalAmount)} → [${words.paid}]`);
+    await remind(saved);
   },
 );
 
@@ -191,16 +194,6 @@ function countAndSums(rows: readonly EnrichedStatement[], isSales = isSalesSideS
   return `전표 ${rows.length}건${facts.length ? ` (${facts.join(' · ')})` : ''}`;
 }
 
-/** Nothing in the list would show where that money went. */
-function tellOfReleasedMoney(amount: number): void {
-  if (!amount) return;
-  const voucher = isSalesSideShown() ? '수금' : '지급';
-  showToast(
-    `💰 ${voucher}전표로 충당됐던 ${formatWon(amount)}은 해당 거래처의 선금 잔액으로 남아 있습니다.`,
-    'info',
-  );
-}
-
 export const batchSettleSelectedPurchaseStatements = command(
   'batchSettleSelectedPurchaseStatements',
   async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid'): Promise<void> => {
@@ -237,11 +230,10 @@ export const batchSettleSelectedPurchaseStatements = command(
         commit(setPaymentByHand(ids, mode)),
         `✅ ${subject} [${words.paid}] 처리되었습니다!`,
       );
+    const remind = reminderOfReopening(ids);
     const saved = commit(reopenByHand(ids));
-    const byVouchers = (listed: readonly EnrichedStatement[]) =>
-      sumOf(listed, (row) => row._allocatedByVoucher);
-    tellOfReleasedMoney(byVouchers(rows) - byVouchers(payableRows(ids)));
-    return toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되어 잔액에 합산되었습니다!`, 'info');
+    await toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되었습니다!`, 'info');
+    return remind(saved);
   },
 );
 

@@ -3,6 +3,7 @@
 import { paidPatch, withBillInStep } from '../../books/documents/giro-bill';
 import { copyable, readable } from '../../books/readable';
 import { datesFrom, getRecurrenceLabel, isRecurring, lastDayOfWork } from '../../books/recurrence';
+import { reminderOfReopening } from '../../books/reopened';
 import { toWon } from '../../books/rules/amounts';
 import { namesStage } from '../../books/rules/claims/stages';
 import {
@@ -163,7 +164,9 @@ export const toggleEventPaymentPaid = command(
     if (ask && !(await ask())) return;
     const rows = ask ? togglePayment(id) : toggled;
     if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
-    if ((await commitRows({ cal_events: rows }, { audit: event.title })) === 'failed') return;
+    const remind = reminderOfReopening([id]);
+    const saving = commitRows({ cal_events: rows }, { audit: event.title });
+    if ((await saving) === 'failed') return;
     const received = toWon(rows[0]!.paid_amount);
     const toasts = isPurchase
       ? ['⚠️ 미지급 상태로 변경되었습니다.', `💸 '${event.title}' 전액 지급완료 처리되었습니다!`]
@@ -171,6 +174,7 @@ export const toggleEventPaymentPaid = command(
     if (isMarkedPaid(rows[0]!)) showToast(toasts[1]! + noteOnRepeatedPayment(event, rows[0]!), 'success');
     else if (!received) showToast(toasts[0]!, 'success');
     else showToast(`↩️ 이미 받은 ${formatWon(received)}은 그대로 두고 되돌렸습니다.`, 'success');
+    await remind(saving);
   },
 );
 

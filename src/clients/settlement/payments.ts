@@ -1,5 +1,6 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
 
+import { reminderOfReopening } from '../../books/reopened';
 import { toWon } from '../../books/rules/amounts';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
@@ -75,11 +76,14 @@ export const quickChangePaymentStatus = command(
     const event = changeable(id, () => quickChangePaymentStatus(id, status));
     const rows = event ? rowsWithStatus(event, status) : [];
     if (!event || !rows.length) return;
+    const remind = reminderOfReopening([id]);
+    const saving = commitRows({ cal_events: rows }, { audit: event.title });
     const reached = rows[0]!.payment_status === 'partial' ? 'partial' : status;
     await toastWhenSaved(
-      commitRows({ cal_events: rows }, { audit: event.title }),
+      saving,
       `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(reached) ?? reached}'(으)로 변경되었습니다.${noteOnRepeatedPayment(event, rows[0]!)}`,
     );
+    await remind(saving);
   },
 );
 
