@@ -38,6 +38,8 @@ export interface Truth {
   vat: number;
   total: number;
   rows: Goods[];
+  /** Where it says whether the money was received. */
+  isPaid?: boolean;
 }
 
 export interface MadePaper {
@@ -64,6 +66,7 @@ const KINDS = [
   '고지서',
   '입금증',
   '가격표',
+  '쪽지',
 ] as const;
 type Kind = (typeof KINDS)[number];
 
@@ -201,11 +204,13 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
   ])();
   const isOrder = kind === '발주서';
   // Who buys mostly knows the firm as a client, and who sells as a supplier.
-  const sellsToUs = other.is === 'supplier' ? !chance(15) : other.is === 'client' ? chance(15) : chance(60);
+  const isByHand = kind === '쪽지';
+  const sellsToUs =
+    other.is === 'supplier' ? isByHand || !chance(15) : other.is === 'client' ? chance(15) : chance(60);
   const isBetweenOthers =
     chance(8) &&
     other.is !== 'supplier' &&
-    !['영수증', '카드전표', '고지서', '입금증', '가격표'].includes(kind);
+    !['영수증', '카드전표', '고지서', '입금증', '가격표', '쪽지'].includes(kind);
   const third = isBetweenOthers ? strangerOf(random) : us;
   const [seller, buyer] = sellsToUs ? [other.party, third] : [third, other.party];
   const [issuer, addressee] = isOrder ? [buyer, seller] : [seller, buyer];
@@ -279,6 +284,23 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
     return end;
   };
 
+  /** A customer without a business number: the name stands beside the label. */
+  const shortBox = (left: number, label: string, { name, owner, phone }: Party) => {
+    const begin = top;
+    for (const [field, value] of [
+      [label, name],
+      [pick(['대표자', '담당자', '성명']), owner],
+      [pick(['연락처', '전화', '전화번호']), phone],
+    ] as const) {
+      put(left, field);
+      put(left + 140, value);
+      next();
+    }
+    const end = top;
+    top = begin;
+    return end;
+  };
+
   const layout = () => {
     const buyerLabel = isOrder ? pick(['발주처', '발주자']) : '공급받는자';
     const sellerLabel = isOrder ? pick(['수주처', '수주자']) : '공급자';
@@ -302,7 +324,13 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       const isUpright = chance(70);
       tags.push(isUpright ? 'upright labels' : 'labels before');
       const [left, right] = chance(80) ? [seller, buyer] : [buyer, seller];
-      const ends = [box(40, labelOf(left), left, isUpright), box(700, labelOf(right), right, isUpright)];
+      const isShort = kind !== '세금계산서' && chance(25);
+      if (isShort) tags.push('short buyer');
+      const ends = [left, right].map((party, at) =>
+        isShort && party === buyer
+          ? shortBox(40 + at * 660, labelOf(party), party)
+          : box(40 + at * 660, labelOf(party), party, isUpright),
+      );
       top = Math.max(...ends) + LINE / 2;
       put(40, pick(['작성일자', '거래일자', '일자']));
       put(180, printedDate);
@@ -506,6 +534,7 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
   let side: Truth['side'] = isBetweenOthers ? 'none' : seller === us ? 'sales' : 'purchase';
   let { party } = other;
   let shownDate = date;
+  let isPaid: boolean | undefined;
 
   if (titles[kind]) {
     title(pick(titles[kind]));
@@ -532,6 +561,15 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
     }
     table(vatMode);
     sums(vatMode);
+    if (kind === '세금계산서') {
+      isPaid = chance(50);
+      const acts = isPaid
+        ? ['(영수)', '영수', '■영수 □청구', '영수(V) 청구( )']
+        : ['(청구)', '청구', '□영수 ■청구', '영수/청구'];
+      for (const [at, field] of ['현금', '수표', '어음', '외상미수금'].entries()) put(240 + at * 150, field);
+      put(900, `이 금액을 ${pick(acts)} 함`);
+      next();
+    }
     if (chance(25)) {
       put(
         40,
@@ -625,6 +663,20 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       );
     }
     if (chance(25)) pair(pick(['가맹점번호', '단말기번호', '주문번호']), `${1_000_000 + random(80_000_000)}`);
+  } else if (isByHand) {
+    tags.push('by hand');
+    const total = sumOf(rows);
+    vat = total - Math.round(total / 1.1);
+    supply = total - vat;
+    put(40, `${party.name} 외상`);
+    next();
+    for (const { name, qty, price } of rows) {
+      put(40, `${name} ${qty}개`);
+      put(500, won(qty * price));
+      next();
+    }
+    put(40, pick(['계', '합계', '총']));
+    put(500, won(total));
   } else if (kind === '고지서') {
     const [name, heading, fee] = pick([
       ['한국도로공사', '미납통행료 납부 안내', '미납통행료'],
@@ -708,6 +760,7 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
     vat,
     total: supply + vat,
     rows,
+    ...(isPaid !== undefined && { isPaid }),
   };
 
   // As an engine reads it

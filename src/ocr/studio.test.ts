@@ -237,6 +237,19 @@ test('receipts of two shops in one new event stay a purchase, each with its VAT 
   });
 });
 
+test('who has only ever bought sells by an answer alone, whenever his name is settled', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
+  await run(page, 'openOcrReceiptModal');
+  // Nobody doubts a stranger's label.
+  await readText(page, '상호: 하늘까페\n현수막 5장 150,000\n배너 2개 70,000\n합계 220,000');
+  await page.locator('#ocr-side-note').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '220,000원 매입 등록' }).click();
+  await page.getByRole('button', { name: '하늘카페', exact: true }).last().click();
+  await page.getByRole('button', { name: '판 것 (매출)' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '하늘카페', amount: 220_000 }]);
+});
+
 test('what a job has cost stays in its memo, and with those who may see money', async () => {
   const job = anEvent({ title: '하늘카페 간판', amount: 500_000, description: '후문으로 진입' });
   const profile = { companyName: '한빛광고', bizNo: '214-87-30519' };

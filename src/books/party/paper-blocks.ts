@@ -42,6 +42,8 @@ const SYLLABLE = /^[가-힣]$/;
 /** Narrow cells break a label into 공급, 받는 and 자. */
 const LABEL_PART = /^(?:[가-힣]|공급|받는)$/;
 const LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])$/;
+/** "공급받는자 하늘카페", but not "공급받는자 보관용" */
+const BEGINS_WITH_LABEL = /^(?:공급(?:받는)?자|[발수]주[처자])(?!(?:보관)?용)/;
 /** "상", and far behind it "호 : 유림전기공사" or "호유림전기공사" */
 const SPREAD_FIELD =
   /^(?:상호|성명|대표|주소|전화|업태|종목|수신|발신|참조|건명|일자|날짜|품명|규격|수량|단가|금액|합계|비고|적요)/;
@@ -142,12 +144,14 @@ function edgeOfLabel(texts: readonly PlacedText[]): number | undefined {
 
 /** Where the right one of two blocks begins. */
 function edgeOf(texts: readonly PlacedText[]): number | undefined {
-  const again = rowsOf(texts).flatMap((row) => {
+  const beginnings = rowsOf(texts).flatMap((row) => {
     const fields = row.texts.map(fieldOf);
-    const at = fields.findIndex((field, at) => field && fields.indexOf(field) < at);
-    return at < 0 ? [] : [row.texts[at]!.left];
+    const begins = (text: PlacedText, at: number) =>
+      (fields[at] && fields.indexOf(fields[at]) < at) ||
+      (BEGINS_WITH_LABEL.test(wordOf(text)) && row.texts.slice(0, at).some((before) => !isLabel(before)));
+    return row.texts.find(begins)?.left ?? [];
   });
-  if (again.length) return Math.min(...again);
+  if (beginnings.length) return Math.min(...beginnings);
   const fields = texts.filter(fieldOf);
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
   if (!addressee) return edgeOfLabel(texts);
@@ -207,13 +211,13 @@ function findBlocks(texts: readonly PlacedText[]): Blocks | undefined {
     const lowerTop = lowerTopOf(texts);
     return lowerTop === undefined ? undefined : blocksOf(texts, (text) => middleOf(text) > lowerTop);
   }
-  const fields = texts.filter(fieldOf);
   // A label may be read from where the first field stands; what stands above that is the head of its own block.
   const top = Math.min(
     ...texts.filter((text) => !isLabel(text) && (text.left >= edge || fieldOf(text))).map((text) => text.top),
   );
-  const isBeforeLeft = (text: PlacedText) =>
-    fields.some((field) => !isLabel(field) && field.left < edge && text.left <= field.left);
+  // Only what it labels stands behind it: a field, or the name alone.
+  const isBeforeLeft = (label: PlacedText) =>
+    texts.some((text) => !isLabel(text) && text.left < edge && label.left <= text.left);
   return blocksOf(
     texts,
     (text) => text.left >= edge || (isLabel(text) && middleOf(text) > top && !isBeforeLeft(text)),

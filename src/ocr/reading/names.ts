@@ -91,6 +91,8 @@ export function cleanVendorCand(raw: string): string {
     .replace(LETTERS_APART, '$1')
     .replace(/\s\([^)]*$|[\s(/,]+$/, '')
     .replace(/^([^[]*)\]$/, '$1')
+    // "하늘카페 외상"
+    .replace(/(?<=\S)\s+(\S+)$/, (behind, word: string) => (isBookWord(word) ? '' : behind))
     .trim();
   const { length } = withoutSpaces(name);
   return length >= 2 &&

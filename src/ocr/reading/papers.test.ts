@@ -1001,6 +1001,15 @@ test.each([
     true,
   ],
   ['a customer who has never sold anything', '상호: 하늘카페', false, true],
+  [
+    'the same at a label that may be misread',
+    '공급자 상호 하늘카페\n공급받는자 상호 누브라 사인',
+    false,
+    true,
+  ],
+  ['a note about a debt', '하늘카페 외상', false, true],
+  ["a stranger's debt, or the firm's", '새한분식 외상', false, true],
+  ["the firm's debt to a supplier", '대한아크릴 외상', false, false],
   ["a customer's till", '하늘카페\n승인번호 00112233', false, false],
   ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, false],
   ['a supplier at a label', '상호: 태양상사', false, false],
@@ -1111,6 +1120,20 @@ test.each<[string, string, OcrParsedDocument['payStatusHint'], boolean]>([
 ])('money that has gone already: %s', (text, side, paid, isTransfer) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.payStatusHint, doc.isTransfer]).toEqual([side, paid, isTransfer]);
+});
+
+test.each([
+  ['(영수)', 'paid_cash'],
+  ['영수', 'paid_cash'],
+  ['(청구)', 'unpaid'],
+  ['영수/청구', 'unpaid'],
+  ['■영수 □청구', 'paid_cash'],
+  ['□영수 ■청구', 'unpaid'],
+  ['영수(O) 청구( )', 'paid_cash'],
+  ['영수( ) 청구(V)', 'unpaid'],
+])('an invoice that ends with "이 금액을 %s 함" is %s', (act, status) => {
+  const text = `세금계산서\n공급자\t상호\t태양상사\n합계금액\t현금\t외상미수금\t이 금액을 ${act} 함\n121,000`;
+  expect(parseKoreanReceiptText(text, context).payStatusHint).toBe(status);
 });
 
 test('more or less than a known name stays as it is printed, for the user to say whose it is', () => {

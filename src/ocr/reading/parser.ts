@@ -70,7 +70,9 @@ const CARD_STATEMENT =
 const PRICE_LIST = /^.{0,16}(?:(?:단가|가격|요금|시세)(?:표|안내|리스트)|pricelist)[^\w가-힣]*$/i;
 const isPriceList = (line: string) => {
   const words = withoutSpaces(line);
-  return PRICE_LIST.test(words) || /^(?:단가|가격|요금)표$/.test(titleIn(words.slice(-3)) ?? '');
+  return (
+    PRICE_LIST.test(titleIn(words) ?? words) || /^(?:단가|가격|요금)표$/.test(titleIn(words.slice(-3)) ?? '')
+  );
 };
 
 /** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
@@ -110,7 +112,18 @@ function taxStatusOf(text: string): string {
   return isInvoice(text) || TAX_FREE_INVOICE.test(text) ? 'issued' : 'unissued';
 }
 
+/** "이 금액을 (영수) 함". Of a form that prints "영수/청구", only a mark says which it is. */
+const ACKNOWLEDGED = /금액을[ \t]*([^\n]{2,24}?)[ \t]*(?:함|합니다)(?![가-힣])/;
+const MARKED_AS_RECEIVED =
+  /[■☑☒✓✔√●◉][ \t]*영수|[([][ \t]*[^\s()[\]가-힣][ \t]*[)\]][ \t]*영수|영수[ \t]*[([][ \t]*[^\s()[\]가-힣][ \t]*[)\]]/;
+function isAcknowledged(text: string): boolean {
+  const [, act = ''] = ACKNOWLEDGED.exec(text) ?? [];
+  return act.includes('청구') ? MARKED_AS_RECEIVED.test(act) : /영수(?!증)/.test(act);
+}
+
 function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['payStatusHint'] {
+  // The same form has a column for what is owed.
+  if (isAcknowledged(text) && taxStatus !== 'card') return 'paid_cash';
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';

@@ -360,19 +360,24 @@ export function readParties(
   doc.isBetweenOthers = isBetweenOthers;
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && isNamedTwice);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
-  // A message that names nobody and no kind of paper may be a customer's as well, and a contract may be for either.
+  // A message or a note that names no supplier and no kind of paper may be a customer's as well, and a contract may be for either.
+  const isSupplier = roleIn(context)(paperParty(party)) === 'supplier';
   const isRequest =
     REQUEST.test(text) ||
     /계\s?약\s?서/.test(text) ||
-    (!party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text));
+    (!isSupplier && !labelled.length && !party.bizNumber && !PURCHASE_PAPER.test(text));
   const isSideOpen =
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)
-      : !supplier && (isOwnAlone || (!isTill && (isOnlyCustomer(party.vendorName, context) || isRequest)));
+      : !supplier && (isOwnAlone || (!isTill && isRequest));
+  // A label may have been misread, too.
+  const hasCustomerSold =
+    doc.docCategory === 'purchase' && !isTill && isOnlyCustomer(party.vendorName, context);
   // Two firms are described, and the label that says who has sold wasn't read.
   const described = labelled.length + (names.length > labelled.length ? 1 : 0);
   const isPairOpen = !isPlaced && !side && Math.max(described, numbers.length) > 1;
-  doc.isSideInDoubt = isBetweenOthers || isPairOpen || (!isFirmOnASide && side !== 'ours' && isSideOpen);
+  doc.isSideInDoubt =
+    isBetweenOthers || isPairOpen || hasCustomerSold || (!isFirmOnASide && side !== 'ours' && isSideOpen);
   const others = unique([
     ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
     ...addressees,

@@ -191,7 +191,7 @@ export async function isPartySettled(): Promise<boolean> {
   return meant !== undefined;
 }
 
-/** Whether it is a sale, asked where the paper doesn't say; undefined when the user doesn't go on. */
+/** Whether it is a sale, asked where neither the paper nor its party says it; undefined when the user doesn't go on. */
 export async function settledSide(isSales: boolean): Promise<boolean | undefined> {
   if (!isSideOpen()) return isSales;
   const isMoney = studio.get().doubts?.isTransfer;
@@ -219,7 +219,6 @@ export interface Booking {
 
 /** Asks about a paper that the books seem to hold already; undefined when the user doesn't go on. */
 export async function askWhatIsBooked(isSales: boolean): Promise<Booking | undefined> {
-  if (!(await isPartySettled())) return undefined;
   const paper = readPaper(isSales);
   if (!paper.total) return {};
   if (studio.get().doubts?.isTransfer) {

@@ -23,7 +23,7 @@ import { isModalOpen, singleFlight, withPresentAnswers } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
-import { askWhatIsBooked, settledSide } from './booked-before';
+import { askWhatIsBooked, isPartySettled, settledSide } from './booked-before';
 import { clientRecordsOf, upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -160,9 +160,14 @@ function showBooked(party: string, isSales: boolean, id: string): void {
 
 const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
-  const isSales = await settledSide(isSaleByForm);
-  if (isSales === undefined) return false;
-  const booking = await withPresentAnswers(() => askWhatIsBooked(isSales));
+  let isSales = isSaleByForm;
+  const booking = await withPresentAnswers(async () => {
+    // Who it is may leave open who has sold.
+    const side = (await isPartySettled()) ? await settledSide(isSales) : undefined;
+    if (side === undefined) return undefined;
+    isSales = side;
+    return askWhatIsBooked(side);
+  });
   if (!booking) return false;
   const { invoiced = [], payer } = booking;
   const photo = await archivedPhoto();

@@ -9,7 +9,14 @@ import { today } from '../../core/values/dates';
 import { followIssuer } from '../../giro/issuer-category';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
-import type { DocMode, KnownPurchaseVendor, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
+import { readingContext } from '../context';
+import {
+  type DocMode,
+  isOnlyCustomer,
+  type KnownPurchaseVendor,
+  type OcrParsedDocument,
+  type OcrPartyProfile,
+} from '../reading/document';
 import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult } from './form';
 
 export const OCR_MODAL = 'ocr-receipt-modal';
@@ -86,13 +93,19 @@ export const studio = observable({
   ...NO_DOCUMENT,
 });
 
-/** The paper doesn't say who has sold, and the user hasn't either. */
+export const ocrDraft = createDraft(BLANK_FORM);
+
+/** The paper doesn't say who has sold, or it is somebody who has only ever bought, and the user hasn't said it either. */
 export function isSideOpen(): boolean {
   const { doubts, mode, modeBy } = studio.get();
-  return doubts?.isSideInDoubt === true && modeBy !== 'user' && mode !== 'giro';
+  const { vendorName, taxStatus } = ocrDraft.get();
+  if (modeBy === 'user' || mode === 'giro') return false;
+  const isTill = taxStatus === 'card' || taxStatus === 'cash_receipt';
+  const hasCustomerSold =
+    mode === 'purchase' && !isTill && isOnlyCustomer(vendorName.trim(), readingContext());
+  return doubts?.isSideInDoubt === true || hasCustomerSold;
 }
 
-export const ocrDraft = createDraft(BLANK_FORM);
 holds([studio.keep, ocrDraft.keep], { storedAs: 'captured-paper' });
 followRenames(ocrDraft, 'vendorName');
 followIssuer(ocrDraft, 'vendorName', 'giroCategory');
