@@ -53,6 +53,8 @@ export interface QuoteItem {
   /** With VAT in an inclusive document, without it in an exclusive one; the empty text is no price yet. */
   unitPrice?: number | '';
   note?: string;
+  /** The price without VAT, not rounded, where it is known: see `pricedInMode`. */
+  supplyPrice?: number;
   /** What the ledger booked for this line. Where present it holds over quantity × unit price. */
   supply?: number;
   tax?: number;

@@ -32,6 +32,7 @@ import {
   type VoucherDirection,
 } from './directions';
 import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
+import { withoutSupplyPrice } from './supply-price';
 import { signedPrice } from './totals';
 
 export const PAY_METHODS = ['외상', '현금', '카드', '은행', '어음', '혼합'] as const;
@@ -129,7 +130,13 @@ export function withRow(
   edited?: RowEdit,
 ): VoucherForm {
   if (!form.items[index]) return form;
-  const row = withTypedSign({ ...form.items[index], ...fields }, form.items[index], edited);
+  const stored = form.items[index];
+  const isPriced = edited === undefined || edited === 'qty' || edited === 'modeSwitch';
+  const row = withTypedSign(
+    { ...(isPriced ? stored : withoutSupplyPrice(stored)), ...fields },
+    stored,
+    edited,
+  );
   if (!edited) return { ...form, items: form.items.with(index, row) };
   // The quantity stays as typed: "0" counts as 1, but may be on its way to "0.5".
   const computed = { ...computeErpRowValues(row, edited, form.vatMode), qty: row.qty };

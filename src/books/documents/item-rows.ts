@@ -3,6 +3,7 @@
 import type { QuoteItem, VatMode } from '../../core/types';
 import type { VatBreakdown } from '../../core/values/money';
 import { applyVatMode, fromSupply, fromTotal, sumOf, toNumber, toWon } from '../rules/amounts';
+import { pricedInMode } from './supply-price';
 
 export interface VoucherItemRow {
   name: string;
@@ -14,6 +15,8 @@ export interface VoucherItemRow {
   tax: number;
   total: number;
   note: string;
+  /** As in `QuoteItem`. */
+  supplyPrice?: number;
   /** A discount or return, whose amounts are negative. In any other row a negative amount counts as 0. */
   isDeduction?: boolean;
   /** The amount that the user meant. When the VAT mode changes, it is read anew in that mode. */
@@ -46,7 +49,9 @@ export const pricedAmount = (amounts: { supply: number; total: number }, mode: V
 
 /** A deduction is computed like any other line, with its signs turned before and after. */
 function negated<T extends QuoteItem>(line: T): T {
-  const amounts = (['unitPrice', 'supply', 'tax', 'total'] as const).filter((field) => line[field]);
+  const amounts = (['unitPrice', 'supplyPrice', 'supply', 'tax', 'total'] as const).filter(
+    (field) => line[field],
+  );
   return { ...line, ...Object.fromEntries(amounts.map((field) => [field, -toNumber(line[field])])) };
 }
 
@@ -55,6 +60,8 @@ export function computeErpRowValues(
   edited: RowEdit = 'qty',
   mode: VatMode = 'inclusive',
 ): VoucherItemRow {
+  const priced = edited === 'modeSwitch' ? pricedInMode(row, mode) : row;
+  if (priced !== row) return computeErpRowValues(priced, 'unitPrice', mode);
   if (row.isDeduction) {
     const computed = computeErpRowValues(negated({ ...row, isDeduction: false }), edited, mode);
     return { ...negated(computed), isDeduction: true };
@@ -119,6 +126,7 @@ export function rowFromItem(item: QuoteItem, mode: VatMode): VoucherItemRow {
     spec: item.spec || '1식',
     qty: quantityOf(item),
     note: item.note ?? '',
+    ...(item.supplyPrice !== undefined && { supplyPrice: item.supplyPrice }),
   };
   const supply = toWon(item.supply);
   if (!supply && !toWon(item.total)) {
@@ -153,5 +161,6 @@ export function itemFromRow(row: VoucherItemRow, mode: VatMode, fallbackName: st
     tax,
     total,
     note: row.note.trim(),
+    ...(row.supplyPrice !== undefined && { supplyPrice: row.supplyPrice }),
   };
 }

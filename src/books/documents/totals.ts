@@ -1,7 +1,7 @@
 /** A document's lines and totals: the one arithmetic behind screen, paper, messenger text and ledger. */
 import { command } from '../../core/command';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { type VatBreakdown, wholeWon } from '../../core/values/money';
+import { formatWon, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { applyVatMode, invoicedTogether, sumOf, toNumber } from '../rules/amounts';
 import { noteForCustomer } from './customer-note';
 
@@ -12,6 +12,12 @@ const VAT_LABELS: Record<VatMode, string> = {
   exclusive: '부가세 별도 (+10%)',
   none: '부가세 미적용',
 };
+
+/** What was entered before its client was chosen may come to another sum in his usual VAT mode. */
+export const noteOnNewTotal = (vatMode: VatMode, before: number, now: number): string =>
+  before === now
+    ? ''
+    : `🧾 거래처에 맞춰 [${VAT_LABELS[vatMode]}]로 바꿨습니다. 합계 ${formatWon(before)} → ${formatWon(now)}`;
 
 export interface QuoteVatBreakdown {
   supply: number;

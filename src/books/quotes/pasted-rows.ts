@@ -7,6 +7,7 @@ import { findVat } from '../../korean/money/vat';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { measureOf } from '../../korean/units';
+import { pricedInMode, supplyInQuote, withSupplyPrice } from '../documents/supply-price';
 import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import {
@@ -32,7 +33,7 @@ import {
 } from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
-import { asRecorded, priceInQuote, supplyInQuote, withOtherReading, withTextsBeside } from './rows';
+import { withOtherReading, withTextsBeside } from './rows';
 import { piecesLost, saysMarked, saysUnclear } from './says-unclear';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';
@@ -233,11 +234,10 @@ export function pastedInQuote(
   const inVatMode = (item: QuoteItem, { line, holdsVat: isGross }: PastedRow): QuoteItem => {
     const price = Number(item.unitPrice);
     const holdsVat = isGross || areGross || (vatLine !== undefined && line > vatLine);
-    if (!takesVat && !(holdsVat && vatMode === 'exclusive')) return item;
-    const supply = holdsVat ? supplyInQuote(price, 'inclusive') : price;
-    return asRecorded(
-      { ...item, unitPrice: holdsVat && takesVat ? price : priceInQuote(supply, vatMode) },
-      supply,
+    if (!holdsVat && vatLine === undefined) return item;
+    return pricedInMode(
+      withSupplyPrice(item, supplyInQuote(price, holdsVat ? 'inclusive' : 'exclusive')),
+      vatMode,
     );
   };
   const rows = read.map((row) => {

@@ -1,7 +1,7 @@
 /** Item rows while they are edited. Every change makes a new row, so that an editor redraws only that one. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
-import { splitVat, withVat } from '../../core/values/money';
+import { pricedInMode, withoutSupplyPrice } from '../documents/supply-price';
 import { DEFAULT_SPEC, isDiscount, lacksPrice, signedPrice, toLine } from '../documents/totals';
 import { toNumber } from '../rules/amounts';
 import type { TextBeside } from '../tables/read-tables';
@@ -41,27 +41,6 @@ export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): 
 /** Once quantity, price or VAT mode change, what the ledger booked for a row no longer holds. */
 const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
 
-/** A price without VAT as it stands in a quote, and the other way round. */
-export const priceInQuote = (supply: number, vatMode: VatMode) =>
-  vatMode === 'inclusive' ? withVat(supply) : supply;
-export const supplyInQuote = (price: number, vatMode: VatMode) =>
-  vatMode === 'inclusive' ? splitVat(price).supply : price;
-
-/** Rows with a price that the firm's own records told, and that price without VAT. */
-const recorded = new WeakMap<object, number>();
-
-/** Such a price is not read anew like a typed one when the VAT mode changes: see `rowsInVatMode`. */
-export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
-  recorded.set(item, supply);
-  return item;
-}
-
-function keepRecorded<R extends object>(from: R, to: R): R {
-  const supply = recorded.get(from);
-  if (supply !== undefined) recorded.set(to, supply);
-  return to;
-}
-
 /** Rows whose one sum may be the price of a piece or of all, each with the same row as it reads otherwise. */
 const readOtherwise = new WeakMap<object, object>();
 export const otherReadingOf = <R extends object>(row: R) => readOtherwise.get(row) as R | undefined;
@@ -99,19 +78,14 @@ export function takeTextBeside<R extends Pick<QuoteItem, 'name' | 'note'>>(row: 
   function take(reading: R): R {
     const [name, ...notes] = isName ? [text, reading.name, reading.note] : [reading.name, reading.note, text];
     const changed = { ...reading, name, note: notes.filter(Boolean).join(' ') };
-    return withTextsBeside(keepRecorded(reading, changed), others);
+    return withTextsBeside(changed, others);
   }
   const other = otherReadingOf(row);
   return withOtherReading(take(row), other && take(other));
 }
 
-function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
-  const supply = recorded.get(item);
-  const row = withoutBookedAmounts(item);
-  const priced =
-    supply === undefined ? row : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
-  return withTextsBeside(priced, textsBeside(item));
-}
+const inVatMode = (item: QuoteItem, vatMode: VatMode): QuoteItem =>
+  withTextsBeside(pricedInMode(withoutBookedAmounts(item), vatMode), textsBeside(item));
 
 /** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
 export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[] {
@@ -132,14 +106,14 @@ function withName(item: QuoteItem, name: string): QuoteItem {
   const unitPrice = isGoods ? -price : signedPrice(name, price);
   const isSame = unitPrice === price;
   const row = isSame
-    ? keepRecorded(item, { ...item, name })
-    : { ...withoutBookedAmounts(item), name, unitPrice };
+    ? { ...item, name }
+    : { ...withoutSupplyPrice(withoutBookedAmounts(item)), name, unitPrice };
   if (!isGoods && (!isSame || takenOff.has(item))) takenOff.add(row);
   return row;
 }
 
 function withText(item: QuoteItem, field: 'name' | 'spec' | 'note', value: string): QuoteItem {
-  return field === 'name' ? withName(item, value) : keepRecorded(item, { ...item, [field]: value });
+  return field === 'name' ? withName(item, value) : { ...item, [field]: value };
 }
 
 function withField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
@@ -153,7 +127,7 @@ function withField(item: QuoteItem, field: ItemField, value: string | number): Q
   const typed = Number(value) || 0;
   const figure = field === 'unitPrice' ? signedPrice(item.name, typed) : typed;
   const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : figure };
-  return field === 'qty' ? keepRecorded(item, row) : row;
+  return field === 'qty' ? row : withoutSupplyPrice(row);
 }
 
 export const withItemField = (item: QuoteItem, field: ItemField, value: string | number): QuoteItem =>

@@ -393,5 +393,5 @@ test.each([
   expect(
     rowsIn('inclusive').reduce((sum, { qty, unitPrice }) => sum + Number(qty) * Number(unitPrice), 0),
   ).toBe(total);
-  expect(rowsIn('exclusive')).toEqual(items);
+  expect(rowsIn('exclusive')).toMatchObject(items);
 });

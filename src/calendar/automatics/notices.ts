@@ -1,7 +1,7 @@
 /** What the form has to say about a job's money where no tap on a sum answers it. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { getQuoteVatBreakdown, noteOnNewTotal } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { howToRefund } from '../../books/rules/settlement/surplus';
@@ -15,6 +15,7 @@ import { formatWon } from '../../core/values/money';
 import { findAmounts, hasSum } from '../../korean/money/amounts';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
+import { choices, quotedTotal } from './given';
 import { openMoney } from './open-money';
 
 /** A stored job keeps its amount, and what has come in for it, when its title says that it is called off. */
@@ -22,6 +23,13 @@ export function noteOnCalledOff({ title, amount, paidAmount }: EventForm): strin
   if (!sourceOfForm() || !amount || !hasFinancePermission() || !saysCalledOff(title)) return undefined;
   const returned = paidAmount ? ', 돌려준 돈은 받은 금액에서 빼고' : '';
   return `청구액 ${formatWon(amount)}은 그대로입니다. 취소된 일이면 청구액을 지우고${returned} 저장해 주세요.`;
+}
+
+/** What the rows come to has followed the client since they were written. */
+export function noteOnVatOfClient(form: EventForm): string {
+  const written = choices.get().at.quoteItems;
+  if (!written || form.userManualVat || written.vatMode === form.vatMode) return '';
+  return noteOnNewTotal(form.vatMode, quotedTotal(written), quotedTotal(form));
 }
 
 /** A stored job that is given to another client keeps the VAT that was added, or left out, for the former one. */

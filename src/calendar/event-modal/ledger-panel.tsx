@@ -24,6 +24,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
+import { noteOnVatOfClient } from '../automatics/notices';
 import { PastPriceHint } from '../automatics/title-banner';
 import {
   addVatToTypedAmount,
@@ -122,6 +123,7 @@ export function LedgerPanel() {
       (text) => `📒 받은 금액 중 ${text}은 입금이 아닙니다`,
     ),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
+    noteOnVatOfClient(form),
     bookedMeanwhile(form.id),
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.

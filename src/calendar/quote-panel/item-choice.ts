@@ -1,6 +1,7 @@
 /** The event modal's title and quote rows as forms of the item lists: what a chosen item writes into them. */
 
-import { asRecorded, isFilledItem, withItemField } from '../../books/quotes/rows';
+import { withSupplyPrice } from '../../books/documents/supply-price';
+import { isFilledItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { pickedToast } from '../../core/values/picked-toast';
@@ -85,7 +86,7 @@ export function pickForEventRow(index: number, choice: ItemChoice): void {
     ({ unitPrice, ...texts }) => {
       if (unitPrice) {
         const priced = { ...withItemField(row, 'unitPrice', unitPrice), ...texts };
-        setEventRows(rows.with(index, asRecorded(priced, supplyOf(choice))), 'user');
+        setEventRows(rows.with(index, withSupplyPrice(priced, supplyOf(choice))), 'user');
       } else eventDraft.set({ quoteItems: rows.with(index, { ...row, ...texts }) });
       nameEmptyTitle(texts.name);
     },

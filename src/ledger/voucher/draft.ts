@@ -21,10 +21,12 @@ import {
 } from '../../books/documents/form-rules';
 import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
 import { generateNextErpVoucherNo, isNumberTaken } from '../../books/documents/numbers';
+import { noteOnNewTotal } from '../../books/documents/totals';
 import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
 import { holds, keeping } from '../../core/user/desk';
 import { createDraft, followToday, isModalOpen, isProposed } from '../../ui';
@@ -119,9 +121,14 @@ rowsChanged.on(({ table }) => {
 });
 
 /** The party was chosen, or its name is complete. */
-export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', (form, party: string) => {
+export const onErpVoucherPartyChanged = command('onErpVoucherPartyChanged', (party: string): void => {
   followed = party;
-  return withParty(form, party, isChosen, openedAs);
+  const before = voucherDraft.get();
+  apply(withParty(before, party, isChosen, openedAs));
+  const { vatMode, total, direction } = voucherDraft.get();
+  const isOther = vatMode !== before.vatMode && !isSettlement(direction);
+  const note = isOther && noteOnNewTotal(vatMode, before.total, total);
+  if (note) showToast(note, 'warn');
 });
 
 /** A name that is saved straight from its field hasn't been followed yet. Any other is booked as the form shows it. */

@@ -1,6 +1,7 @@
 /** The voucher's rows as a form of the item lists: what a chosen item writes into them. */
 
 import { BLANK_ROW } from '../../books/documents/item-rows';
+import { withSupplyPrice } from '../../books/documents/supply-price';
 import { showToast } from '../../core/toast';
 import { pickedToast } from '../../core/values/picked-toast';
 import {
@@ -12,6 +13,7 @@ import {
   type ItemForm,
   inRow,
   newRow,
+  supplyOf,
 } from '../../smartinput/lists/item-forms';
 import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from './draft';
 
@@ -32,9 +34,9 @@ declareItemForm('erp_voucher', {
   draft: voucherDraft,
   context,
   addItem(item) {
-    const unitPrice = newRow({ item }, context().basis).unitPrice ?? '';
+    const { unitPrice = '', supplyPrice } = newRow({ item }, context().basis);
     if (firstBlank(voucherDraft.get().items) < 0) addErpVoucherRow(BLANK_ROW);
-    const fields = { ...BLANK_ROW, name: item.name, spec: item.spec, unitPrice };
+    const fields = { ...BLANK_ROW, name: item.name, spec: item.spec, unitPrice, supplyPrice };
     recalcErpVoucherRow(firstBlank(voucherDraft.get().items), unitPrice ? 'unitPrice' : 'qty', fields);
     sayAdded(`⚡ [${item.name}] 내역이 전표 품목에 추가되었습니다!`);
   },
@@ -43,6 +45,9 @@ declareItemForm('erp_voucher', {
 export const pickForVoucherRow = (index: number, choice: ItemChoice) =>
   fillRow(
     choice,
-    (fields) => recalcErpVoucherRow(index, fields.unitPrice ? 'unitPrice' : 'qty', fields),
+    (fields) =>
+      fields.unitPrice
+        ? recalcErpVoucherRow(index, 'unitPrice', withSupplyPrice(fields, supplyOf(choice)))
+        : recalcErpVoucherRow(index, 'qty', fields),
     inRow('#erp-v-items-tbody', index, 'erp-v'),
   );

@@ -1,7 +1,8 @@
 /** What stands in a form when a paper is handed to it: nothing that was written there goes without a question. */
 
+import { priceInQuote, supplyInQuote, withSupplyPrice } from '../../books/documents/supply-price';
 import { isSameParty } from '../../books/party/vendors';
-import { asRecorded, isFilledItem, priceInQuote, supplyInQuote } from '../../books/quotes/rows';
+import { isFilledItem } from '../../books/quotes/rows';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { entryDraft } from '../../clients/settlement/quick-entry';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -81,7 +82,7 @@ export function withRowsOf(result: OcrResult, items: readonly QuoteItem[], vatMo
   const added = result.items.map(toQuoteItem).map((item) => {
     const supply = supplyInQuote(item.unitPrice, ofPaper);
     const unitPrice = vatMode === ofPaper ? item.unitPrice : priceInQuote(supply, vatMode);
-    return asRecorded({ ...item, unitPrice }, supply);
+    return withSupplyPrice({ ...item, unitPrice }, supply);
   });
   return [...items.filter(isFilledItem), ...added];
 }

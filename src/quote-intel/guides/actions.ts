@@ -1,12 +1,7 @@
 /** What the guides put into the quote that is being written. */
 import { askAiSecretary } from '../../ai-secretary/screen/window';
-import {
-  asRecorded,
-  newQuoteItem,
-  priceInQuote,
-  supplyInQuote,
-  withItemField,
-} from '../../books/quotes/rows';
+import { priceInQuote, supplyInQuote, withSupplyPrice } from '../../books/documents/supply-price';
+import { newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
@@ -25,7 +20,7 @@ export const applyQhiSuggestedPrice = command(
     const { items, vatMode } = quoteEditors[mode].get();
     const row = items[index];
     if (!row) return;
-    const priced = asRecorded(withItemField(row, 'unitPrice', price), supplyInQuote(price, vatMode));
+    const priced = withSupplyPrice(withItemField(row, 'unitPrice', price), supplyInQuote(price, vatMode));
     quoteEditors[mode].patch({ items: items.with(index, priced) });
   },
 );
@@ -40,7 +35,7 @@ export const addQhiMissingCostRow = command(
     const { items, vatMode } = quoteEditors[mode].get();
     const row = newQuoteItem(name, 1, Number(price) || 0, '부대비용 자동추가');
     quoteEditors[mode].patch({
-      items: [...items, isRecorded ? asRecorded(row, supplyInQuote(price, vatMode)) : row],
+      items: [...items, isRecorded ? withSupplyPrice(row, supplyInQuote(price, vatMode)) : row],
     });
     sayAdded(`✅ [${name}] 항목이 견적서에 추가되었습니다!`);
   },
@@ -55,7 +50,7 @@ export const loadHistoricalQuoteItemsIntoEditor = command(
     if (!quote?.items.length) return;
     const { items, vatMode } = quoteEditors[mode].get();
     const rows = quote.items.map(({ name, specs, qty, unit_price }) =>
-      asRecorded(
+      withSupplyPrice(
         newQuoteItem(name, qty, priceInQuote(unit_price, vatMode), '', specs.slice(0, 30)),
         unit_price,
       ),

@@ -1,7 +1,7 @@
 /** Under each row of a quote: what the firm usually charges for it, and what a subcontractor has asked. */
 import './guides.css';
 import { useMemo, useState } from 'preact/hooks';
-import { supplyInQuote } from '../../books/quotes/rows';
+import { supplyInQuote } from '../../books/documents/supply-price';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';

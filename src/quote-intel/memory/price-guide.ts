@@ -1,6 +1,6 @@
 /** What the firm usually charges for an item, and what a quote for a sign usually has besides. */
 
-import { priceInQuote } from '../../books/quotes/rows';
+import { priceInQuote } from '../../books/documents/supply-price';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { compactName } from '../../core/values/text';

@@ -1,5 +1,6 @@
 /** Keeps the studio's VAT mode in line with its client, and its payment state with the quote's stage. */
 
+import { noteOnNewTotal } from '../../books/documents/totals';
 import type { VatSignals } from '../../books/quotes/document';
 import { quoteNumberOf } from '../../books/quotes/numbers';
 import { rowsInVatMode } from '../../books/quotes/rows';
@@ -8,7 +9,6 @@ import { getLedgerData } from '../../books/rules/classify';
 import { rowsChanged } from '../../core/app-events';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
-import { formatWon } from '../../core/values/money';
 import {
   PREFERRED_VAT,
   resolvePreferredQuoteVatModeForClient,
@@ -38,10 +38,8 @@ function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
   if (!vatMode || vatMode === form.vatMode) return;
   const before = readStudio().priced.grandTotal;
   studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERRED_VAT);
-  const { grandTotal, label } = readStudio().priced;
-  if (grandTotal === before) return;
-  const totals = `합계 ${formatWon(before)} → ${formatWon(grandTotal)}`;
-  showToast(`🧾 거래처에 맞춰 [${label}]로 바꿨습니다. ${totals}`, 'warn');
+  const note = noteOnNewTotal(vatMode, before, readStudio().priced.grandTotal);
+  if (note) showToast(note, 'warn');
 }
 
 function syncQsmAutoVatForCurrentInputs(): void {

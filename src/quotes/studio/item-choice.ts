@@ -1,6 +1,7 @@
 /** The studio's rows as a form of the item lists: what a chosen item writes into them. */
 
-import { asRecorded, newQuoteItem, withItemField } from '../../books/quotes/rows';
+import { withSupplyPrice } from '../../books/documents/supply-price';
+import { newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import { pickedToast } from '../../core/values/picked-toast';
 import {
@@ -48,7 +49,7 @@ export function pickForStudioRow(index: number, choice: ItemChoice): void {
     choice,
     ({ unitPrice, ...texts }) => {
       const filled = unitPrice
-        ? asRecorded({ ...withItemField(row, 'unitPrice', unitPrice), ...texts }, supplyOf(choice))
+        ? withSupplyPrice({ ...withItemField(row, 'unitPrice', unitPrice), ...texts }, supplyOf(choice))
         : { ...row, ...texts };
       studioDraft.set({ items: items.with(index, filled), title: title.trim() || texts.name });
     },

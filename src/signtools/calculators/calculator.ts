@@ -1,6 +1,7 @@
 /** The three calculators' fields, and the way of their results into a quote. */
 
-import { asRecorded, isFilledItem, newQuoteItem, priceInQuote } from '../../books/quotes/rows';
+import { priceInQuote, withSupplyPrice } from '../../books/documents/supply-price';
+import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
@@ -197,7 +198,7 @@ export async function putIntoQuote(
   const { items, vatMode } = studioDraft.get();
   const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
   const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
-  const row = asRecorded(newQuoteItem(name, qty, price, note, spec), supply);
+  const row = withSupplyPrice(newQuoteItem(name, qty, price, note, spec), supply);
   const same = items.findIndex((item) => item.name === name && item.spec === spec);
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
   const isThere = same >= 0 && JSON.stringify(items[same]) === JSON.stringify(row);

@@ -3,7 +3,8 @@
  * what a choice writes into it.
  */
 
-import { asRecorded, newQuoteItem } from '../../books/quotes/rows';
+import { withSupplyPrice } from '../../books/documents/supply-price';
+import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -121,7 +122,7 @@ export function newRow(choice: ItemChoice, basis: PriceBasis): QuoteItem {
   const { spec } = choice.sample ?? choice.item;
   const price = convertedPrice(choice, basis) || '';
   const row = newQuoteItem(choice.item.name, 1, price, '', spec);
-  return price ? asRecorded(row, supplyOf(choice)) : row;
+  return price ? withSupplyPrice(row, supplyOf(choice)) : row;
 }
 
 export const firstBlank = (rows: readonly QuoteItem[]) => rows.findIndex((row) => !row.name?.trim());
