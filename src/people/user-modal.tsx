@@ -15,6 +15,7 @@ import {
   closeModal,
   confirmAction,
   createDraft,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -209,7 +210,7 @@ function UserFields() {
           <TextInput {...draft.bind('color')} value={safeColor(color)} type="color" />
         </Field>
         <Field id="usr-email" class="user-mail" label="수신 이메일 주소 (아침 브리핑 & 사전 알림용)">
-          <TextInput {...draft.bind('email')} type="email" />
+          <EmailInput {...draft.bind('email')} type="email" />
         </Field>
         <Field id="usr-morning-time" class="user-mail" label="🌅 매일 아침 일정 메일 발송 시각">
           <TextInput {...draft.bind('morningTime')} type="time" />

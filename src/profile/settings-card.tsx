@@ -14,6 +14,7 @@ import {
   Button,
   Card,
   createDraft,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -82,15 +83,18 @@ export function SupplierCard() {
         <Hint>🔒 업체정보와 입금계좌는 대표·관리자 및 매출·견적 권한이 있는 직원만 바꿀 수 있습니다.</Hint>
       )}
       <FormGrid>
-        {FIELDS.map(({ id, key, label }, index) => (
-          <Field key={id} id={id} label={label} span={index >= SHORT_FIELDS ? 'full' : undefined}>
-            <TextInput
-              readOnly={!mayEdit}
-              value={profile[key]}
-              onChange={(text) => typed.set({ [key]: key === 'bizNo' ? formatBizNumber(text) : text })}
-            />
-          </Field>
-        ))}
+        {FIELDS.map(({ id, key, label }, index) => {
+          const Input = key === 'email' ? EmailInput : TextInput;
+          return (
+            <Field key={id} id={id} label={label} span={index >= SHORT_FIELDS ? 'full' : undefined}>
+              <Input
+                readOnly={!mayEdit}
+                value={profile[key]}
+                onChange={(text) => typed.set({ [key]: key === 'bizNo' ? formatBizNumber(text) : text })}
+              />
+            </Field>
+          );
+        })}
       </FormGrid>
       <Toolbar id="cfg-sup-preview-box">
         <ImageChip source={profile.logoDataUrl} present="로고 등록됨" missing="🖼️ 로고 미등록" />

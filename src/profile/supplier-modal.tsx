@@ -8,6 +8,7 @@ import type { VatMode } from '../core/types';
 import {
   Button,
   CloseButton,
+  EmailInput,
   Field,
   FormGrid,
   Modal,
@@ -163,7 +164,9 @@ function SupplierForm() {
         {text('qs-ceo-name', 'ceoName', '👤 대표자 표기', 2)}
         {text('qs-address', 'address', '📍 사업장 주소', 3)}
         {text('qs-tel-fax', 'telFax', '📞 전화 / 팩스 (TEL · FAX)', 3)}
-        {text('qs-email', 'email', '✉️ 이메일 (E-mail)', 2)}
+        <Field id="qs-email" label="✉️ 이메일 (E-mail)" span={2}>
+          <EmailInput {...supplierDraft.bind('email')} />
+        </Field>
         {text('qs-website', 'website', '🌐 홈페이지 / 웹 주소 (Web)', 2)}
         <Field id="qs-author-name" label="✍️ 하단 작성자란 표기 이름" span={2}>
           <TextInput

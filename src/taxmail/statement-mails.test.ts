@@ -225,15 +225,15 @@ test('an address corrected in the rules manager or by a colleague is not undone 
     Object.fromEntries((await rowsOn(page, 'clients')).map(({ client_name, email }) => [client_name, email]));
   await run(page, 'switchPsmLedgerMode', 'sales');
   await run(page, 'openPsmBatchEmailModal');
-  await page.getByLabel('하늘카페 이메일').fill('boss@sky.con');
+  await page.getByLabel('하늘카페 이메일').fill('boss@sky.kr');
+  await page.getByLabel('하늘카페 이메일').blur();
   await page.click('text=✉️ 이메일OK만');
   await page.click('text=🗓️ 선택 거래처 예약 등록');
-  await page.click('text=🔧 자동 수정');
   await page.click('#pas-save-btn');
   await page.waitForSelector('#pas-rules-list');
   await run(page, 'closeModal', 'psm-auto-schedule-modal');
   const field = page.getByLabel('이월상회 이메일');
-  await field.fill('old@carry.con');
+  await field.fill('old@carry.net');
   await field.blur();
   const typed = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '이월상회');
   await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...typed, email: 'old@carry.kr' }]);
@@ -246,7 +246,7 @@ test('an address corrected in the rules manager or by a colleague is not undone 
   await run(page, 'closeModal', 'psm-batch-email-modal');
   await expect
     .poll(addresses)
-    .toMatchObject({ 하늘카페: 'boss@sky.com || 음식점 / 카페', 이월상회: 'old@carry.kr' });
+    .toMatchObject({ 하늘카페: 'boss@sky.kr || 음식점 / 카페', 이월상회: 'old@carry.kr' });
 });
 
 test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
@@ -440,4 +440,33 @@ test('whichever way a statement was mailed, no rule mails it again, unless the u
   await page.click('#app-confirm-cancel');
   await manager.getByText('🔄 재대기').first().click();
   await checkUntil(page, () => recipientsOf(page)).toHaveLength(2);
+});
+
+test('a mistyped address in the list is neither mailed nor kept unasked, and an emptied one gets no mail', async () => {
+  const page = await openOffice([]);
+  await run(page, 'openPsmBatchEmailModal');
+  const field = (party: string) => page.getByLabel(`${party} 이메일`);
+  const emailOf = async (party: string) =>
+    (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === party)?.email;
+  await field('하늘카페').fill('');
+  await field('이월상회').fill('kim@navr.com');
+  await field('A/B<상사>').fill('ab@gmial.com');
+  await page.click('#psm-batch-email-modal >> text=전체선택');
+  await page.click('#pbe-send-btn');
+  await page.getByText('추천 수정: kim@naver.com').waitFor();
+  await page.click('#app-confirm-cancel');
+  expect([await recipientsOf(page), await emailOf('이월상회')]).toEqual([[], undefined]);
+  await page.getByRole('row', { name: '이월상회' }).getByText('🔧 자동 수정').click();
+  await page.click('#pbe-send-btn');
+  // The other one is meant as it stands.
+  await page.getByText('현재 입력: ab@gmial.com').waitFor();
+  await page.click('#app-confirm-ok');
+  await page.getByText('이메일이 없는 [하늘카페]에는 보내지 않습니다').waitFor();
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => recipientsOf(page)).toEqual(['ab@gmial.com', 'kim@naver.com']);
+  expect(await Promise.all(['하늘카페', '이월상회', 'A/B<상사>'].map(emailOf))).toEqual([
+    'cafe@sky.kr || 음식점 / 카페',
+    'kim@naver.com',
+    'ab@gmial.com',
+  ]);
 });

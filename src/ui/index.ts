@@ -35,6 +35,7 @@ export * from './floating/panel';
 export * from './floating/popout';
 export * from './forms/combo-box';
 export * from './forms/draft';
+export * from './forms/email-input';
 export * from './forms/inputs';
 export * from './forms/keys';
 export * from './forms/number-input';

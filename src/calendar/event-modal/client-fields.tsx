@@ -3,7 +3,7 @@ import { callCommand } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { ClientInput } from '../../smartinput/lists/party-list';
-import { Button, Field, FormGrid, Icon, TextInput, Toolbar, useObservable } from '../../ui';
+import { Button, EmailInput, Field, FormGrid, Icon, TextInput, Toolbar, useObservable } from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
 import { eventDraft } from './draft';
 import { Fold } from './fold';
@@ -75,7 +75,7 @@ export function ClientDetails() {
           />
         </Field>
         <Field id="evt-client-email" label="✉️ 세금계산서 이메일">
-          <TextInput inputMode="email" {...eventDraft.bind('email')} />
+          <EmailInput {...eventDraft.bind('email')} />
         </Field>
         <Field id="evt-client-biztype" label="🏷️ 업태 / 종목">
           <TextInput {...eventDraft.bind('bizType')} />

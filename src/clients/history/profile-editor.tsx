@@ -5,6 +5,7 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import {
   Button,
   Card,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -69,7 +70,7 @@ const FIELDS: Record<keyof ClientProfile, () => VNode> = {
   ),
   email: () => (
     <Field id="cli-edit-email" label="✉️ 세금계산서 이메일" span={2}>
-      <TextInput inputMode="email" {...profileDraft.bind('email')} />
+      <EmailInput {...profileDraft.bind('email')} />
     </Field>
   ),
   location: () => (

@@ -7,6 +7,7 @@ import {
   Card,
   Columns,
   closeModal,
+  EmailInput,
   Field,
   FormGrid,
   Modal,
@@ -93,7 +94,7 @@ const Registration = () => (
         <TextInput {...draft.bind('manager')} />
       </Field>
       <Field id="erp-p-email" label="E-메일 (세금계산서용)" span="full">
-        <TextInput inputMode="email" {...draft.bind('email')} />
+        <EmailInput {...draft.bind('email')} />
       </Field>
     </FormGrid>
   </Card>

@@ -9,6 +9,7 @@ import {
   Checkbox,
   cx,
   DateInput,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -291,7 +292,7 @@ function Details({ mode }: { mode: DocMode }) {
         <TextInput {...ocrDraft.bind('address')} />
       </Field>
       <Field id="ocr-email" label="✉️ 세금계산서 / 거래처 이메일 (선택)">
-        <TextInput type="email" {...ocrDraft.bind('email')} />
+        <EmailInput type="email" {...ocrDraft.bind('email')} />
       </Field>
     </FormGrid>
   );

@@ -17,6 +17,7 @@ import {
   Button,
   DateInput,
   Disclosure,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -183,7 +184,7 @@ function RecipientDetails() {
           <TextInput {...useField('manager')} />
         </Field>
         <Field id="qsm-email" label="세금계산서 이메일" span={2}>
-          <TextInput inputMode="email" {...useField('email')} />
+          <EmailInput {...useField('email')} />
         </Field>
         <Field id="qsm-biztype" label="업태/종목">
           <TextInput {...useField('bizType')} />

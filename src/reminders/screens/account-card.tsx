@@ -23,6 +23,7 @@ import {
   Card,
   createDraft,
   Disclosure,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -119,7 +120,7 @@ function AccountForm() {
           <TextInput {...bind('fromName')} />
         </Field>
         <Field id="cfg-smtp-user" label="발신 Gmail 주소">
-          <TextInput {...bind('user')} inputMode="email" />
+          <EmailInput {...bind('user')} />
         </Field>
         <Field id="cfg-smtp-pass" label="구글 앱 비밀번호 (16자리)">
           <TextInput

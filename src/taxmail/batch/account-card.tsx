@@ -5,6 +5,7 @@ import { LockedMailAccount } from '../../mail/locked-account';
 import {
   Button,
   Card,
+  EmailInput,
   Field,
   FormGrid,
   Hint,
@@ -65,7 +66,7 @@ function AccountPanel({ session }: { session: BatchSession }) {
           <TextInput {...draft.bind('fromName')} placeholder="예: 테크보" />
         </Field>
         <Field id="pbe-smtp-user" label="네이버 이메일 주소">
-          <TextInput {...draft.bind('user')} inputMode="email" placeholder="myid@naver.com" />
+          <EmailInput {...draft.bind('user')} placeholder="myid@naver.com" />
         </Field>
         <Field id="pbe-smtp-pass" label="비밀번호 (2단계 인증 시 앱 비밀번호)">
           <TextInput

@@ -1,6 +1,7 @@
 import { derived } from '../../core/data/derived';
 import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR, formatDateYMD } from '../../core/values/dates';
+import { detectEmailTypo } from '../../core/values/emails';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
@@ -12,6 +13,7 @@ import {
   type Column,
   cx,
   DataTable,
+  EmailInput,
   Hint,
   Icon,
   quietEmoji,
@@ -56,6 +58,8 @@ function Status({ party, status }: { party: string; status?: SendStatus }) {
   );
 }
 
+const isFit = (email: string) => hasAddress(email) && !detectEmailTypo(email);
+
 function columnsOf(session: BatchSession): Column<PartyFigures>[] {
   const { view } = session;
   const { open } = nounsOf(view.get().side === 'sales');
@@ -97,9 +101,8 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
       card: 'actions',
       cell: ({ name }) => (
         <div class="recipient">
-          <TextInput
-            class={cx(hasAddress(emailOf(view.get(), name)) && 'is-valid')}
-            inputMode="email"
+          <EmailInput
+            class={cx(isFit(emailOf(view.get(), name)) && 'is-valid')}
             aria-label={`${name} 이메일`}
             placeholder="거래처 이메일 입력 (abc@naver.com)"
             value={emailOf(view.get(), name)}

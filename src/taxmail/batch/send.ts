@@ -17,7 +17,7 @@ import {
   readSmtpForm,
   type SmtpAccountConfig,
 } from '../mail/account';
-import { hasAddress, malformedAddressIn } from '../mail/address';
+import { acceptsTypos, hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf, isPaymentRequest } from '../mail/documents';
 import { figuresOf, periodOf } from '../mail/figures';
 import { type StatementMailTemplate, saveBatchEmailTemplate } from '../mail/letter';
@@ -29,6 +29,7 @@ import {
   type BatchState,
   orderFor,
   type SendStatus,
+  saveTypedEmail,
   tickedRecipients,
 } from './session';
 
@@ -141,6 +142,9 @@ async function prepareBatch(session: BatchSession) {
   if (wrong) return refuse(`[${wrong.name}] 이메일 주소를 확인해 주세요: ${malformedAddressIn(wrong.email)}`);
   const reachable = ticked.filter(({ email }) => hasAddress(email));
   if (!reachable.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
+  const addresses = reachable.map(({ email }) => email);
+  if (!(await acceptsTypos(addresses, '발송'))) return undefined;
+  for (const { name } of reachable) saveTypedEmail(session, name, true);
   const typed = session.template.get();
   const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };

@@ -7,6 +7,7 @@ import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
+import { detectEmailTypo } from '../../core/values/emails';
 import { ledgerView } from '../../ledger/view-state';
 import { MANAGER_ID } from '../../statements/state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
@@ -149,10 +150,16 @@ export function typeEmail({ view, unsavedEmails }: BatchSession, party: string, 
   view.patch({ vendorEmails: new Map(view.get().vendorEmails).set(party, text) });
 }
 
-export function saveTypedEmail({ view, unsavedEmails }: BatchSession, party: string): void {
+/** A mistyped address stays off the card until the user insists on it. */
+export function saveTypedEmail(
+  { view, unsavedEmails }: BatchSession,
+  party: string,
+  isMeant: boolean = false,
+): void {
   const { side, workspaceId, vendorEmails } = view.get();
-  if (!unsavedEmails.delete(party) || workspaceId !== state.workspaceId) return;
   const typed = emailOf(view.get(), party).trim();
+  if (!isMeant && detectEmailTypo(typed)) return;
+  if (!unsavedEmails.delete(party) || workspaceId !== state.workspaceId) return;
   void saveVendorEmailToCrm(party, typed, side);
   // What the client's card says now is followed there when a colleague corrects it.
   if (storedEmailOf(party) === typed)

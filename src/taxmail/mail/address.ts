@@ -5,6 +5,8 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import type { LedgerSide } from '../../books/rules/types';
 import { addRow } from '../../core/data/rows';
+import { detectEmailTypo } from '../../core/values/emails';
+import { confirmAction } from '../../ui';
 
 const addressesIn = (text: string) =>
   text
@@ -22,6 +24,16 @@ export const malformedAddressIn = (text: string) => addressesIn(text).find((piec
 /** One address or several, all of them usable. */
 export const hasAddress = (text: string) => addressesIn(text).length > 0 && !malformedAddressIn(text);
 
+/** One question for all of them. Whoever declines finds what was probably meant below each field. */
+export async function acceptsTypos(texts: readonly string[], act: '저장' | '발송'): Promise<boolean> {
+  const typos = texts.flatMap((text) => detectEmailTypo(text) ?? []);
+  if (!typos.length) return true;
+  const list = typos.map(({ bad, fixed }) => `현재 입력: ${bad}\n추천 수정: ${fixed}`).join('\n\n');
+  return confirmAction({
+    text: `⚠️ 이메일 주소에 오타가 있는 것 같습니다.\n\n${list}\n\n[확인]을 누르면 오타를 무시하고 ${act}, [취소]를 누르면 수정할 수 있습니다.`,
+  });
+}
+
 export const storedEmailOf = (party: string) => findDirectoryEntry(party)?.email.split('||')[0]?.trim() ?? '';
 
 /**
@@ -35,32 +47,4 @@ export async function saveVendorEmailToCrm(party: string, typed: string, side: L
   if (!name || email === storedEmailOf(name) || !hasAddress(email)) return;
   const base = record ?? recordsForNewParty(name, side === 'sales')[0];
   await addRow('cal_clients', buildClientRecord({ name, email }, base));
-}
-
-const TYPOS = Object.entries({
-  '.coim': '.com',
-  '.con': '.com',
-  '.cmo': '.com',
-  '.cm': '.com',
-  '@navr.com': '@naver.com',
-  '@nvaer.com': '@naver.com',
-  '@naevr.com': '@naver.com',
-  '@gmial.com': '@gmail.com',
-  '@gamil.com': '@gmail.com',
-  '@gmal.com': '@gmail.com',
-  '@duam.net': '@daum.net',
-  '@hanmial.net': '@hanmail.net',
-});
-
-export function detectEmailTypo(text: string): { bad: string; fixed: string } | undefined {
-  for (const bad of text.split(/[,;\s]+/)) {
-    const typo = TYPOS.find(([ending]) => bad.toLowerCase().endsWith(ending));
-    if (typo) return { bad, fixed: bad.slice(0, -typo[0].length) + typo[1] };
-  }
-  return undefined;
-}
-
-export function withoutTypo(text: string): string {
-  const typo = detectEmailTypo(text);
-  return typo ? text.replace(typo.bad, () => typo.fixed) : text;
 }

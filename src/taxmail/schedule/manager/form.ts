@@ -8,15 +8,15 @@ import { showToast } from '../../../core/toast';
 import { holds, keeping } from '../../../core/user/desk';
 import { requireFinance } from '../../../core/user/rights';
 import { today } from '../../../core/values/dates';
+import { withoutTypo } from '../../../core/values/emails';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
-import { confirmAction, createDraft, observable, showModal } from '../../../ui';
+import { createDraft, observable, showModal } from '../../../ui';
 import {
-  detectEmailTypo,
+  acceptsTypos,
   hasAddress,
   malformedAddressIn,
   saveVendorEmailToCrm,
   storedEmailOf,
-  withoutTypo,
 } from '../../mail/address';
 import { recipientFor, recipientOf } from '../recipient';
 import {
@@ -154,7 +154,7 @@ export function chooseParty(typed: string): void {
 }
 
 /** A party that has such a rule gets it updated. */
-function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void {
+async function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): Promise<void> {
   const wanted = parties
     .map(({ name, email: shown }) => {
       const vendorName = name.trim();
@@ -162,6 +162,8 @@ function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void
       return { ...form, vendorName, email, recipient: recipientFor(vendorName, email) };
     })
     .filter(({ email }) => hasAddress(email));
+  const addresses = wanted.map(({ email }) => email);
+  if (!(await acceptsTypos(addresses, '저장'))) return;
   const rules = loadPsmAutoSchedules();
   for (const settings of wanted) {
     const index = rules.findIndex((rule) => isSameMailing(rule, settings));
@@ -182,14 +184,6 @@ function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void
   );
 }
 
-async function acceptsTypo(email: string): Promise<boolean> {
-  const typo = detectEmailTypo(email);
-  if (!typo) return true;
-  return confirmAction({
-    text: `⚠️ 이메일 주소에 오타가 있는 것 같습니다.\n\n현재 입력: ${typo.bad}\n추천 수정: ${typo.fixed}\n\n[확인]을 누르면 오타를 무시하고 저장, [취소]를 누르면 수정할 수 있습니다.`,
-  });
-}
-
 export async function saveRuleForm(): Promise<void> {
   const form = ruleDraft.get();
   const { batch, editing } = managerView.get();
@@ -208,7 +202,7 @@ export async function saveRuleForm(): Promise<void> {
       'warn',
     );
   }
-  if (!(await acceptsTypo(email))) return document.getElementById('pas-email')?.focus();
+  if (!(await acceptsTypos([email], '저장'))) return document.getElementById('pas-email')?.focus();
   const formerEmail = editing && recipientOf(editing);
   const cardsEmail = storedEmailOf(vendorName);
   const isCorrected = email !== cardsEmail && email === withoutTypo(cardsEmail);

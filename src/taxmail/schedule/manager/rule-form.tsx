@@ -1,7 +1,6 @@
 import { findDirectoryEntry, getClientDirectoryMap } from '../../../books/party/directory';
 import { whoseName } from '../../../books/party/whose';
 import { derived } from '../../../core/data/derived';
-import { showToast } from '../../../core/toast';
 import { thisMonth } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
 import { formatWon } from '../../../core/values/money';
@@ -16,18 +15,18 @@ import {
   ComboBox,
   ComboRow,
   DateInput,
+  EmailInput,
   Field,
   FormGrid,
   Icon,
   Notice,
   Select,
   Spacer,
-  TextInput,
   Toolbar,
   useObservable,
   useRows,
 } from '../../../ui';
-import { detectEmailTypo, storedEmailOf, withoutTypo } from '../../mail/address';
+import { storedEmailOf } from '../../mail/address';
 import { tellPaper } from '../../mail/documents';
 import { buildVendorStatementSnapshotForRule } from '../dispatch';
 import type { RuleSettings } from '../rule';
@@ -166,33 +165,14 @@ function NoMatch({ party }: { party: string }) {
   );
 }
 
-function TypoWarning({ bad, fixed }: { bad: string; fixed: string }) {
-  function fix() {
-    ruleDraft.set({ email: withoutTypo(ruleDraft.get().email) });
-    showToast(`✅ 이메일 오타를 ${fixed}로 수정했습니다!`, 'success');
-  }
-  return (
-    <Toolbar>
-      <span>
-        <Icon emoji="🚨" /> 이메일 오타 의심: <b>{bad}</b> → <b>{fixed}</b>
-      </span>
-      <Button size="sm" onClick={fix}>
-        🔧 자동 수정
-      </Button>
-    </Toolbar>
-  );
-}
-
 function LiveHint({ form }: { form: RuleSettings }) {
   useRows('cal_events', 'cal_clients');
   const party = form.vendorName.trim();
-  const typo = detectEmailTypo(form.email);
+  if (!party) return null;
   const isKnown = Boolean(findDirectoryEntry(party));
-  if (!party && !typo) return null;
   return (
-    <Notice id="pas-live-hint" tone={isKnown && !typo ? 'success' : 'warn'}>
-      {party && (isKnown ? <LedgerMatch form={{ ...form, vendorName: party }} /> : <NoMatch party={party} />)}
-      {typo && <TypoWarning {...typo} />}
+    <Notice id="pas-live-hint" tone={isKnown ? 'success' : 'warn'}>
+      {isKnown ? <LedgerMatch form={{ ...form, vendorName: party }} /> : <NoMatch party={party} />}
     </Notice>
   );
 }
@@ -213,7 +193,7 @@ const PartyFields = () => (
       />
     </Field>
     <Field id="pas-email" label="✉️ 수신 이메일 (쉼표로 복수 입력 가능)" required>
-      <TextInput {...ruleDraft.bind('email')} inputMode="email" placeholder="abc@naver.com" />
+      <EmailInput {...ruleDraft.bind('email')} placeholder="abc@naver.com" />
     </Field>
     {choiceField('ledgerMode')}
   </FormGrid>
