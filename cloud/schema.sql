@@ -526,7 +526,10 @@ begin
   end if;
   perform private.change_passcode(code, new_passcode);
   if forget_pins then
-    delete from public.tq_members m where m.workspace_id = code;
+    -- As if they had never been here. The rows stay, so that open pages hear of it.
+    update public.tq_members m set ended_at = now(), role = 'owner', is_founder = false, user_id = null, given_pin = null,
+      passcode_version = 0
+    where m.workspace_id = code;
     update public.tq_users u set pin_code = '', updated_at = greatest(now(), u.updated_at + interval '1 millisecond')
     where u.workspace_id = code and u.role = 'admin' and u.pin_code <> '';
   end if;
@@ -942,6 +945,7 @@ declare
     and old.pin_code <> '';
   is_key constant boolean := tg_op <> 'DELETE' and new.role = 'admin' and new.is_active is not false
     and new.pin_code <> '';
+  shuts_out boolean;
   may_edit boolean;
 begin
   if auth.uid() is null then
@@ -964,7 +968,10 @@ begin
   if was_key and not is_key and not private.has_admin_pin(old.workspace_id, old.id) then
     may_edit := false;
   elsif own_role = 'admin' then
-    may_edit := private.holds_keys(member.workspace_id) or not (is_key
+    -- With the first PIN of another administrator, one who has none himself would shut himself out.
+    shuts_out := is_key and member.user_id is not null and new.id <> member.user_id
+      and not private.has_admin_pin(member.workspace_id);
+    may_edit := (private.holds_keys(member.workspace_id) and not shuts_out) or not (is_key
       or (tg_op <> 'INSERT' and old.role = 'admin' and (tg_op = 'DELETE' or new.role <> 'admin' or new.is_active is false)));
   elsif tg_op = 'INSERT' then
     may_edit := private.reaches(own_role, 'staff') and new.role in ('staff', 'viewer');

@@ -64,11 +64,15 @@ test('an employee who founded the calendar has nothing from that once the owner 
   await run(owner, 'applyWorkspaceSwitch', 'go-1', '', '', '김대표');
   await shows(owner, '김대표', 'ADMIN');
   await expect.poll(async () => Boolean(await userOn(employee, '김대표'))).toBe(true);
-  await setPin(employee, '김대표', '1111');
+  const isSet = setPin(employee, '김대표', '1111');
+  // Without one of his own he would be in the staff mode at once.
+  await employee.fill('#custom-prompt-input', '2222');
+  await employee.press('#custom-prompt-input', 'Enter');
+  await isSet;
   await shows(owner, '로그인 필요', 'VIEWER');
   await logIn(owner, (await userOn(owner, '김대표')).id, '1111');
   await shows(owner, '김대표', 'ADMIN');
-  await shows(employee, '이과장', 'STAFF');
+  await shows(employee, '이과장', 'ADMIN');
 
   await setPin(owner, '김대표', '4444');
   await remove(owner, '이과장');
@@ -158,8 +162,6 @@ test('after a new password a manager’s changes arrive, and an employee’s own
 
 test('the operator of the cloud lets in an owner who has lost his device, his password and his PIN', async () => {
   const lost = await foundFirm('go-4');
-  await lost.clock.install();
-  await reload(lost);
   await setPasscode(lost, 'forgotten');
   const operator = operatorsKey();
   const reset = (new_passcode: string, forget_pins = false) =>
@@ -173,14 +175,11 @@ test('the operator of the cloud lets in an owner who has lost his device, his pa
   await shows(owner, USERS.admin.name, 'ADMIN');
 
   await reset('star2027', true);
-  await reload(owner);
+  await lockOf(lost).waitFor();
   await enterPasscode(owner, 'star2027');
   await lockOf(owner).waitFor({ state: 'hidden' });
   await logIn(owner, USERS.admin.id, '');
   await setPin(owner, USERS.admin.name, '7777');
-  // Each device asks once a minute whether it may stay.
-  await lost.clock.fastForward(60_000);
-  await lockOf(lost).waitFor();
   await logIn(owner, USERS.admin.id, '7777');
   await shows(owner, USERS.admin.name, 'ADMIN');
 });

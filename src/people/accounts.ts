@@ -26,8 +26,10 @@ import {
   administrators,
   canUnlockFinance,
   MAX_PIN_LENGTH,
+  opensOtherRights,
   PIN_TOO_LONG,
   replaceFinancePin,
+  SAME_PIN,
   withHashedPin,
 } from './pins';
 
@@ -54,7 +56,7 @@ export const userForm = (user?: WorkspaceUser) => ({
 });
 export type UserForm = ReturnType<typeof userForm>;
 
-const isCurrent = (user: WorkspaceUser) => user.id === state.currentUser?.id;
+export const isCurrent = (user: WorkspaceUser) => user.id === state.currentUser?.id;
 
 /** Why this user, or a new one, can't be edited here; undefined when it can. */
 export function editRefusal(user: WorkspaceUser | undefined): string | undefined {
@@ -62,7 +64,7 @@ export function editRefusal(user: WorkspaceUser | undefined): string | undefined
   if (!user) return '새 직원 등록은 관리자(Admin)만 가능합니다.';
   if (!isCurrent(user)) return '다른 직원의 설정은 관리자(Admin)만 변경할 수 있습니다.';
   if (isStaffDevice() && hasOfficeRights(user) && !user.pin_code)
-    return '이 계정의 첫 PIN 번호는 대표님 기기에서 정해야 합니다. 대표님께 요청해 주세요.';
+    return '이 계정의 첫 PIN 번호는 PIN 번호로 로그인한 다른 대표/관리자가 정해야 합니다.';
   // A link can name anybody, and whoever edits an account can replace its PIN.
   const needsProof = isStaffDevice() && (hasOfficeRights(user) || user.pin_code);
   return needsProof && !(isProven(user) && isLoggedInToCloud(user.id))
@@ -92,6 +94,22 @@ export function roleFor({ role, canViewFinance }: Pick<UserForm, 'role' | 'canVi
 export const changesAccess = (form: UserForm): boolean =>
   canManageUsers() &&
   (Boolean(form.pin.trim()) || roleFor(form) !== (findRow('cal_users', form.id)?.role ?? 'staff'));
+
+/**
+ * Whether this makes another account the first administrator's with a PIN. From then on only such a one counts, and who has
+ * none himself would be locked out.
+ */
+export function needsOwnPinFirst(form: UserForm): boolean {
+  const { currentUser } = state;
+  const hasPin = form.pin.trim() || findRow('cal_users', form.id)?.pin_code;
+  return (
+    canManageUsers() &&
+    !currentUser!.pin_code &&
+    form.id !== currentUser!.id &&
+    roleFor(form) === 'admin' &&
+    Boolean(hasPin)
+  );
+}
 
 function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): WorkspaceUser {
   const rights = canManageUsers() ? form : userForm(existing);
@@ -167,7 +185,8 @@ export async function saveUser(form: UserForm): Promise<boolean> {
     (!form.name.trim() && '직원 이름을 입력해 주세요.') ||
     (isNameTaken(form.name.trim(), stored) &&
       '같은 이름의 직원이 이미 있습니다. 구분할 수 있는 다른 이름을 입력해 주세요.') ||
-    (form.pin.trim().length > MAX_PIN_LENGTH && PIN_TOO_LONG);
+    (form.pin.trim().length > MAX_PIN_LENGTH && PIN_TOO_LONG) ||
+    (canManageUsers() && opensOtherRights(form.pin.trim(), { id: form.id, role: roleFor(form) }) && SAME_PIN);
   if (refusal) {
     showToast(refusal, 'warn');
     return false;

@@ -160,10 +160,10 @@ const changeFinanceMasterPin = command(
     if (!canManageUsers())
       return showToast(hasOwnMasterPin() ? NEEDS_ADMIN_LOGIN : FIRST_PIN_IS_OWNERS, 'warn');
     if (!requireKeys()) return;
-    const refusal = pinRefusal(newPin);
+    const admin = hasOwnMasterPin() ? pinOwner() : findRow('cal_users', state.currentUser?.id);
+    const refusal = pinRefusal(newPin, admin ?? { id: '', role: 'admin' });
     if (refusal) return showToast(refusal, 'warn');
     const hash = hashPin(newPin);
-    const admin = hasOwnMasterPin() ? pinOwner() : findRow('cal_users', state.currentUser?.id);
     if (!storeMasterPin(hash))
       return showToast('이 기기에 PIN 번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.', 'error');
     if (admin) {

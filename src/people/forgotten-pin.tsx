@@ -8,9 +8,10 @@ import { isAdminsDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { formatDateTimeKR } from '../core/values/dates';
-import { Button, confirmAction, Notice, showAlert, showCustomInputModal, Toolbar, useRevision } from '../ui';
+import { Button, confirmAction, Notice, showAlert, Toolbar, useRevision } from '../ui';
+import { askForPin } from './new-pin';
 import { hashPin } from './pin';
-import { canUnlockFinance, pinRefusal } from './pins';
+import { canUnlockFinance } from './pins';
 import { NEEDS_CLOUD, resetRequest } from './reset-request';
 
 const reset = resetRequest(() => `zodaz_pin_reset_${state.workspaceId}`);
@@ -32,21 +33,8 @@ const WAIT =
   '이 기기에 관리자가 로그인해 있으므로 대표 PIN 번호를 새로 정할 수 있습니다.\n다른 사람이 이 기기에서 몰래 바꾸지 못하게 24시간을 기다립니다. 그 사이에 대표 PIN 번호로 열면 취소됩니다.';
 
 async function setNewPin(admin: WorkspaceUser): Promise<void> {
-  const typed = await showCustomInputModal(
-    '🔑 새 대표 PIN 번호',
-    `${admin.name}님의 새 PIN 번호를 입력해 주세요.`,
-    '',
-    {
-      masked: true,
-    },
-  );
-  if (typed === null) return;
-  const refusal = pinRefusal(typed.trim());
-  if (refusal) {
-    showToast(refusal, 'warn');
-    return setNewPin(admin);
-  }
-  if ((await changeRows('cal_users', admin.id, { pin_code: hashPin(typed.trim()) })) === 'failed') return;
+  const pin = await askForPin(admin, '🔑 새 대표 PIN 번호', `${admin.name}님의 새 PIN 번호를 입력해 주세요.`);
+  if (!pin || (await changeRows('cal_users', admin.id, { pin_code: hashPin(pin) })) === 'failed') return;
   reset.end();
   void recordAudit('USER_CHANGE', 'user', admin.id, `${admin.name} (PIN 번호 초기화)`);
   showToast('🔐 새 PIN 번호를 정했습니다. 이 번호로 열어 주세요.', 'success');

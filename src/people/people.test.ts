@@ -234,6 +234,8 @@ test('the last administrator can neither become staff nor go, until there is ano
   await page.click('#btn-save-user');
   await page.waitForSelector('#user-modal', { state: 'hidden' });
   await becomeStaff();
+  await page.getByText('저장하면 매출·견적·장부와 직원 권한, 백업을 더 볼 수 없고').waitFor();
+  await page.click('#app-confirm-ok');
   await expect.poll(async () => (await userOf(page, admin.id)).role).toBe('staff');
 });
 
@@ -330,6 +332,7 @@ test('whoever deletes their own account leaves the PC to nobody', async () => {
   const partner = aUser({ name: '박이사', role: 'admin', pin_code: hashPin('2222') });
   const page = await openPage({ users: [...users, partner], role: 'admin' });
   void run(page, 'deleteUserAccountQuick', admin.id);
+  await page.getByText('지금 로그인한 본인 계정 [김대표]').waitFor();
   await page.click('#app-confirm-ok');
   await says(page, '계정이 삭제되었습니다');
   await expect.poll(() => chip(page)).toContain('로그인 필요');
@@ -438,6 +441,24 @@ test('locking asks for a PIN first while none exists; it becomes the administrat
   expect(matchesPinHash('8642', (await userOf(page, admin.id)).pin_code!)).toBe(true);
   await enterFinancePin(page, '8642');
   await page.waitForSelector('#ledger-panel-box');
+});
+
+test('no two people with different rights have one PIN, of which only an administrator is told', async () => {
+  const savePin = async (page: Page, id: string, pin: string) => {
+    const { pin_code } = await userOf(page, id);
+    const said = (await toastsOn(page)).length;
+    await run(page, 'openUserModal', id);
+    await page.fill('#usr-pin', pin);
+    await page.click('#btn-save-user');
+    await expect.poll(async () => (await toastsOn(page)).length).toBeGreaterThan(said);
+    return (await userOf(page, id)).pin_code !== pin_code;
+  };
+  const owner = await openPage({ users });
+  expect(await savePin(owner, staff.id, '1111')).toBe(false);
+  expect(await savePin(owner, admin.id, '3333')).toBe(false);
+  expect(await savePin(owner, staff.id, '5555')).toBe(true);
+  const employee = await openPage({ users, role: 'staff' });
+  expect(await savePin(employee, staff.id, '1111')).toBe(true);
 });
 
 test('a PIN that is too long is refused, not cut', async () => {

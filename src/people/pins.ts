@@ -13,10 +13,11 @@ import { hashPin, isPinHash, matchesPinHash } from './pin';
 export const MAX_PIN_LENGTH = 8;
 export const PIN_TOO_LONG = `PIN 번호는 ${MAX_PIN_LENGTH}자리까지 입력할 수 있습니다.`;
 
-/** Why this can't be a new PIN. */
-export function pinRefusal(pin: string): string | undefined {
+/** Why this can't be the new PIN that an administrator saves for this account. */
+export function pinRefusal(pin: string, user: Pick<WorkspaceUser, 'id' | 'role'>): string | undefined {
   if (pin.length < 4) return '새 PIN 번호를 4자리 이상 입력해 주세요.';
-  return pin.length > MAX_PIN_LENGTH ? PIN_TOO_LONG : undefined;
+  if (pin.length > MAX_PIN_LENGTH) return PIN_TOO_LONG;
+  return opensOtherRights(pin, user) ? SAME_PIN : undefined;
 }
 
 const MASTER_PIN = 'zodaz_finance_master_pin';
@@ -32,6 +33,13 @@ const matchesStored = (pin: string, stored: string | undefined) =>
 /** The user with an old clear PIN hashed, for whatever is written anew. */
 export const withHashedPin = (user: WorkspaceUser): WorkspaceUser =>
   user.pin_code && !isPinHash(user.pin_code) ? { ...user, pin_code: hashPin(user.pin_code) } : user;
+
+export const SAME_PIN =
+  '권한이 다른 직원이 같은 PIN 번호를 쓰고 있습니다. 그 번호로 서로의 화면이 열리니 다른 번호로 정해 주세요.';
+
+/** Whether somebody with other rights has this PIN. Only for an administrator: anybody else could guess PINs by it. */
+export const opensOtherRights = (pin: string, { id, role }: Pick<WorkspaceUser, 'id' | 'role'>) =>
+  activeUsers().some((user) => user.id !== id && user.role !== role && matchesStored(pin, user.pin_code));
 
 const loginPinOf = ({ pin_code, role }: WorkspaceUser) =>
   pin_code || (role === 'admin' ? settings.defaultAdminPin : settings.defaultUserPin);

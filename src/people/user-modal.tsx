@@ -35,6 +35,8 @@ import {
   changesAccess,
   editRefusal,
   formerMember,
+  isCurrent,
+  needsOwnPinFirst,
   removeUser,
   roleFor,
   saveUser,
@@ -42,6 +44,7 @@ import {
   userForm,
   whyAdminStays,
 } from './accounts';
+import { askForPin } from './new-pin';
 import { MAX_PIN_LENGTH } from './pins';
 
 export const USER_MODAL = 'user-modal';
@@ -95,12 +98,40 @@ async function withFormerId(form: UserForm): Promise<UserForm | undefined> {
   return answer && { ...form, id: answer === 'same' ? former.id : '' };
 }
 
+/** What whoever manages the firm no longer sees in another role. */
+const LOSSES: Record<Exclude<Role, 'admin'>, string> = {
+  manager: '직원 권한과 회사 비밀번호, 백업',
+  staff: '매출·견적·장부와 직원 권한, 백업',
+  viewer: '매출·견적·장부와 직원 권한, 백업',
+};
+
+async function mayLowerOneself(form: UserForm): Promise<boolean> {
+  const role = roleFor(form);
+  const stored = findRow('cal_users', form.id);
+  if (!stored || !isCurrent(stored) || stored.role !== 'admin' || role === 'admin' || whyAdminStays(stored))
+    return true;
+  return confirmAction({
+    title: '⚠️ 본인 계정입니다',
+    text: `본인의 권한을 [${ROLES[role].option}](으)로 낮춥니다. 저장하면 ${LOSSES[role]}을 더 볼 수 없고, 다른 대표/관리자만 되돌릴 수 있습니다.`,
+    danger: true,
+    confirmLabel: '내 권한 낮추기',
+  });
+}
+
+async function setOwnPin(): Promise<boolean> {
+  const user = state.currentUser!;
+  const text = `다른 대표/관리자에게 PIN 번호가 생기면 PIN 번호가 없는 대표님은 직원모드가 됩니다. ${user.name}님이 쓸 PIN 번호(4~${MAX_PIN_LENGTH}자리)를 먼저 정해 주세요.`;
+  const pin = await askForPin(user, '🔑 본인 PIN 번호 먼저', text);
+  return pin !== undefined && saveUser({ ...userForm(findRow('cal_users', user.id)), pin });
+}
+
 const saveUserFromModal = command(
   'saveUserFromModal',
   singleFlight(async () => {
     const form = typedForm();
     if (changesAccess(form) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
       return;
+    if (!(await mayLowerOneself(form)) || (needsOwnPinFirst(form) && !(await setOwnPin()))) return;
     const known = await withFormerId(form);
     if (known && (await saveUser(known))) closeModal(USER_MODAL);
   }),
@@ -126,8 +157,17 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   const reason = whyAdminStays(user);
   if (reason) return showToast(reason, 'warn');
   if (!requireFinance('직원 계정 삭제', () => deleteUserAccountQuick(id))) return;
-  const text = `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`;
-  if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
+  const question = isCurrent(user)
+    ? {
+        title: '⚠️ 본인 계정입니다',
+        text: `지금 로그인한 본인 계정 [${user.name}]을(를) 삭제합니다. 삭제하면 바로 로그아웃되어 ${LOSSES.staff}, 본인의 개인 일정과 메모를 더 볼 수 없고, 다른 대표/관리자만 다시 등록할 수 있습니다.`,
+        confirmLabel: '내 계정 삭제',
+      }
+    : {
+        text: `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`,
+        confirmLabel: '삭제',
+      };
+  if (!(await confirmAction({ ...question, danger: true }))) return;
   closeModal(USER_MODAL);
   const isGone = await removeUser(id);
   if (isGone && cloud.raw && canManageUsers()) void offerNewPasscode(user);

@@ -7,8 +7,9 @@ import type { WorkspaceUser } from '../core/types';
 import { isLoggedOut, mayTakeNameWithoutPin } from '../people/device-user';
 import { logIn } from '../people/login';
 import { LOGIN_MODAL, openLoginModal } from '../people/login-modal';
+import { askForPin } from '../people/new-pin';
 import { hashPin } from '../people/pin';
-import { MAX_PIN_LENGTH, pinRefusal } from '../people/pins';
+import { MAX_PIN_LENGTH } from '../people/pins';
 import { Button, closeModal, confirmAction, showCustomInputModal } from '../ui';
 import { enterByInvitation, type Invitation } from './invitation';
 import { findByName, isNobodysName, joinAsStaff, needsPin } from './join';
@@ -30,15 +31,10 @@ export const askWhetherRenamed = (last: WorkspaceUser, name: string) =>
 
 export async function askForNewPin(user: WorkspaceUser): Promise<boolean> {
   const text = `${user.name}님이 이 회사 캘린더의 관리자로 쓸 본인 PIN 번호(4~${MAX_PIN_LENGTH}자리)를 정해 주세요.`;
-  const typed = await showCustomInputModal('🔑 본인 PIN 번호', text, '', { masked: true });
-  if (typed === null) return false;
-  const refusal = pinRefusal(typed.trim());
-  if (refusal) {
-    showToast(refusal, 'warn');
-    return askForNewPin(user);
-  }
-  await changeRows('cal_users', user.id, { pin_code: hashPin(typed.trim()) });
-  return logIn(findRow('cal_users', user.id) ?? user, typed.trim());
+  const pin = await askForPin(user, '🔑 본인 PIN 번호', text);
+  if (!pin) return false;
+  await changeRows('cal_users', user.id, { pin_code: hashPin(pin) });
+  return logIn(findRow('cal_users', user.id) ?? user, pin);
 }
 
 export async function askForName(): Promise<void> {
