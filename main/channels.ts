@@ -295,7 +295,7 @@ export const channels = {
   saveWorkRecord: request<WorkRecordName & { text: string }, Outcome>('work-record-save'),
   loadWorkRecord: request<WorkRecordName, Outcome<{ value: unknown }>>('work-record-load'),
   saveBackupSnapshot: request<
-    { label: string; data?: unknown; stagedAs?: string },
+    { label: string; data?: unknown; stagedAs?: string; replaces?: string },
     Outcome<{ fileName: string; filePath: string; createdAt: string }>
   >('backup-save-snapshot'),
   // A large backup crosses the bridge in pieces of JSON text; `stagedAs` then names them in place of `data`.

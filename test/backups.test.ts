@@ -109,8 +109,8 @@ test('a backup made with one click brings the firm back on every PC, and the way
   await save(site, id(1), { title: '잘못 고침', amount: 5, client_name: '엉뚱한 곳', image_data: '' });
   await save(site, id(2), { title: '그 뒤의 일' });
   await arrives('그 뒤의 일');
-  const restore = async (name: string) => {
-    await backups.filter({ hasText: name }).getByText('⏪ 복원').click();
+  const restore = async (name: string, action = '⏪ 복원') => {
+    await backups.filter({ hasText: name }).getByText(action).click();
     await page.click('#app-confirm-ok');
   };
   await restore('📅 수동백업_');
@@ -121,7 +121,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
   await expect.poll(() => titles(site)).toEqual(['간판 시공', '그 뒤의 일']);
   expect(await onSite()).toMatchObject({ amount: 100, client_name: null, image_data: photo });
 
-  await restore('복원직전자동백업_');
+  await restore('복원직전자동백업_', '복원 취소');
   await expect.poll(() => titles(site)).toEqual(['그 뒤의 일', '잘못 고침']);
   expect(await onSite()).toMatchObject({ amount: 5, client_name: '엉뚱한 곳' });
 

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { hashPin } from '../src/people/pin';
 import { exportBackup, typeEverything, wordsOn } from './firm-things';
-import { aUser, USERS } from './fixtures';
+import { anEvent, aUser, USERS } from './fixtures';
 import { openPage, rowsOn, run, says } from './page';
 
 type Way = '백업 시점으로 되돌리기' | '합치기';
@@ -21,9 +21,9 @@ const openPc = (code: string, day: number, users = [OWNER, aUser({ name: '박기
       zodaz_workspace_id: code,
       zodaz_workspace_name: '내 달력',
       zodaz_current_user_id: users[0]?.id ?? '',
-      [`zodaz_calendar_db_${code}`]: JSON.stringify(
-        users.length ? { saveCount: 1, workspaceId: code, users, events: [] } : {},
-      ),
+      ...(users.length && {
+        [`zodaz_calendar_db_${code}`]: JSON.stringify({ saveCount: 1, workspaceId: code, users, events: [] }),
+      }),
     },
   });
 
@@ -48,6 +48,28 @@ async function importFile(page: Page, file: string) {
 const isBack = (page: Page, way?: Way) =>
   says(page, way === '합치기' ? '백업을 합쳤습니다' : '복원되었습니다');
 
+const WORDS = ['first', 'second', 'third', 'ours', 'theirs'];
+const LISTS = ['users', 'events', 'memos', 'clients'] as const;
+/** Empty fields and the time of a row say nothing, and the profile is read by itself. */
+async function everythingOn(page: Page) {
+  const rows = [];
+  for (const list of LISTS)
+    for (const { created_at: _, updated_at: __, ...row } of await rowsOn(page, list)) {
+      if (row.is_deleted || ('scope' in row && row.scope === 'supplier_cfg')) continue;
+      const fields = Object.entries(row).filter(([key, value]) => !key.startsWith('_') && value);
+      rows.push(JSON.stringify(fields.toSorted(([a], [b]) => a.localeCompare(b))));
+    }
+  return { words: await wordsOn(page, WORDS), rows: rows.sort() };
+}
+
+/** By the safety copy that was made before the last import. */
+async function undoImport(page: Page) {
+  await run(page, 'switchTab', 'audit');
+  await page.locator('#backup-tbody').getByText('복원 취소').first().click();
+  await page.click('#app-confirm-ok');
+  await says(page, '복원을 취소했습니다');
+}
+
 const membersOn = async (page: Page) => (await rowsOn(page, 'users')).map(({ name }) => name).sort();
 
 /** For each thing the words that must be there, with the exceptions to it. */
@@ -68,19 +90,22 @@ test.each([
   ['nobody has touched', false],
   ['has its owner’s name and PIN', true],
 ])(
-  'the firm’s own file brings everything to a new PC that %s, and a week later what has changed',
+  'the firm’s own file brings everything to a new PC that %s, and can be taken back there',
   async (_, isNamed) => {
     const former = await openPc('nv-former', 10);
     await typeEverything(former, 'first');
     const file = await exportBackup(former);
     const pc = await openPc('nv-new', 12, []);
     if (isNamed) await nameOwner(pc);
+    const before = await everythingOn(pc);
     await importFile(pc, file);
     await enterPin(pc);
     await isBack(pc);
     await says(pc, '메일 계정(서버·보내는 주소·비밀번호)과 AI 키는 백업에 담기지 않으니');
     await expectWords(pc, ['first'], 'first');
     expect(await membersOn(pc)).toEqual(['김대표', '박기사']);
+    await undoImport(pc);
+    await expect.poll(() => everythingOn(pc)).toEqual(before);
   },
 );
 
@@ -106,16 +131,21 @@ test('of a firm that works on two PCs a restore brings the backup’s version of
 
   await pc.clock.setSystemTime('2026-03-14T09:00:00+09:00');
   await typeEverything(pc, 'third');
+  const before = await everythingOn(pc);
   await importFile(pc, second);
   await enterPin(pc);
   await press(pc, '합치기');
   await isBack(pc, '합치기');
   await expectWords(pc, words, 'third', { ...entered(words.join(' ')), ...listed('second third') });
+  await undoImport(pc);
+  await expect.poll(() => everythingOn(pc)).toEqual(before);
   await importFile(pc, second);
   await enterPin(pc);
   await press(pc, '백업 시점으로 되돌리기');
   await isBack(pc);
   await expectWords(pc, words, 'second', { ...entered(words.join(' ')), ...listed('second third') });
+  await undoImport(pc);
+  await expect.poll(() => everythingOn(pc)).toEqual(before);
 });
 
 test.each([
@@ -133,7 +163,7 @@ test.each([
     bankAccount: 'ours',
     bizNo: '111-11-11111',
   });
-  const before = await membersOn(pc);
+  const [members, before] = [await membersOn(pc), await everythingOn(pc)];
   await importFile(pc, file);
   await pc.getByText(question).waitFor();
   await pc.getByText('남의간판').waitFor();
@@ -144,5 +174,14 @@ test.each([
     zodaz_calendar_db: 'ours theirs',
     tekvo_permit_as_tracker_v1: 'ours theirs',
   });
-  expect(await membersOn(pc)).toEqual(before);
+  expect(await membersOn(pc)).toEqual(members);
+
+  // Meanwhile work goes on, also with what has come.
+  const later = anEvent({ title: '그 뒤의 일' });
+  const foreign = (await rowsOn(pc, 'events')).find(({ title }) => title.includes('theirs'))!;
+  await run(pc, 'batchUpsertToCloud', 'cal_events', [later, { ...foreign, amount: 70_000, updated_at: '' }]);
+  await undoImport(pc);
+  await says(pc, '들어온 뒤에 고친 일정·전표 1건은 휴지통에 두었습니다: 벽화 theirs');
+  await run(pc, 'deleteRowsForGood', 'cal_events', [later.id]);
+  await expect.poll(() => everythingOn(pc)).toEqual(before);
 });

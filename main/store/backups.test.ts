@@ -19,6 +19,10 @@ test('a backup is written under its label, listed and read back', async () => {
   );
   expect(listBackups()).toMatchObject([{ fileName: saved.fileName, filePath: saved.filePath }]);
   expect(readBackup(saved.fileName ?? '')).toEqual({ ok: true, data });
+  const whole = { ...data, undoes: { title: '되돌리기' } };
+  await saveBackupSnapshot({ label: '', data: whole, replaces: saved.fileName });
+  expect(listBackups()).toHaveLength(1);
+  expect(readBackup(saved.fileName ?? '')).toEqual({ ok: true, data: whole });
   expect(await saveBackupSnapshot({ label: '빈 백업', data: undefined })).toMatchObject({ ok: false });
 });
 

@@ -102,13 +102,14 @@ export const backupHandlers = {
     return { ok: true };
   },
 
-  saveBackupSnapshot: async ({ label, data, stagedAs }) => {
+  saveBackupSnapshot: async ({ label, data, stagedAs, replaces }) => {
     const content = data ? JSON.stringify(data, null, 2) : staged.get(stagedAs);
     staged.delete(stagedAs);
     if (!content) return { ok: false, error: '백업할 데이터가 없습니다.' };
     const createdAt = new Date().toISOString();
     const safeLabel = (label || 'auto').replace(/[^A-Za-z0-9가-힣_-]/g, '_');
-    const fileName = `backup_${createdAt.replace(/[:.]/g, '-')}_${safeLabel}.json`;
+    const former = replaces && ownBackups().find((file) => file.fileName === replaces)?.fileName;
+    const fileName = former || `backup_${createdAt.replace(/[:.]/g, '-')}_${safeLabel}.json`;
     const filePath = path.join(BACKUP_DIR, fileName);
     await writeLargeFileSafely(filePath, content);
     dropOldBackups(filePath);

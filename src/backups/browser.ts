@@ -26,6 +26,8 @@ export interface DailyBackupEntry {
   clientsCount: number;
   sizeKB: number;
   lightweight: boolean;
+  /** The restore before which it was made, and which it takes back. */
+  undoes?: string;
   /** Absent when the backup is in IndexedDB. */
   data?: BackupSnapshot;
 }
@@ -132,6 +134,7 @@ const describe = (dateKey: string, label: string | undefined, data: BackupSnapsh
   clientsCount: data.clients.length,
   sizeKB: Math.max(1, Math.round(length / 1024)),
   lightweight: data.lightweight === true,
+  ...(data.undoes && { undoes: data.undoes.title }),
 });
 
 /** Gives the entry written, or nothing when the device has no room for it in any form. */

@@ -1,7 +1,12 @@
 import './backups.css';
 import { schedulerTicked } from '../core/app-events';
 import { shareFirmLists } from '../core/data/shared-lists';
-import { keepFirmListsOnHost, readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
+import {
+  keepFirmListsOnHost,
+  putFirmLists,
+  readFirmLists,
+  restoreFirmLists,
+} from '../core/device/firm-lists';
 import type { Feature } from '../shell/feature';
 import { backsUp } from './parts';
 import { runDailyBackup } from './save';
@@ -15,6 +20,7 @@ export const backups: Feature = {
     backsUp('firm-lists', {
       read: () => readFirmLists(workspaceOfLists()),
       restore: (copy, { isLater }) => restoreFirmLists(workspaceOfLists(), copy, (name) => !isLater(name)),
+      put: putFirmLists,
     });
     schedulerTicked.on(runDailyBackup);
     shareFirmLists();

@@ -27,10 +27,12 @@ const inBrowser = (entry: DailyBackupEntry): ListedBackup => ({
   id: `browser:${entry.dateKey}`,
   savedAt: entry.savedAt,
   name: `📅 ${entry.label || entry.dateKey}`,
-  note: `(일정 ${entry.eventsCount ?? 0}건 · 거래처 ${entry.clientsCount ?? 0}곳)`,
+  note: entry.undoes
+    ? `'${entry.undoes}' 직전`
+    : `(일정 ${entry.eventsCount ?? 0}건 · 거래처 ${entry.clientsCount ?? 0}곳)`,
   place: `📱 날짜별 브라우저 보관 (${entry.sizeKB ?? 1}KB)`,
   actions: [
-    { label: '⏪ 복원', run: () => restoreFromBrowserBackup(entry.dateKey) },
+    { label: entry.undoes ? '↩️ 복원 취소' : '⏪ 복원', run: () => restoreFromBrowserBackup(entry.dateKey) },
     { label: '📥 저장', run: () => downloadBrowserDailyBackup(entry.dateKey) },
   ],
 });

@@ -13,6 +13,8 @@ interface BackupPart {
   read(): unknown;
   /** The copy is outside input; undefined in backups that lack it. */
   restore(copy: unknown, how: Restoring): unknown;
+  /** Makes it exactly this, in the form in which it is read; undefined for nothing. */
+  put(value: unknown): unknown;
 }
 
 const parts = new Map<string, BackupPart>();
@@ -31,4 +33,8 @@ export async function restoreParts(copies: unknown, how: Restoring): Promise<voi
     const copy = Object(copies)[name];
     if (copy !== undefined) await part.restore(copy, how);
   }
+}
+
+export async function putParts(values: Readonly<Record<string, unknown>>): Promise<void> {
+  for (const [name, value] of Object.entries(values)) await parts.get(name)?.put(value);
 }

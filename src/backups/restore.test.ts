@@ -141,3 +141,27 @@ test.each(['restore', 'merge'])(
     expect(await unpaid()).toEqual(['구름카페 500000']);
   },
 );
+
+test('another firm’s sales and payments for a client of the same name leave the books with it, and what was paid since stays', async () => {
+  const other = booksOf(aDocument('sales', 300_000), aDocument('collection', 400_000));
+  const own = booksOf(aDocument('sales', 500_000), aDocument('collection', 200_000));
+  const page = await openPage({ events: own, clients: [aClient()] });
+  const balances = async () => {
+    const found = await page.evaluate('[...getClientDirectoryMap().values()]');
+    return (found as ClientDirectoryEntry[]).map(({ name, totalRevenue, totalUnpaid }) => [
+      name,
+      totalRevenue,
+      totalUnpaid,
+    ]);
+  };
+  expect(await balances()).toEqual([['하늘카페', 500_000, 300_000]]);
+  await restore(page, { workspaceId: 'nv-other', events: other, clients: [aClient()] });
+  await says(page, '다른 회사의 백업이라');
+  expect(await balances()).toEqual([['하늘카페', 800_000, 200_000]]);
+  await run(page, 'batchUpsertToCloud', 'cal_events', [aDocument('collection', 50_000)]);
+  await run(page, 'switchTab', 'audit');
+  await page.getByText('복원 취소').click();
+  await page.click('#app-confirm-ok');
+  await says(page, '복원을 취소했습니다');
+  await expect.poll(balances).toEqual([['하늘카페', 500_000, 250_000]]);
+});

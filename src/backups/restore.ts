@@ -9,7 +9,7 @@ import { announceAllRows } from '../core/data/derived';
 import { renameWhatCame } from '../core/data/former-names';
 import { renderAll } from '../core/data/redraw';
 import { withSoundFields } from '../core/data/row-shapes';
-import { commitRows } from '../core/data/rows';
+import { commitRows, findRow } from '../core/data/rows';
 import { changeTimes, keepChangeTimes } from '../core/device/changed-at';
 import { removeLocal } from '../core/device/local-storage';
 import { isSetting } from '../core/device/stored';
@@ -39,7 +39,15 @@ import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfH
 import { profileOf, restoreProfile } from './profile';
 import { laterCopies, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
-import { type BackupSnapshot, buildBackup, workspaceOfLists } from './snapshot';
+import {
+  type BackupSnapshot,
+  buildBackup,
+  buildFullBackupSnapshotPayload,
+  type RowChanges,
+  type Undoes,
+  workspaceOfLists,
+} from './snapshot';
+import { changesOf, noteChanges, undoRestore } from './undo';
 import { hasWork, type Whose } from './whose';
 
 /**
@@ -69,8 +77,8 @@ const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
   '현재 상태를 먼저 백업하지 못해 복원을 중단했습니다. 데이터는 그대로입니다. 저장 공간을 비운 뒤 다시 시도해 주세요.';
 
-/** Replaces the lists of `state` and starts sending what changes by it. */
-function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
+/** Replaces the lists of `state`, notes in `changes` what becomes of them, and starts sending it. */
+function replaceLists(lists: Lists, lacksMedia: boolean, way: Way, changes: RowChanges) {
   const at = now();
   const isNew = !hasWork(state);
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
@@ -85,8 +93,18 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
     const { rows, changed } = restoreList(taken, present, { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
+    const left = new Set(rows.map(({ id }) => id));
+    const gone = present.flatMap(({ id }) => (left.has(id) ? [] : [[id, null]]));
+    changes[name] = { ...changesOf(present, changed), ...Object.fromEntries(gone) };
   }
-  if (lists.emailLogs) state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
+  if (lists.emailLogs) {
+    const present = new Set(state.emailLogs);
+    state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
+    changes.emailLogs = changesOf(
+      [],
+      state.emailLogs.filter((mail) => !present.has(mail)),
+    );
+  }
   const user = state.users.find(({ id }) => id === state.currentUser?.id);
   if (user) setCurrentUser(user);
   return sending;
@@ -98,11 +116,16 @@ function redraw(): void {
   backupsChanged.emit();
 }
 
-/** Backs up the current state, so that a mistaken restore can be undone. */
-async function saveSafetyCopy(): Promise<boolean> {
+/**
+ * Backs up the current state, so that a mistaken restore can be undone. Undefined when there is no room for it. Written
+ * again with what the restore has changed, it takes back exactly that.
+ */
+async function saveSafetyCopy() {
   const label = `복원직전자동백업_${today()}`;
-  const { browser, fileName } = await saveOnDevice(label, await buildBackup(), freeSafetyKey());
-  return Boolean(browser || fileName);
+  const [key, copy] = [freeSafetyKey(), await buildBackup()];
+  const { browser, fileName } = await saveOnDevice(label, copy, key);
+  if (!browser && !fileName) return undefined;
+  return { copy, complete: (whole: BackupSnapshot) => saveOnDevice(label, whole, key, fileName) };
 }
 
 async function reportUnsent(sending: ReturnType<typeof replaceLists>): Promise<void> {
@@ -116,7 +139,7 @@ async function reportUnsent(sending: ReturnType<typeof replaceLists>): Promise<v
 }
 
 /** The rows that the restore didn't delete. */
-async function settleOthers(lists: Lists): Promise<void> {
+async function settleOthers(lists: Lists): Promise<readonly CalendarEvent[]> {
   const restored = new Set(lists.events?.map((event) => event.id));
   const others = lists.events
     ? state.events.filter((event) => !event.is_deleted && !restored.has(event.id) && !isGreeting(event))
@@ -127,10 +150,11 @@ async function settleOthers(lists: Lists): Promise<void> {
   if (others.length) {
     showToast(`백업에 없는 일정·전표 ${others.length}건은 지우지 않고 그대로 두었습니다.`, 'info');
   }
+  return settled;
 }
 
 /** Vouchers that are new, and those that had paid a job whose other version has come. */
-async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
+async function settleMerged(before: readonly CalendarEvent[]): Promise<readonly CalendarEvent[]> {
   const former = new Set(before);
   const changed = new Set(state.events.filter((event) => !former.has(event)).map(({ id }) => id));
   const isTouched = (event: CalendarEvent) =>
@@ -139,6 +163,7 @@ async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
   vouchers.sort((a, b) => a.start_date.localeCompare(b.start_date));
   const settled = settleVouchersAgain(vouchers.map(({ id }) => id));
   if (settled.length) await commitRows({ cal_events: settled });
+  return settled;
 }
 
 /** What the end says: on a new PC whoever restores expects that it is as the former one was. */
@@ -195,7 +220,8 @@ async function restore(
     showToast(NO_BACKUP, 'error');
     return '';
   }
-  if (!(await saveSafetyCopy())) {
+  const safety = await saveSafetyCopy();
+  if (!safety) {
     showToast(NOT_SAFE, 'error');
     return '';
   }
@@ -213,7 +239,10 @@ async function restore(
   const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
   const withFactsOfHere = way === 'merge' ? withMoneyOfBoth : withInvoicesOfHere;
   const taken = lists.events ? { ...lists, events: withFactsOfHere(lists.events, events) } : lists;
-  const sending = replaceLists(taken, snapshot.lightweight === true, way);
+  // Colleagues have worked on while the copy was written.
+  const before = { ...safety.copy, ...buildFullBackupSnapshotPayload() };
+  const changes: RowChanges = {};
+  const sending = replaceLists(taken, snapshot.lightweight === true, way, changes);
   if (isOurs) restoreProfile(all.memos ?? [], way);
   // The assistant's copy on the device would hold over the row, with what it was told since.
   if (isOurs && way === 'restore') removeLocal(`ai_sec_memories_v1_${workspaceOfLists()}`);
@@ -238,24 +267,46 @@ async function restore(
   await reportUnsent(sending);
   // Another workspace's payments are none of this restore's business.
   if (session !== currentSession()) return '';
-  if (way === 'merge') {
-    await settleMerged(events);
-    return doubtsOfMerge(events, lists.events ?? [], spellings, open);
-  }
-  await settleOthers(lists);
-  return '';
+  const settled = await (way === 'merge' ? settleMerged(events) : settleOthers(lists));
+  const rows = settled.flatMap(({ id }) => findRow('cal_events', id) ?? []);
+  changes.events = { ...changes.events, ...changesOf(before.events, rows) };
+  await safety.complete({ ...before, undoes: noteChanges(before, await buildBackup(), title, changes) });
+  backupsChanged.emit();
+  return way === 'merge' ? doubtsOfMerge(events, lists.events ?? [], spellings, open) : '';
+}
+
+/** Takes back what a restore did, by the safety copy that was made before it. */
+async function undo(copy: BackupSnapshot, undoes: Undoes): Promise<void> {
+  if (!(await saveSafetyCopy())) return showToast(NOT_SAFE, 'error');
+  const trash = await undoRestore(copy, undoes);
+  await recordAudit('RESTORE', 'system', 'snapshot', `복원 취소 (${undoes.title})`);
+  redraw();
+  await saveStoreLocally(true);
+  showToast(
+    '↩️ 복원을 취소했습니다. 복원으로 들어온 것은 지우고, 바뀐 것은 복원 전으로 돌려놓았습니다.',
+    'success',
+  );
+  if (trash.length)
+    showToast(
+      `들어온 뒤에 고친 일정·전표 ${trash.length}건은 휴지통에 두었습니다: ${trash.map(({ title }) => title).join(', ')}`,
+      'warn',
+    );
 }
 
 /** Never rejects: it says itself what happened. Unless it is known whose the backup is, only the firm's own counts as that. */
 export const applyRestoredSnapshotData = command(
   'applyRestoredSnapshotData',
-  (snapshot: unknown, title: string, way: Way = 'restore', whose?: Whose): Promise<string> =>
-    restore(Object(snapshot), title, way, (whose ?? findWhose(Object(snapshot))) === 'ours').catch(
-      (error) => {
-        showToast(`복원 오류: ${messageOf(error)}`, 'error');
-        return '';
-      },
-    ),
+  async (snapshot: unknown, title: string, way: Way = 'restore', whose?: Whose): Promise<string> => {
+    const copy = Object(snapshot) as BackupSnapshot;
+    try {
+      const isOurs = (whose ?? findWhose(copy)) === 'ours';
+      if (!isOurs || !copy.undoes || way === 'merge') return await restore(copy, title, way, isOurs);
+      await undo(copy, copy.undoes);
+    } catch (error) {
+      showToast(`복원 오류: ${messageOf(error)}`, 'error');
+    }
+    return '';
+  },
 );
 
 /** What a merge would bring in; undefined for what is no backup. */

@@ -37,10 +37,14 @@ async function stageOnHost(data: BackupSnapshot): Promise<string | undefined> {
   return id;
 }
 
-async function saveHostFile(label: string, data: BackupSnapshot): Promise<HostFile> {
+async function saveHostFile(label: string, data: BackupSnapshot, replaces?: string): Promise<HostFile> {
   try {
     const stagedAs = await stageOnHost(data);
-    const reply = await hostBridge()?.saveBackupSnapshot?.(stagedAs ? { label, stagedAs } : { label, data });
+    const reply = await hostBridge()?.saveBackupSnapshot?.({
+      label,
+      ...(replaces && { replaces }),
+      ...(stagedAs ? { stagedAs } : { data }),
+    });
     if (!reply) return {};
     return reply.ok ? { fileName: reply.fileName } : { error: reply.error || '알 수 없는 오류' };
   } catch (error) {
@@ -49,9 +53,15 @@ async function saveHostFile(label: string, data: BackupSnapshot): Promise<HostFi
 }
 
 /** What the browser and the PC hold; none of them when both had no room. */
-export async function saveOnDevice(label: string, data: BackupSnapshot, dateKey: string) {
+export async function saveOnDevice(
+  label: string,
+  data: BackupSnapshot,
+  dateKey: string,
+  /** A file of the PC in whose place it comes. */
+  replaces?: string,
+) {
   const browser = await saveBrowserDailyBackupSnapshot(dateKey, label, data);
-  const { fileName, error } = await saveHostFile(label, data);
+  const { fileName, error } = await saveHostFile(label, data, replaces);
   if (error) showToast(`내 PC 백업폴더에 저장하지 못했습니다: ${error}`, 'warn');
   return { browser, fileName };
 }

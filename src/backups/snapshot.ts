@@ -1,6 +1,7 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
 
 import { getVendorMetaMap } from '../books/party/vendor-meta';
+import type { SupplierConfig } from '../books/profile';
 import { command } from '../core/command';
 import { changeTimes } from '../core/device/changed-at';
 import { readWorkRecords, type WorkRecords } from '../core/device/work-records';
@@ -14,6 +15,19 @@ import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
 import { forEachInSlices } from '../core/values/slices';
 import { readParts } from './parts';
+
+/** By id: the fields that a restore gave to a row, of a new one only its time; null for a row that it took out. */
+export type RowChanges = Partial<Record<keyof StoreLists, Record<string, Record<string, unknown> | null>>>;
+
+export interface Undoes {
+  /** The restore. */
+  title: string;
+  rows: RowChanges;
+  profile?: SupplierConfig;
+  /** As it left them, where it changed them. */
+  workRecords: WorkRecords;
+  parts: Record<string, unknown>;
+}
 
 export interface BackupSnapshot extends StoreLists {
   version: 2;
@@ -30,6 +44,8 @@ export interface BackupSnapshot extends StoreLists {
   parts?: Record<string, unknown>;
   /** The photos and files of the firm's cloud, by their addresses in the rows. Only a file that was exported has them. */
   media?: Record<string, string>;
+  /** In the safety copy of a restore: what that has changed. */
+  undoes?: Undoes;
   /** Set when the events stand in it without their pictures and files. */
   lightweight?: true;
 }

@@ -1,10 +1,10 @@
 /** Two versions of a firm's settings as one: what only one of them has is kept. */
 import { instant } from '../core/values/dates';
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-const keyOf = (entry: unknown): string => {
+export const keyOf = (entry: unknown): string => {
   const { id, label } = Object(entry);
   return String(id ?? label ?? JSON.stringify(entry));
 };

@@ -8,7 +8,14 @@ import { hostBridge } from '../host';
 import { state } from '../state';
 import { onWorkspaceSwitch } from '../user/workspace-switch';
 import { noteChange } from './changed-at';
-import { localChanged, readLocal, readLocalJson, workspaceKey, writeLocal } from './local-storage';
+import {
+  localChanged,
+  readLocal,
+  readLocalJson,
+  removeLocal,
+  workspaceKey,
+  writeLocal,
+} from './local-storage';
 import { FIRM_LISTS, type FirmListName, isOfFirstFirm, type StoredKey, unionOf } from './stored';
 
 /** They came out of a backup, from another device or with the folder of another PC. */
@@ -59,6 +66,17 @@ export function restoreFirmLists(
     if (list === undefined) continue;
     writeLocal(key, JSON.stringify(list));
     if (present !== undefined && workspaceId === state.workspaceId) firmListChanged.emit(name);
+  }
+  firmListsRestored.emit();
+}
+
+/** The open firm's lists become exactly these. */
+export function putFirmLists(lists: unknown): void {
+  const present = readFirmLists(state.workspaceId);
+  for (const name of FIRM_LISTS) {
+    const list = Object(lists)[name];
+    if (list !== undefined) writeFirmList(name, list);
+    else if (present[name] !== undefined) removeLocal(keyOf(name, state.workspaceId));
   }
   firmListsRestored.emit();
 }

@@ -13,6 +13,7 @@ import {
   learnedDb,
   mergeInto,
   persistLearnedDb,
+  putLearned,
   rebuildMergedGlobalsAndRefreshUI,
   wrapCases,
 } from './store';
@@ -82,6 +83,17 @@ export const backUpLearnedPrices = () =>
     async restore(copy, { nameOf }) {
       const backup = await parse(String(copy)).catch(() => undefined);
       if (isRecord(backup) && (await isReadyToLearn())) await addMissing(backup, nameOf);
+    },
+    async put(content) {
+      if (!(await isReadyToLearn())) return;
+      const { history, quotesMaster, subcontract } = Object(await parse(String(content ?? '{}')));
+      putLearned({
+        history: readHistory(history),
+        quotes: readQuotes(quotesMaster),
+        cases: readCases(subcontract),
+      });
+      rebuildMergedGlobalsAndRefreshUI();
+      await persistLearnedDb();
     },
   });
 

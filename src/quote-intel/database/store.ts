@@ -2,7 +2,7 @@
  * The learned prices of a workspace and the history of their sources. They stay on the device: the host keeps all of them,
  * a browser the newest.
  */
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge } from '../../core/host';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
@@ -126,6 +126,15 @@ export function replaceIn(target: LearnedDb, hash: string, additions: Partial<Ad
   target.cases = target.cases.filter(isOther);
   addTo(target, additions);
   target.unsaved = undefined;
+}
+
+/** The database becomes exactly this. */
+export function putLearned({ history, quotes, cases }: Additions): void {
+  Object.assign(db, { history: new Map(history), quotes, cases, unsaved: undefined });
+  // A browser adds what it has stored to what it saves.
+  const keys = keysOf(db.workspace);
+  removeLocal(keys.lists);
+  removeLocal(keys.history);
 }
 
 /** Adds what the database lacks. An entry of the history that is there already stays. */

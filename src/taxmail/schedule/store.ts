@@ -110,6 +110,7 @@ export const backUpRules = () =>
       const restored = restoredRules(named, present, isMerge);
       if (!sameValue(restored, present)) savePsmAutoSchedules(restored);
     },
+    put: (rules) => savePsmAutoSchedules((rules as StatementScheduleRule[] | undefined) ?? []),
   });
 
 /** A rule under the former name would find nothing to send. */
