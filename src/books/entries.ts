@@ -69,6 +69,7 @@ export interface LedgerEntry {
     Pick<
       LedgerData,
       | 'createdByAi'
+      | 'paysFor'
       | 'paymentMethod'
       | 'bankAccount'
       | 'theme'

@@ -125,6 +125,9 @@ interface LedgerFields {
   /** On a statement that was called unpaid after it had been written off: these vouchers close it no more. */
   deniedWriteOffs?: readonly string[];
 
+  /** On a payment: the bill that it was given for, where its party had several. */
+  paysFor?: string;
+
   /** On a job without a price: the user has said that its deposit was for other work. */
   paysOthers?: boolean;
 

@@ -75,6 +75,10 @@ const offersTo = eventsBy((event) =>
 const offersInStages = eventsBy((event) =>
   isOffer(event) && getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
 );
+/** A quote on the calendar isn't billed yet. */
+export const hasOffer = (party: string): boolean =>
+  [offersTo, offersInStages].some((offers) => offers(resolveParty(party).name).length > 0);
+
 /** The client's contract is billed stage by stage, so that its 중도금 pays nothing that he owes besides. */
 export const paysNextStage = (text: string, party: string): boolean =>
   namesStage(text) && offersInStages(resolveParty(party).name).length > 0;

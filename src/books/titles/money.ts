@@ -27,6 +27,7 @@ import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
+import { billsForAdvance, isAdvance } from './paid-ahead';
 import { askedPart, notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
@@ -66,6 +67,10 @@ export type MoneyKind =
   | 'received'
   /** The firm has paid for what is in the books. */
   | 'repaid'
+  /** A client has paid for what is still to be billed. */
+  | 'prepaid_in'
+  /** The firm has paid for what is still to be bought. */
+  | 'prepaid_out'
   /** The firm has bought something, or hired somebody. */
   | 'spent'
   /** A debt from earlier books. */
@@ -81,6 +86,10 @@ export interface MoneyOption {
   received?: number;
   /** What the firm itself pays for the work, where the text names that beside its price. */
   cost?: number;
+  /** It is a deposit or an advance. */
+  isAhead?: true;
+  /** The open bill that a deposit was for, where the party has several. */
+  bill?: { id: string; name: string };
 }
 
 const MOST_SUMS = 4;
@@ -539,9 +548,31 @@ function optionsFor(title: string, client: string): MoneyOption[] {
     .map((sum) => optionFor(likeliest!, sum))
     .filter((option, at, all) => all.findIndex(({ sum }) => sum === option.sum) === at);
   const inPart = part && part < sums[0] ? [{ ...optionFor('billed', sums[0]), received: part }] : [];
-  return [
+  const options = [
     ...(isOfSale(first[0]!) ? [...inPart, ...first] : [...first, ...inPart]),
     ...others.map((kind) => optionFor(kind, sums[0]!)),
+  ];
+  const isAhead =
+    !parse.hasPrice && !price && !sums[1] && tellsOfAdvance(text) && !paysNextStage(text, known);
+  return isAhead ? placesOfAdvance(text, options) : options;
+}
+
+const tellsOfAdvance = (text: string) =>
+  isAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
+
+/** The open bills that an advance may pay, or the next one. */
+function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
+  const { kind, sum, party } = options[0]!;
+  const isPaidOut = kind === 'spent' || kind === 'repaid';
+  const [settled, waiting] = isPaidOut
+    ? (['repaid', 'prepaid_out'] as const)
+    : (['received', 'prepaid_in'] as const);
+  const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut);
+  const advance = { sum, party, isAhead: true } as const;
+  return [
+    ...bills.map((bill) => ({ ...advance, kind: settled, ...(!isOnly && { bill }) })),
+    ...(mayWait ? [{ ...advance, kind: waiting }] : []),
+    ...options.filter((other) => other.kind !== settled),
   ];
 }
 
@@ -567,8 +598,12 @@ function hasOpenWords(text: string): boolean {
 }
 
 /** "서울식당 잔금 70만원 받음" while just that is owed: words and books agree, so nobody is asked. */
-export function certainPayment(text: string, [likeliest]: readonly MoneyOption[]): MoneyOption | undefined {
+export function certainPayment(
+  text: string,
+  [likeliest, other]: readonly MoneyOption[],
+): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
+  if (likeliest?.isAhead) return party && !other?.isAhead ? likeliest : undefined;
   const isReceived = kind === 'received';
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;

@@ -13,6 +13,8 @@ const LABELS: Record<MoneyKind, string> = {
   paid: '받음',
   received: '밀린 돈 받음',
   repaid: '밀린 돈 줌',
+  prepaid_in: '선금으로 받음',
+  prepaid_out: '선금으로 줌',
   spent: '지출',
   carried: '이월 미수',
 };
@@ -27,7 +29,7 @@ const TO_BE_TYPED = '받은 금액 적기';
 const NEW_AND_PAID = '새 일, 이미 받음';
 /** Of a client who owes nothing, who pays for work that is still to be billed. */
 const IN_ADVANCE = '선금으로 받음';
-type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost'>;
+type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost' | 'bill'>;
 const isInAdvance = ({ kind, party }: Labelled) =>
   kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
 /** What is paid for work that is planned is no overdue debt. */
@@ -39,8 +41,11 @@ const isForPlanned = ({ kind, party }: Labelled) =>
  */
 export const labelsOf = (options: readonly Labelled[]) =>
   options.map((option, at) => {
-    const { kind, sum, party, received, cost } = option;
+    const { kind, sum, party, received, cost, bill } = option;
     if (!sum) return TO_BE_TYPED;
+    if (bill) return `${bill.name}의 선금`;
+    if (kind === 'prepaid_in' || kind === 'prepaid_out')
+      return options[0]?.bill ? '다음 거래의 선금' : `${shortWon(sum)} ${LABELS[kind]}`;
     if (isInAdvance(option)) return `${shortWon(sum)} ${IN_ADVANCE}`;
     if (isForPlanned(option)) return `예정된 일 ${shortWon(sum)} 받음`;
     if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;

@@ -218,7 +218,7 @@ test.each([
   ['하늘카페 하자보수 실리콘값 2만원 들었어', 0, 'spent 2'],
   ['하늘카페 강화도어 110만원 유리집 송금', 0, 'spent 110'],
   ['하늘카페 도배 장판 220만원 한반장 외상', 0, 'spent 220'],
-  ['하늘카페 계약금 50 받음', 0, 'paid 50'],
+  ['하늘카페 계약금 50 받음', 0, 'prepaid_in 50'],
   // 중도금 is no 도금, where metal is plated.
   ['하늘카페 중도금 30 입금', 500_000, 'received 30'],
   ['하늘카페 잔금 2310 3/9에 들어옴', 30_000_000, 'received 2310'],
@@ -297,11 +297,7 @@ test('a part of a contract that came in without a figure is the one that is aske
   expect(openIn('하늘카페 계약금 입금', '하늘카페')).toEqual(['received 300', 'received 1000']);
   const isCertain = (text: string) => certainPayment(text, moneyOptions(text, '하늘카페')) !== undefined;
   const parts = ['계약금 300만원', '중도금 400만원', '계약금 250만원'].map((part) => `하늘카페 ${part} 입금`);
-  expect(parts.map(isCertain), 'the next part, and no other sum, needs no question').toEqual([
-    true,
-    false,
-    false,
-  ]);
+  expect(parts.every(isCertain), 'it has no other open bill').toBe(true);
 });
 
 test('a stage of a contract that is billed in stages pays no other debt', () => {
@@ -325,7 +321,7 @@ test('money of a client who owes nothing is no debt that he pays', () => {
     booksOf(...owed);
     return labelsOf(moneyOptions('하늘카페 계약금 30만원 입금', '하늘카페')).slice(0, 3);
   };
-  expect(labels()).toEqual(['30만원 받음', '청구', '30만원 선금으로 받음']);
+  expect(labels()).toEqual(['30만원 선금으로 받음', '받음', '청구']);
   expect(labels(aDocument('sales', 500_000, { party: '하늘카페' }))[0]).toBe('밀린 30만원 받음');
   const planned = anEvent({
     client_name: '하늘카페',

@@ -10,6 +10,7 @@ import {
   moneyOptions,
   readMoney,
 } from '../../books/titles/money';
+import { isAdvance } from '../../books/titles/paid-ahead';
 import { isPayableLater, payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
@@ -19,7 +20,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
-import { orderInMessage } from '../../korean/chat';
+import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodIn } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
 import { closeModal, goToField } from '../../ui';
@@ -72,7 +73,8 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
 /**
  * "대명 10만원 입금" may pay what one 대명 owes, or be a sale to another. So the money is asked about once the name is settled.
  */
-export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean => likeliest?.kind === 'paid';
+export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean =>
+  likeliest?.kind === 'paid' || likeliest?.kind === 'prepaid_in';
 
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
@@ -103,32 +105,56 @@ export function fieldsOf(
   };
 }
 
-const VOUCHERS = { received: 'collection', repaid: 'payment' } as const;
+const VOUCHERS = {
+  received: 'collection',
+  repaid: 'payment',
+  prepaid_in: 'prepaid_in',
+  prepaid_out: 'prepaid_out',
+} as const;
 /** Money for what is in the books already is a document of its own; that of the job itself is none. */
-export function voucherOf({ kind, party, sum }: MoneyOption, day: string) {
-  if (kind !== 'received' && kind !== 'repaid' && kind !== 'carried') return undefined;
-  const direction = kind !== 'carried' ? VOUCHERS[kind] : isSupplier(party) ? 'purchase' : 'sales';
+export function voucherOf({ kind, party, sum, bill }: MoneyOption, day: string) {
+  if (!(kind in VOUCHERS) && kind !== 'carried') return undefined;
+  const direction =
+    kind === 'carried' ? (isSupplier(party) ? 'purchase' : 'sales') : VOUCHERS[kind as keyof typeof VOUCHERS];
   // Nothing has come in on a day to come, but its form or its sheet may be open.
-  return { direction, party, sum, date: day > today() ? today() : day } as const;
+  return {
+    direction,
+    party,
+    sum,
+    date: day > today() ? today() : day,
+    ...(bill && { paysFor: bill.id }),
+  } as const;
 }
 
 /** These have a book of their own; money paid in any other way stands in that of its party. */
 export const cashOrCardIn = (text: string) =>
   (['현금', '카드'] as const).find((method) => method === methodIn(withoutNames(text)));
 
+const namesWork = (title: string) => withoutNames(title).split(' ').some(isWorkWord);
+
 /** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
 const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
-  !amount && endDate <= today() && !withoutNames(title).split(' ').some(isWorkWord);
+  !amount && endDate <= today() && !namesWork(title);
+
+/** "간판 설치 계약금 50만 받음" says today for what it came, and on a later day when that work takes place. */
+export const isWorkPaidAhead = (title: string, day: string) =>
+  day > today() && isAdvance(title) && namesWork(title);
 
 /** Nothing else was typed into the new form that would be lost without a job. */
-const isPaymentAlone = (form: EventForm): boolean =>
+export const isPaymentAlone = (form: EventForm): boolean =>
   !form.id &&
-  isOnlyPayment(form) &&
+  (isOnlyPayment(form) ||
+    (!form.amount && isAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
   areOnlyTyped('title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone');
 
-/** What the form books when it is saved, without a question. */
-export const paymentOfForm = (form: EventForm): MoneyOption | undefined =>
-  isPaymentAlone(form) ? certainPayment(form.title, openMoney(form)) : undefined;
+/** What the form books when it is saved, without a question. A deposit may also have come for the work that it plans. */
+export function paymentOfForm(form: EventForm): MoneyOption | undefined {
+  const { title, amount, paidAmount } = form;
+  const isPlanned = !amount && !paidAmount && title !== openedForm.get().title;
+  if (!isPaymentAlone(form) && !isPlanned) return undefined;
+  const payment = certainPayment(title, openMoney(form));
+  return payment?.isAhead || isPaymentAlone(form) ? payment : undefined;
+}
 
 /** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
 export function leaveToVoucher(): void {
@@ -159,14 +185,11 @@ export function takeMoney(option: MoneyOption | undefined): void {
   }
   const voucher = voucherOf(option, startDate);
   if (voucher) {
-    // "안녕하세요 하늘카페입니다 잔금 이체했습니다" would stand in the ledger as what was paid for.
-    const note = orderInMessage(title) === title ? title : '';
-    // The voucher names the party itself.
-    const name = `${voucher.party} `;
     callCommand('openErpVoucherModal', '', {
       ...voucher,
       payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
-      memo: option.kind === 'carried' ? '전기이월' : note.startsWith(name) ? note.slice(name.length) : note,
+      memo: option.kind === 'carried' ? '전기이월' : partNamedIn(title),
+      said: title,
       whenSaved: leaveToVoucher,
     });
     return;

@@ -239,7 +239,7 @@ export function LessOwed() {
   const sum = findAmounts(title)[0]?.value ?? 0;
   const voucher = (kind: 'received' | 'repaid') => ({
     ...voucherOf({ kind, party, sum }, startDate),
-    memo: title,
+    said: title,
   });
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));

@@ -60,7 +60,7 @@ import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-acti
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { PICKED } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
-import { paymentOfForm, voucherOf } from '../automatics/open-money';
+import { isPaymentAlone, leaveMoneyOut, paymentOfForm, voucherOf } from '../automatics/open-money';
 import { isPriceUnsaid } from '../automatics/title-reading';
 import { tellOfOverwritten } from '../combined-changes';
 import { bookVoucher } from '../phone/quick-collection';
@@ -335,8 +335,10 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const payment = paymentOfForm(eventDraft.get());
   if (payment) {
     const { title, startDate } = eventDraft.get();
-    if (await bookVoucher(voucherOf(payment, startDate)!, title)) closeModal(EVENT_MODAL);
-    return;
+    const isAlone = isPaymentAlone(eventDraft.get());
+    if (!(await bookVoucher(voucherOf(payment, startDate)!, title))) return;
+    if (isAlone) return closeModal(EVENT_MODAL);
+    leaveMoneyOut('voucher');
   }
   if (!(await isThereOrRestored(eventDraft.get().id, '일정')) || !isModalOpen(EVENT_MODAL)) return;
   const askAboutSale = saleLostQuestion(eventDraft.get());

@@ -38,7 +38,7 @@ import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
 import { noteOnUnbooked } from '../automatics/notices';
-import { fieldsOf, voucherOf } from '../automatics/open-money';
+import { fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
 import { bookVoucher, describeVoucher } from './quick-collection';
@@ -120,6 +120,7 @@ export const isSameMoney = (one: MoneyOption, other: MoneyOption) =>
   one.kind === other.kind &&
   one.sum === other.sum &&
   one.received === other.received &&
+  one.bill?.id === other.bill?.id &&
   one.cost === other.cost;
 
 const costBeside = ({ title, client_name, amount }: CalendarEvent) =>
@@ -233,9 +234,11 @@ export const saveMobileQuickEvent = command(
     if (askName && !(await askName())) return false;
     // With whom the line names, its money may concern him.
     const named = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
-    const event = quickJob(title, chosen, named ?? undefined);
-    const voucher = named && voucherOf(named, event.start_date);
-    if (voucher) return bookVoucher(voucher, title);
+    const job = quickJob(title, chosen, named ?? undefined);
+    const voucher = named && voucherOf(named, job.start_date);
+    if (voucher && !(await bookVoucher(voucher, title))) return false;
+    if (voucher && !isWorkPaidAhead(job.title, job.end_date ?? '')) return true;
+    const event = voucher ? withLedgerData(job, { isMoneyElsewhere: true }) : job;
     if (event.payment_status === 'expense') return bookExpense(event);
     const ask = questionOnJob(event);
     if (ask && !(await ask())) return false;

@@ -1,4 +1,5 @@
 /** Money for what is in the books already, told on the quick line: "하늘카페 78만원 입금", "대성목재 45만원 송금". */
+import { isAdvance, isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { bookEntry } from '../../books/entries';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledger/ledgers';
@@ -8,7 +9,8 @@ import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { payerOf } from '../actions/party-question';
+import { partNamedIn } from '../../korean/money/breakdowns';
+import { partyQuestion, payerOf } from '../actions/party-question';
 import { cashOrCardIn, type voucherOf } from '../automatics/open-money';
 
 type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
@@ -16,6 +18,8 @@ type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
 const WORDS = {
   collection: { name: '수금', left: '남은 미수', credit: '선입금' },
   payment: { name: '지급', left: '남은 미지급', credit: '선지급' },
+  prepaid_in: { name: '선입금', left: '남은 미수', credit: '선입금' },
+  prepaid_out: { name: '선지급', left: '남은 미지급', credit: '선지급' },
   sales: { name: '이월 미수', left: '미수', credit: '선입금' },
   purchase: { name: '이월 미지급', left: '미지급', credit: '선지급' },
 } as const;
@@ -24,7 +28,7 @@ const WORDS = {
 function whatIsLeft({ direction, party, sum }: Voucher): string {
   const { left, credit } = WORDS[direction];
   const isCarried = direction === 'sales' || direction === 'purchase';
-  const { balance, total, planned } = claimOn(party, direction === 'sales' || direction === 'collection');
+  const { balance, total, planned } = claimOn(party, isSalesDirection(direction));
   const moved = isCarried ? -sum : sum;
   const [owed, rest] = [balance - moved, total + planned - moved];
   if (owed >= 0 || (planned && !rest)) return `${left} ${formatWon(Math.max(0, owed))}`;
@@ -40,12 +44,19 @@ export function describeVoucher(voucher: Voucher, shownDay = today()): string {
   return `${day}${party} ${WORDS[direction].name} ${formatWon(sum)} → ${whatIsLeft(voucher)}`;
 }
 
+/** An advance may come from somebody new. */
+function partyOfVoucher({ direction, party, sum }: Voucher): Promise<string | undefined> | string {
+  if (direction === 'collection') return payerOf(party, sum);
+  const ask = isAdvance(direction) ? partyQuestion(party) : undefined;
+  return ask ? ask() : party;
+}
+
 /** False when nothing was booked. */
 export async function bookVoucher(voucher: Voucher, line: string): Promise<boolean> {
-  const { direction, sum, date } = voucher;
+  const { direction, sum, date, paysFor } = voucher;
   const { name } = WORDS[direction];
   if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
-  const party = direction === 'collection' ? await payerOf(voucher.party, sum) : voucher.party;
+  const party = await partyOfVoucher(voucher);
   if (party === undefined) return false;
   const left = whatIsLeft({ ...voucher, party });
   const method = cashOrCardIn(line);
@@ -57,6 +68,8 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     ...(direction === 'sales' || direction === 'purchase'
       ? { items: [{ name: '전기이월' }] }
       : method && { payMethod: method, ledgerBook: BOOK_OF_METHOD[method] }),
+    ...(isSettlement(direction) && { memo: partNamedIn(line) }),
+    ...(paysFor && { data: { paysFor } }),
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),
   });
   if ('problem' in booked) {

@@ -6,6 +6,10 @@ import { type Amount, findAmounts } from './amounts';
 /** What a part of a contract's price is called: 선급금, 2차 기성. */
 export const PRICE_PART = String.raw`(?:\d\s?[차회]\s?)?${wordsFor('deposit', 'stage', 'rest')}`;
 
+const NAMES_PART = new RegExp(`(?!잔액)${PRICE_PART}`);
+/** What a paper calls the payment that a text tells of: 계약금, 2차 기성. Empty where no part of a price is named. */
+export const partNamedIn = (text: string): string => NAMES_PART.exec(text)?.[0] ?? '';
+
 /** Whether these sums are all of the price, as the first of "간판 500만원 채널 300만원 돌출 200만원" seems to be. */
 export const addUpTo = (price: Amount, parts: readonly Amount[]) =>
   parts.length > 1 &&

@@ -71,6 +71,10 @@ export interface VoucherPresets {
   memo?: string;
   sum?: number;
   payMethod?: PayMethod | undefined;
+  /** The sentence that told of it. It stays with the document, and is on no paper. */
+  said?: string;
+  /** The bill that the money was given for. */
+  paysFor?: string;
   /** For whoever has a question open until the document is in the books. */
   whenSaved?: () => void;
 }
@@ -105,7 +109,7 @@ function newValues(presets: VoucherPresets): VoucherForm {
 let opened = BLANK_FORM;
 /** The document as it was when the form was opened. */
 let openedEvent: CalendarEvent | undefined;
-let whenSaved: VoucherPresets['whenSaved'];
+let { said, paysFor, whenSaved }: VoucherPresets = {};
 
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
@@ -147,7 +151,7 @@ export const openErpVoucherModal = command(
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
     opened = storedValues(id) ?? newValues(presets ?? {});
     openedEvent = findLiveEvent(id);
-    whenSaved = presets?.whenSaved;
+    ({ said, paysFor, whenSaved } = presets ?? {});
     voucherDraft.reset(opened);
     changedMeanwhile.clear();
     showModal(VOUCHER_MODAL);
@@ -232,7 +236,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const openedAs = openedEvent;
-  const { id, message, outcome } = saveVoucher(form, sided.direction);
+  const { id, message, outcome } = saveVoucher(form, sided.direction, form.id ? {} : { said, paysFor });
   whenSaved?.();
   leave();
   inBackground(async () => {

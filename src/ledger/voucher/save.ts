@@ -93,7 +93,11 @@ export interface SavedVoucher {
  * The ledger has changed when this returns. A form whose event is gone books a new one. `typed` is the direction of the
  * form that the user filled in: a refund begun among the purchases doesn't turn the ledger to the sales.
  */
-export function saveVoucher(form: VoucherForm, typed = form.direction): SavedVoucher {
+export function saveVoucher(
+  form: VoucherForm,
+  typed = form.direction,
+  { said, paysFor }: { said?: string | undefined; paysFor?: string | undefined } = {},
+): SavedVoucher {
   const { direction } = form;
   const edited = findLiveEvent(form.id);
   const tag = isSettlement(direction)
@@ -101,7 +105,15 @@ export function saveVoucher(form: VoucherForm, typed = form.direction): SavedVou
     : edited
       ? '전표수정'
       : '전표등록';
-  const booked = bookForm(form, { auditTag: `[${tag}]` }, edited);
+  const booked = bookForm(
+    form,
+    {
+      auditTag: `[${tag}]`,
+      ...(said && { columns: ({ description }) => ({ description: `${description}\n${said}` }) }),
+      ...(paysFor && { data: { paysFor } }),
+    },
+    edited,
+  );
   const { event, party, isSales, outcome } = booked;
   if (isSalesDirection(typed) === isSales) showParty(party, isSales ? 'sales' : 'purchase', event.id);
   // A job keeps its site here, as it does in its own form.

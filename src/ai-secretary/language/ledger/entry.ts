@@ -3,7 +3,7 @@ import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
-import { PRICE_PART } from '../../../korean/money/breakdowns';
+import { partNamedIn } from '../../../korean/money/breakdowns';
 import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
@@ -146,8 +146,6 @@ function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, ve
 }
 
 // ---- the entry
-
-const PART_OF_PRICE = new RegExp(`(?!잔액)${PRICE_PART}`);
 
 interface ReadEntry {
   entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
@@ -293,8 +291,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       // 나사못 15만원 월말 결제: it was bought before that day.
       date: paid === 0 && date > today ? today : date,
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
-      itemName:
-        itemName || (entryType === 'collection' && PART_OF_PRICE.exec(text)?.[0]) || DEFAULT_ITEMS[entryType],
+      itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,

@@ -32,6 +32,8 @@ export const ENTRY_TYPES: Record<MoneyKind, EntryType> = {
   carried: 'sales',
   received: 'collection',
   repaid: 'payment',
+  prepaid_in: 'prepaid_in',
+  prepaid_out: 'prepaid_out',
   spent: 'purchase',
 };
 
@@ -142,9 +144,12 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
       HIRED_PERSON.test(vendorName) ||
       role === 'payee' ||
       (isCustomer?.(vendorName) !== true && GAVE.test(text));
+    const isNewPayee = isNew && !isBy && seemsSpent(text, '');
+    // 정타일 선금 50만원 송금했어
+    if (isDeposit && isNewPayee) return told('word', 'repaid');
     // 한빛상사 30만원 송금했어: they may have sent it, or got it.
     if (!isBy && !isTo && (isNew || (isOfDebt && IS_SENT.test(text))))
-      return told('open', isNew && seemsSpent(text, '') ? 'spent' : isOfDebt ? 'received' : 'paid', 'repaid');
+      return told('open', isNewPayee ? 'spent' : isOfDebt ? 'received' : 'paid', 'repaid');
     if (isDeposit) return told('word', isBy || !isTo ? 'received' : 'repaid');
     const isOverdue = /밀린/.test(text);
     if (!isBy && isTo)

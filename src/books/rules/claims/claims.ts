@@ -2,10 +2,12 @@
  * What a party owes on a day, and for what: all sales up to it, less every payment that has come in by then. Work that
  * is planned for later and offers aren't owed. Whatever asks a client for money, or tells what a client owes, asks here.
  */
+import { findRow } from '../../../core/data/rows';
 import { spokenDay, today } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { lastDayOfWork } from '../../recurrence';
 import { sumOf } from '../amounts';
+import { getLedgerData } from '../classify';
 import { withDatedPayments } from '../ledger/dated-payments';
 import { asMoneyOnly, isPayable, isVoucherRow } from '../ledger/details';
 import type { EnrichedStatement, StatementDetails } from '../types';
@@ -115,9 +117,11 @@ interface Deposit {
   amount: number;
 }
 
-/** What came in on another day for the sale or purchase of the same entry. */
-const ownDeposit = (row: EnrichedStatement): Deposit | undefined =>
-  row.id === row.rawEvent.id ? undefined : row._paidStatements.find(({ id }) => id === row.rawEvent.id);
+/** What came in on another day for the sale or purchase of the same entry, or by a payment that was given for one. */
+function ownDeposit({ id, rawEvent, _paidStatements }: EnrichedStatement): Deposit | undefined {
+  const job = id === rawEvent.id ? getLedgerData(rawEvent).paysFor : rawEvent.id;
+  return job ? _paidStatements.find((paid) => paid.id === job) : undefined;
+}
 
 /** What came in for work that has no price yet, or went back of it. */
 function unpricedDeposit({ isKeptForJob, rawEvent, _chronoDeductAmt, _paidStatements }: EnrichedStatement) {
@@ -127,7 +131,8 @@ function unpricedDeposit({ isKeptForJob, rawEvent, _chronoDeductAmt, _paidStatem
 
 /** A line that tells of money, and takes none off the balance. */
 function asKept(row: EnrichedStatement, { id, amount }: Deposit): EnrichedStatement {
-  const when = row.isKeptForJob ? '금액이 정해지면' : `${spokenDay(row.rawEvent.start_date)} 건에서`;
+  const job = findRow('cal_events', id) ?? row.rawEvent;
+  const when = row.isKeptForJob ? '금액이 정해지면' : `${spokenDay(job.start_date)} 건에서`;
   const name = `${row.items[0]?.name ?? ''} ${formatWon(amount)} (${when} 차감)`;
   return {
     ...row,
@@ -151,7 +156,7 @@ export function withDepositsKept(counted: Ledger): Ledger {
   );
   if (!deposits.size) return counted;
   const priced = new Set(counted.filter(isPayable).map(({ id }) => id));
-  const ahead = [...deposits.keys()].filter(({ rawEvent }) => !priced.has(rawEvent.id));
+  const ahead = [...deposits].flatMap(([row, { id }]) => (priced.has(id) ? [] : row));
   const parties = new Set(ahead.map(({ vendorName }) => vendorName));
   const kept = new Map<EnrichedStatement, EnrichedStatement>();
   for (const party of parties) {

@@ -26,12 +26,15 @@ const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: num
  * that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client who
  * has paid the bill must not get it again because an older contract still goes on.
  */
-function sharesOf(open: StatementDetails[], { date, funds }: StatementDetails) {
+function sharesOf(open: StatementDetails[], { date, funds, rawEvent }: StatementDetails) {
   const sorted = open.sort(comparePsmStatementChrono);
   const there = sorted.filter((row) => row.date <= date);
   let left = toWon(funds);
+  const { paysFor } = getLedgerData(rawEvent);
   const meant =
-    there.find((row) => toWon(row.unpaidAmount) === left) ?? there.find((row) => isNextPart(row, left, date));
+    sorted.find(({ id }) => id === paysFor) ??
+    there.find((row) => toWon(row.unpaidAmount) === left) ??
+    there.find((row) => isNextPart(row, left, date));
   const shares = (meant ? [meant] : sorted).map((row) => ({ row, amount: 0 }));
   const pay = (upTo: (row: StatementDetails) => number) => {
     for (const share of shares) {
