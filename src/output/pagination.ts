@@ -60,6 +60,7 @@ function rowBlock(part: HTMLTableRowElement | HTMLTableSectionElement): Block {
 export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
   const layout: Layout = { ...bandOf(target), blocks: [], forcedBreaks: [] };
   const view = target.ownerDocument.defaultView!;
+  const headings: Band[] = [];
   function visit(node: Node): void {
     if (node.nodeType === Node.TEXT_NODE && node.textContent?.trim()) layout.blocks.push(...linesOf(node));
     if (node.nodeType !== Node.ELEMENT_NODE) return;
@@ -67,6 +68,7 @@ export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
     const style = view.getComputedStyle(element);
     if (style.display === 'none') return;
     const band = bandOf(element);
+    if (style.breakAfter === 'avoid') headings.push(band);
     if (FORCED.includes(style.breakBefore)) layout.forcedBreaks.push(band.top);
     if (FORCED.includes(style.breakAfter) || element.matches('.html2pdf__page-break'))
       layout.forcedBreaks.push(band.bottom);
@@ -82,6 +84,10 @@ export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
     else layout.blocks.push(element.matches('tr') ? rowBlock(element as HTMLTableRowElement) : band);
   }
   target.childNodes.forEach(visit);
+  for (const { top, bottom } of headings) {
+    const next = layout.blocks.find((block) => block.top >= bottom - SLACK);
+    if (next) layout.blocks.push({ top, bottom: next.bottom });
+  }
   return layout;
 }
 

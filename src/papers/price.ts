@@ -2,6 +2,7 @@
 
 import { lacksPrice, priceDocument } from '../books/documents/totals';
 import type { PrintableQuoteRequest } from '../books/quotes/document';
+import { splitSpec } from '../books/quotes/spec-unit';
 import { showToast } from '../core/toast';
 import { holds, keeping } from '../core/user/desk';
 import { askWhichWay } from '../ui';
@@ -39,7 +40,10 @@ export async function offersPrice(
   const unpriced = isPriced ? lines.filter(lacksPrice) : [];
   const document = JSON.stringify([request.client, lines.map(({ name, amount }) => [name, amount])]);
   if (!unpriced.length || document === accepted) return true;
-  const names = unpriced.map(({ name, spec }) => `• ${name}${spec && ` (${spec})`}`);
+  const names = unpriced.map(({ name, spec }) => {
+    const { size } = splitSpec(spec);
+    return `• ${name}${size && ` (${size})`}`;
+  });
   const answer = await askWhichWay({
     title: '금액이 없는 품목이 있습니다',
     text: [...names, '', '이대로 내보내면 합계에 들어가지 않습니다.'].join('\n'),

@@ -12,6 +12,7 @@ import { mergedClosings, sumOfClosings, tellClosings } from '../rules/ledger/det
 import { getEventLedgerNums } from '../rules/ledger/event-figures';
 import type { Closing } from '../rules/types';
 import { vatModeOrDefault } from './event-quote';
+import { splitSpec } from './spec-unit';
 
 export const RULE_LINE = '─'.repeat(18);
 
@@ -44,9 +45,11 @@ function itemLine(
   spec: string | undefined,
   no: number,
 ) {
-  const what = `${name || '품목'}${spec ? ` [${spec}]` : ''}${note ? ` (${note})` : ''}`;
+  const { size, unit } = splitSpec(spec ?? '');
+  const what = `${name || '품목'}${size ? ` [${size}]` : ''}${note ? ` (${note})` : ''}`;
+  const count = `${qty}${unit === '식' ? '' : unit}`;
   // One price may stand for several rows, and what is free has none.
-  return `${no}. ${what} : ${amount ? `${qty} × ${formatWon(unitPrice)} = ${formatWon(amount)}` : `수량 ${qty}`}`;
+  return `${no}. ${what} : ${amount ? `${count} × ${formatWon(unitPrice)} = ${formatWon(amount)}` : `수량 ${count}`}`;
 }
 
 export const buildQuoteShareText = command('buildQuoteShareText', (request: ShareTextRequest): string => {
@@ -63,8 +66,7 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
     RULE_LINE,
   ];
   if (items.length) {
-    const specOf = (index: number) => items[index]?.spec?.replace(/^1 ?식$/, '');
-    const lines = priced.lines.map((line, index) => itemLine(line, specOf(index), index + 1));
+    const lines = priced.lines.map((line, index) => itemLine(line, items[index]?.spec, index + 1));
     const isNet = priced.vatMode === 'exclusive';
     text.push(`[산출 품목 내역]${isNet ? ' (단가 부가세 별도)' : ''}`, ...lines, RULE_LINE);
   }

@@ -178,7 +178,7 @@ const textToCopy = (post: CommunityPost) =>
   [
     `📌 ${post.title}`,
     post.spec && `• 스펙/규격: ${post.spec}`,
-    post.unitPrice && `• 공유 단가: ₩${formatWon(post.unitPrice)}`,
+    post.unitPrice && `• 공유 단가: ${formatWon(post.unitPrice)}`,
     post.url && `• 링크: ${post.url}`,
     contentOf(post) && `\n${contentOf(post)}`,
   ]

@@ -103,7 +103,7 @@ const summaryOf = (post: CommunityPost) =>
   [
     `📌 ${post.title}`,
     post.spec && `• 규격/단위: ${post.spec}`,
-    post.unitPrice && `• 공유 단가: ₩${formatAmount(post.unitPrice)}원 (VAT별도)`,
+    post.unitPrice && `• 공유 단가: ${formatAmount(post.unitPrice)}원 (VAT별도)`,
     post.region && `• 지역: ${post.region}`,
     post.url && `• 참고 링크: ${post.url}`,
     contentOf(post) && `\n${contentOf(post)}`,

@@ -36,12 +36,12 @@ export function billOf(form: OcrForm, result: OcrResult, photo: string): Calenda
     projectMemo: result.projectMemo,
     showOnCalendar: form.showsDueDate,
   };
-  const late = fields.afterDueAmount > fields.totalAmount && ` (납기후 ₩${formatWon(fields.afterDueAmount)})`;
+  const late = fields.afterDueAmount > fields.totalAmount && ` (납기후 ${formatWon(fields.afterDueAmount)})`;
   const memo = [
     '[🏛️ 지로·공과금 고지서 전용 내역 — 매입원장 분리]',
     `• 청구기관(상호): ${issuerName} (${label})`,
     `• 납부기한: ${fields.dueDate} (고지일: ${fields.issueDate})`,
-    `• 납기내 금액: ₩${formatWon(fields.totalAmount)}${late || ''}`,
+    `• 납기내 금액: ${formatWon(fields.totalAmount)}${late || ''}`,
     fields.electronicPayNo && `• 전자납부번호/지로번호: ${fields.electronicPayNo}`,
     fields.virtualAccount && `• 입금전용 가상계좌: ${fields.virtualAccount}`,
     fields.vehicleNo && `• 대상 차량번호: ${fields.vehicleNo}`,

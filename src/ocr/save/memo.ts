@@ -62,7 +62,7 @@ function describe(result: OcrResult, words: typeof WORDS.purchase): string {
       when(projectMemo, ` · ${words.memo}: ${projectMemo}`),
     ].join(''),
     ...(lines.length ? [`• ${words.items}:`, ...lines] : []),
-    `• ${words.total}: ₩${formatAmount(total)}원 (공급가 ${formatAmount(supply)}원 / 부가세 ${formatAmount(vat)}원)`,
+    `• ${words.total}: ${formatAmount(total)}원 (공급가 ${formatAmount(supply)}원 / 부가세 ${formatAmount(vat)}원)`,
   ].join('\n');
 }
 

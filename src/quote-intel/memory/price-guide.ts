@@ -180,9 +180,8 @@ export interface MissingCostCheck {
   missingLabor: boolean;
 }
 
-/** An LED lamp lights a room, whose ceiling needs no crane. */
-const SIGN_WORK =
-  /간판|채널|(?<!(?:등|조명|라이트)(?![가-힣]).*)led(?!.*(?:등|조명|라이트)(?![가-힣]))|화면교체|천갈이|스카시|갈바|어닝|돌출|전면|플렉스|후렉스|백라이트|옥외|현판|아크릴/i;
+/** What hangs outside on a wall. Acrylic, LEDs and front walls are in rooms as well, where nobody needs a crane. */
+const SIGN_WORK = /간판|채널|화면교체|스카시|어닝|플렉스|후렉스|백라이트|옥외/;
 const HAS_EQUIPMENT = /크레인|스카이|고소|사다리차|장비|리프트|바가지/;
 const HAS_LABOUR = /인건비|시공|설치|철거|기능공|기공|작업비|출장/;
 

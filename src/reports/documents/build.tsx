@@ -82,7 +82,7 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
     profile,
     company,
     seal: profile.stampDataUrl || generateAutoStampDataUrl(profile.ceoName || company),
-    author: firstOf(profile.authorName, typedUserName(), profile.ceoName),
+    author: firstOf(profile.authorName, profile.ceoName, typedUserName()),
     partyTitle: partyTitleOf(context),
     recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
     detailsOf,

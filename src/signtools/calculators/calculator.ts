@@ -209,10 +209,18 @@ export async function putIntoQuote(
   return true;
 }
 
+/** A size of which one side is missing would be quoted as 0 mm. An LED sign may have no frame at all. */
+function lacksSide(kind: CalcKind): boolean {
+  const { banW, banH, ledFrameW, ledFrameH, shW, shH } = calcForm.get();
+  const sides = { banner: [banW, banH], led: [ledFrameW, ledFrameH], sheet: [shW, shH] }[kind];
+  return sides.some((side) => !side) && (kind !== 'led' || sides.some(Boolean));
+}
+
 export const pushCalcResultToQuote = command(
   'pushCalcResultToQuote',
   async (kind: CalcKind): Promise<void> => {
     if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
+    if (lacksSide(kind)) return showToast('📐 가로와 세로 크기(mm)를 모두 입력해 주세요.', 'warn');
     const { snapshot } = recalcAllSignCalculators()[kind];
     closeSignCalcPermitModal();
     const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;

@@ -104,8 +104,8 @@ export function calculateLedSign(input: LedInput): CalcResult {
       `💰 권장 총 견적가: ${formatWon(total)}`,
     ],
     snapshot: {
-      name: `전면 LED 채널간판 (${characters}자 + 갈바바탕)`,
-      spec: `바탕 ${frameW}×${frameH}mm / 글자고 ${height}mm (LED ${modules}개·${supply})`,
+      name: `전면 LED 채널간판 (${characters}자${frameArea ? ' + 갈바바탕' : ''})`,
+      spec: `${frameArea ? `바탕 ${frameW}×${frameH}mm / ` : ''}글자고 ${height}mm (LED ${modules}개·${supply})`,
       qty: 1,
       unitPrice: total,
       // Otherwise it is charged once more, as a row of its own.

@@ -93,7 +93,7 @@ function summarizeSign(given: SignageInput) {
       ...(ledCount
         ? [`• 예상 자재: 국산 3구 방수 LED모듈 약 ${ledCount}개 (${watts}W) / 권장 방수 SMPS ${smpsLabel}`]
         : []),
-      `• 산출 금액: 공급가 ₩${formatWon(totalSupplyAmt)} (VAT포함 ₩${formatWon(totalWithVat)})`,
+      `• 산출 금액: 공급가 ${formatWon(totalSupplyAmt)} (VAT포함 ${formatWon(totalWithVat)})`,
     ].join('\n'),
   };
 }

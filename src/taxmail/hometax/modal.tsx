@@ -111,9 +111,11 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     header: '',
     wrap: true,
     card: 'plain',
-    cell: ({ hasBizNo, lacksOwner, lacksAddress, monthList, cardCount }) => (
+    cell: ({ hasBizNo, hasTypo, lacksOwner, lacksAddress, monthList, cardCount }) => (
       <>
-        <Badge tone={hasBizNo ? 'success' : 'warn'}>{hasBizNo ? '사업자OK' : '⚠️번호없음'}</Badge>{' '}
+        <Badge tone={hasBizNo && !hasTypo ? 'success' : 'warn'}>
+          {hasTypo ? '⚠️번호확인' : hasBizNo ? '사업자OK' : '⚠️번호없음'}
+        </Badge>{' '}
         {lacksOwner && <Badge tone="warn">대표자명 없음</Badge>} {lacksAddress && <Badge>주소 없음</Badge>}{' '}
         {cardCount > 0 && <Badge tone="warn">카드 {cardCount}건</Badge>}{' '}
         {monthList.length > (scope === 'month' ? 1 : 0) && <Badge>{monthTag(monthList)}</Badge>}

@@ -18,7 +18,7 @@ import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
-import { isBizNumber } from '../workbook/invoice-rows';
+import { hasCheckDigit, isBizNumber } from '../workbook/invoice-rows';
 import { type InvoiceOptions, invoiceGroupOf, registrationOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
@@ -70,6 +70,8 @@ export interface HtxVendorEntry {
   /** One for each of its invoices. */
   invoiceGroups: Set<string>;
   hasBizNo: boolean;
+  /** Its number has ten digits that can't be one. */
+  hasTypo: boolean;
   /** It has its number, but the portal asks for the owner's name too. */
   lacksOwner: boolean;
   lacksAddress: boolean;
@@ -143,7 +145,8 @@ function buildCatalog(): readonly HtxVendorEntry[] {
   const byCard = paidByCard(allSales());
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
-    const hasBizNo = isBizNumber(directory.get(name)?.biz_number);
+    const bizNo = directory.get(name)?.biz_number;
+    const hasBizNo = isBizNumber(bizNo);
     const { owner, address } = registrationOf(name);
     const entry = entries.get(name) ?? {
       name,
@@ -156,6 +159,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       monthList: [],
       invoiceGroups: new Set(),
       hasBizNo,
+      hasTypo: hasBizNo && !hasCheckDigit(bizNo),
       lacksOwner: hasBizNo && !owner,
       lacksAddress: hasBizNo && !address,
       isCurrent: name === ledgerView.get().psmSelectedVendor,
@@ -243,7 +247,7 @@ export const bulkSelectVendors = command(
     const catalog = vendorCatalog();
     const found = searchVendors(catalog, exportChoice.get().search);
     if (mode === 'currentOnly') tick(namesOf(catalog.filter(({ isCurrent }) => isCurrent)));
-    else if (mode === 'bizOnly') tick(namesOf(found.filter(({ hasBizNo }) => hasBizNo)));
+    else if (mode === 'bizOnly') tick(namesOf(found.filter(({ hasBizNo, hasTypo }) => hasBizNo && !hasTypo)));
     else setTicked(namesOf(found), mode === 'all');
   },
 );

@@ -94,10 +94,13 @@ function paymentRow(
 ): EnrichedStatement {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
   const isRefund = sum < 0;
-  const what = isRefund ? '환불' : isSales ? '입금' : '지급';
+  const payment = isSales ? '입금' : '지급';
+  const what = isRefund ? '환불' : payment;
   // A voucher's own memo says what it was, and that this has gone back.
-  const work = withOthers(row.items[0]?.name || row.title, row.items.length);
-  const name = isVoucherRow(row) ? what : `${work} ${what}`;
+  const work = isVoucherRow(row)
+    ? `${payment}액`
+    : withOthers(row.items[0]?.name || row.title, row.items.length);
+  const name = work.endsWith(what) ? work : `${work} ${what}`;
   return {
     ...asMoneyOnly(row, sum),
     // Not the day: two payments may come on the same one.
