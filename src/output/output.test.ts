@@ -101,6 +101,9 @@ test('on a phone a long table becomes pages that repeat the head and cut no row,
     ['g', 300],
   ];
   expect(await stripesOf(page, statement)).toEqual([halfOfIt, halfOfIt]);
+  const section = `<p style="height:800px;margin:0;background:#ff0000">글</p><h2 style="break-after:avoid;height:50px;background:#0000ff">집계</h2>${table}`;
+  const report = await downloadOf(page, () => run(page, 'exportErpHtmlToPdf', documentOf(section, css)));
+  expect((await stripesOf(page, report))[0]).toEqual([['r', 800]]);
   expect(await page.locator('#a4-export-sandbox-iframe, .html2pdf__overlay').count()).toBe(0);
 });
 

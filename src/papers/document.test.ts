@@ -296,6 +296,15 @@ test('sums follow the figures that are edited on the paper, and ask before they 
   expect(await sheet.locator('#bot-grand-val').textContent()).toBe('₩ 2,002,000');
 });
 
+test('whoever gets a quote as a file or a picture reads no empty labels', async () => {
+  const page = await openPage();
+  await run(page, 'renderPrintableQuoteWindow', { total: 1000, client: '하늘카페' });
+  await viewer(page).getByText('담 당 자').waitFor();
+  const picture = await page.context().newPage();
+  await picture.setContent(await page.evaluate<string>('extractCurrentViewerCleanHtml().html'));
+  expect(await picture.locator('.meta').innerText()).toMatch(/수 신 처\s+하늘카페$/);
+});
+
 test('without the finance right nothing is printed', async () => {
   const event = anEvent({ amount: 50_000 });
   const page = await openPage({ events: [event], role: 'staff' });

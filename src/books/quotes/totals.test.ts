@@ -354,6 +354,16 @@ test('a message without VAT speaks of none', () => {
   expect(text).not.toMatch(/VAT|부 가 세/);
 });
 
+test('a message counts in the unit that the spec names', () => {
+  const items = [
+    { name: '전단', spec: '장', qty: 30, unitPrice: 100 },
+    { name: '시트', spec: '3mm / ㎡', qty: 2, unitPrice: 5000 },
+  ];
+  expect(buildQuoteShareText({ items })).toContain(
+    '1. 전단 : 30장 × 100원 = 3,000원\n2. 시트 [3mm] : 2㎡ × 5,000원 = 10,000원',
+  );
+});
+
 test('the messenger text', () => {
   const items = [{ name: '간판', spec: '4m', qty: 2, unitPrice: 500_000, note: '야간' }, { name: '' }];
   expect(

@@ -191,7 +191,8 @@ test('a sign without a crane and workers has them offered, at the firm’s own p
     analyzeMissingIncidentalCosts([
       { name: '현수막' },
       { name: 'LED 평판등 교체' },
-      { name: '거실 조명 추가', spec: 'LED' },
+      { name: '전면 타일', spec: '돌출 몰딩 포함' },
+      { name: '아크릴 파티션' },
       { name: ' ', note: '간판' },
     ]),
   ).toEqual({

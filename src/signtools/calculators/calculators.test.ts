@@ -85,6 +85,10 @@ test('a result becomes a row of the quote, with VAT where its prices have it ins
   await says(page, '있던 [현수막 열재단] 품목을 새 수량과 단가로 고쳤습니다');
   await run(page, 'pushCalcResultToQuote', 'banner');
   await says(page, '이미 견적서에 있습니다');
+  await run(page, 'openSignCalcPermitModal');
+  await page.fill('#sc-ban-w', '');
+  await page.locator('.calculator', { hasText: '현수막' }).getByText('견적서에 넣기').click();
+  await says(page, '가로와 세로 크기(mm)를 모두 입력해 주세요');
 });
 
 test('a size that was measured for a job is priced in that job’s quote, whatever is open in the studio', async () => {

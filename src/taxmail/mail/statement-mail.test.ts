@@ -56,6 +56,8 @@ test('a payment request goes only to whoever owes something', () => {
   expect(listed('payment_request', '__ALL__')).toBe(1);
 });
 
+const textsOf = (html: string) => html.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
+
 test('costs without a supplier are nobody to whom a mail could go', () => {
   booksOf(aDocument('purchase', 50_000, { party: '미지정 매입처' }), aDocument('purchase', 50_000));
   const view = { side: 'purchase', ym: '__ALL__', docType: 'ledger_detail', includeCarryOnly: true };
@@ -79,6 +81,7 @@ test('whoever got money back reads of a refund, not of a payment below 0', () =>
   const refund = { date: '2026-04-02', sum: 40_000 };
   booksOf(paid, aDocument('collection', 110_000, { date: '2026-03-05', refund }, paid));
   expect(mailOf('2026-04')).toContain('입금하신 금액: 0원 (환불 40,000원)');
+  expect(textsOf(compose('2026-04').pdfHtml)).toContain(' 환불 입금액 환불 ');
 });
 
 test('a ledger asks only whoever owes something to pay', () => {
@@ -93,9 +96,9 @@ test('the mail and the request for a contract in parts ask for the part whose tu
     anEvent({ ...job, amount: 33_000_000 }),
     aDocument('collection', 10_000_000, { date: '2026-03-05' }),
   );
-  const { pdfHtml } = compose('__ALL__', 'payment_request');
-  const texts = pdfHtml.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
-  expect(texts).toMatch(/중도금 청구금액 \(VAT 포함\) ₩ 10,000,000 다음에 청구할 계약 잔액 ₩ 13,000,000/);
+  expect(textsOf(compose('__ALL__', 'payment_request').pdfHtml)).toMatch(
+    /중도금 청구금액 \(VAT 포함\) ₩ 10,000,000 다음에 청구할 계약 잔액 ₩ 13,000,000/,
+  );
   expect(mailOf('__ALL__')).toContain(
     '잔액: 23,000,000원 (이번에 청구하는 금액: 중도금 10,000,000원 · 다음에 청구할 계약 잔액: 13,000,000원)',
   );
