@@ -42,6 +42,8 @@ export interface AppConfig {
   smtpFromName: string;
   /** An employee has entered the mail account, on his own PC. Any other is an administrator's. */
   smtpOfStaff?: boolean;
+  /** Those of the firms that this PC has left, by their codes. */
+  mailAccounts?: Record<string, Record<string, unknown>>;
   aiPopoutBounds?: Bounds | null;
   chatPopoutBounds?: Bounds | null;
   quoteLearnFolder?: string;

@@ -64,6 +64,22 @@ test('passwords and service keys are opened for the page and never lie on disk i
   expect(loadConfig()).toMatchObject({ ...keys, smtpPass: 'old-secret' });
 });
 
+test('the mail account stays with its firm, closed while another one is open', () => {
+  const accountIn = (workspaceId: string) => {
+    const { smtpUser, smtpPass, smtpHost } = saveConfig({ workspaceId })!;
+    return [smtpUser, smtpPass, smtpHost];
+  };
+  const none = accountIn('nv-first');
+  const first = ['first@a.example', 'first-secret', 'a.example'];
+  saveConfig({ smtpUser: first[0], smtpPass: first[1], smtpHost: first[2] });
+  expect(accountIn('nv-second')).toEqual(none);
+  expect(JSON.stringify(loadConfig())).not.toContain('first');
+  saveConfig({ smtpUser: 'second@b.example', smtpPass: 'second-secret' });
+  expect(onDisk()).not.toContain('secret"');
+  expect(accountIn('nv-first')).toEqual(first);
+  expect(accountIn('nv-second').slice(0, 2)).toEqual(['second@b.example', 'second-secret']);
+});
+
 test('without data protection a password lasts as long as the program runs', () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(safeStorage, 'isEncryptionAvailable').mockReturnValue(false);

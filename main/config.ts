@@ -22,16 +22,9 @@ const DEFAULT_CONFIG: AppConfig = {
   smtpFromName: '누브라 AI 비서 일정알림',
 };
 
+const MAIL_ACCOUNT = ['smtpHost', 'smtpPort', 'smtpUser', 'smtpPass', 'smtpFromName'] as const;
 /** What a PC takes over from the shared file until it has its own. */
-const CONNECTION = [
-  'supabaseUrl',
-  'supabaseAnonKey',
-  'smtpHost',
-  'smtpPort',
-  'smtpUser',
-  'smtpPass',
-  'smtpFromName',
-] as const;
+const CONNECTION = ['supabaseUrl', 'supabaseAnonKey', ...MAIL_ACCOUNT] as const;
 
 export const isRecord = (value: unknown): value is Stored =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -44,6 +37,23 @@ export function mergeConfig(shared: Stored, own: Stored): AppConfig {
   // Each PC has saved that it had no cloud; the firm may have got one since.
   const cloud = supabaseUrl ? { supabaseUrl, ...(supabaseAnonKey !== undefined && { supabaseAnonKey }) } : {};
   return { ...DEFAULT_CONFIG, ...inherited, ...settingsOfPc, ...cloud } as AppConfig;
+}
+
+/**
+ * The mail account belongs to the firm for which it was entered, or one firm's statements would go out in another's name. It
+ * is put away when another is entered, and comes back with its own.
+ */
+function withMailAccountOf(firm: string | undefined, config: AppConfig): AppConfig {
+  const { workspaceId: former, mailAccounts = {} } = config;
+  if (!firm || !former || firm === former) return config;
+  const fields = [...MAIL_ACCOUNT, 'smtpOfStaff'] as const;
+  const accountIn = (source: Stored) => Object.fromEntries(fields.map((field) => [field, source[field]]));
+  const { [firm]: own, ...others } = mailAccounts;
+  return {
+    ...config,
+    ...accountIn(own ?? { ...DEFAULT_CONFIG }),
+    mailAccounts: { ...others, [former]: accountIn(config) },
+  };
 }
 
 /** Stored addresses of a cloud that has been given up lead to the present one. */
@@ -108,6 +118,13 @@ function eachCredential(stored: Stored, change: (value: unknown, name: string) =
     apply(services, 'claudeKey');
     changed['multiAiCfg'] = services;
   }
+  if (isRecord(changed['mailAccounts'])) {
+    const accounts = Object.entries(changed['mailAccounts']).map(([firm, account]) => {
+      const { smtpPass, ...rest } = account as Stored;
+      return [firm, { ...rest, smtpPass: change(smtpPass, `smtpPass of ${firm}`) }];
+    });
+    changed['mailAccounts'] = Object.fromEntries(accounts);
+  }
   return changed;
 }
 
@@ -132,7 +149,12 @@ export function loadConfig(): AppConfig {
       console.error('Config save error:', error);
     }
   }
-  return eachCredential(mergeConfig(readShared(), own), open) as AppConfig;
+  return opened(mergeConfig(readShared(), own));
+}
+
+/** For use: the other firms' passwords stay closed. */
+function opened({ mailAccounts: _, ...config }: AppConfig): AppConfig {
+  return eachCredential(config, open) as AppConfig;
 }
 
 /** Merges the given keys into the configuration of this PC; null when it can't be written. */
@@ -142,9 +164,10 @@ export function saveConfig(partial: Partial<AppConfig>): AppConfig | null {
     // A file that another program holds is not an empty one: writing now would lose its settings.
     if (read.state === 'unreadable') throw read.error;
     const own = leaveRetiredBackend(ownSettings(read));
-    const merged = { ...mergeConfig(readShared(), own), ...partial, hostId: HOST_ID };
+    const present = withMailAccountOf(partial.workspaceId, mergeConfig(readShared(), own));
+    const merged = { ...present, ...partial, hostId: HOST_ID };
     writeOwn(merged);
-    return eachCredential(merged, open) as AppConfig;
+    return opened(merged);
   } catch (error) {
     console.error('Config save error:', error);
     return null;

@@ -132,7 +132,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
   expect(await page.locator('#audit-tbody tr').count()).toBe(2);
 });
 
-test('whoever founds a calendar at the firm’s PC finds no backup of the firm there, and opens none without a PIN of the firm', async () => {
+test('whoever founds a calendar at the firm’s PC finds no backup and no mail account of the firm there, and opens none without a PIN of the firm', async () => {
   const office = await startProgram();
   running.push(office);
   const { page } = office;
@@ -149,10 +149,16 @@ test('whoever founds a calendar at the firm’s PC finds no backup of the firm t
   const folder = path.join(office.dataDir, 'backups');
   const [file] = fs.readdirSync(folder).filter((name) => name.includes('수동백업'));
 
+  const account = { smtpUser: 'boss@firm.kr', smtpPass: 'secret' };
+  await askHost(page, 'saveConfig', account);
+  const sender = () => page.evaluate('state.config.smtpUser');
+  const firm = await page.evaluate<string>('state.workspaceId');
+
   await run(page, 'openWorkspaceModal');
   await page.click('#btn-ws-solo-quick');
   await page.click('#app-confirm-ok');
   await says(page, '회사 캘린더에 연결되었습니다!');
+  expect(await sender()).toBe('');
   await run(page, 'closeModal', 'workspace-modal');
   await page.click('#btn-create-backup');
   await page.waitForSelector('#backup-tbody tr:has-text("내 PC 로컬 백업폴더")');
@@ -168,6 +174,10 @@ test('whoever founds a calendar at the firm’s PC finds no backup of the firm t
   await says(page, 'PIN 번호가 일치하지 않아 백업을 열지 않았습니다.');
   await open('7319');
   await says(page, '복원되었습니다');
+  expect(await sender()).toBe('');
+  await run(page, 'applyWorkspaceSwitch', firm);
+  expect(await askHost(page, 'getConfig')).toMatchObject(account);
+  expect(await sender()).toBe(account.smtpUser);
 });
 
 async function restore(device: Device, snapshot: unknown) {

@@ -1,4 +1,7 @@
-/** The one outgoing mail account of this PC. The host keeps it, the password sealed, and sends with it. */
+/**
+ * The open firm's outgoing mail account on this PC. The host keeps it, the password sealed, sends with it, and puts it away
+ * while another firm is open.
+ */
 
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';

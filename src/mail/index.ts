@@ -1,4 +1,5 @@
 import { rowsChanged } from '../core/app-events';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { mailAccountChanged } from './account';
@@ -9,6 +10,7 @@ export const mail: Feature = {
   name: 'mail',
   wrap() {
     mailAccountChanged.on(() => frameChanged.emit());
+    onWorkspaceSwitch(() => mailAccountChanged.emit());
     rowsChanged.on(({ table }) => table === MAILS && rememberUsedKeys());
   },
   start: [rememberUsedKeys],

@@ -1,9 +1,11 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn. */
 import { announceAllRows } from '../core/data/derived';
+import { changeTimes, keepChangeTimes } from '../core/device/changed-at';
 import { readFirmLists, restoreFirmLists } from '../core/device/firm-lists';
-import { claimPlainKeys, readLocal, removeLocal } from '../core/device/local-storage';
+import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { OF_FIRM_SESSION } from '../core/device/stored';
 import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
-import { hostBridge } from '../core/host';
+import { hostBridge, saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { LISTS } from '../core/store/merge';
@@ -58,7 +60,12 @@ async function moveTo(code: string): Promise<void> {
   const formerId = state.workspaceId;
   const workRecords = await readWorkRecords(formerId);
   const lists = readFirmLists(formerId);
+  const { smtpHost, smtpPort, smtpUser, smtpPass, smtpFromName, smtpOfStaff } = state.config;
+  const session = OF_FIRM_SESSION.map((key) => [key, readLocal(key)] as const);
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
+  for (const [key, value] of session) if (value) writeLocal(key, value);
+  await saveHostConfig({ smtpHost, smtpPort, smtpUser, smtpPass, smtpFromName, smtpOfStaff });
+  keepChangeTimes(code, changeTimes(formerId));
   claimPlainKeys(code, formerId);
   await hostBridge()?.moveQuoteLearnDb?.({ from: formerId, to: code });
   Object.assign(state, rows);

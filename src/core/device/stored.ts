@@ -18,7 +18,7 @@ interface Declared {
   /** For the firm's lists. */
   entries?: EntryKey;
   /**
-   * Belongs to a login or PIN of one firm: it is put away when another is entered, and comes back with the firm. For a
+   * Belongs to a login, PIN or sender of one firm: it is put away when another is entered, and comes back with the firm. For a
    * firm that is new here, it stays as it is (`kept`), or there is none (`forgotten`).
    */
   inNewFirm?: 'kept' | 'forgotten';
@@ -61,8 +61,6 @@ const KEYS = {
   // Accounts and keys of services.
   zodaz_sb_url: { of: 'device', also: 'supabaseUrl of the host' },
   zodaz_sb_key: { of: 'secret', also: 'supabaseAnonKey of the host' },
-  psm_batch_smtp_cfg_v1: { of: 'secret', also: 'smtpHost and what follows it, of the host' },
-  zodaz_smtp_webhook: { of: 'secret' },
   zodaz_pps_service_key_v1: { of: 'secret', also: 'ppsServiceKey of the host' },
 
   // How the program looks and sounds here.
@@ -205,6 +203,12 @@ const OF_FIRST_FIRM = {
   zodaz_finance_lock_mode: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
   zodaz_finance_master_pin: { of: 'secret', inNewFirm: 'kept' },
   zodaz_finance_opened_with: { of: 'secret', inNewFirm: 'forgotten' },
+  psm_batch_smtp_cfg_v1: {
+    of: 'secret',
+    inNewFirm: 'forgotten',
+    also: 'smtpHost and what follows it, of the host',
+  },
+  zodaz_smtp_webhook: { of: 'secret', inNewFirm: 'forgotten' },
   zodaz_day_steps: { of: 'device' },
   zodaz_pps_cached_items_v1: { of: 'device' },
 } as const satisfies Record<string, Declared>;
