@@ -4,6 +4,7 @@ import { isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { canManageUsers, requireFinance } from '../core/user/rights';
 import { hasFinancePin, isFinancePin } from '../people/pins';
+import { pinError } from '../people/wrong-pins';
 import { showCustomInputModal } from '../ui';
 import { type BackupSnapshot, workspaceOfBackup, workspaceOfLists } from './snapshot';
 
@@ -45,7 +46,10 @@ export async function mayOpenBackup(snapshot: Partial<BackupSnapshot>): Promise<
     { masked: true },
   );
   if (pin === null) return false;
-  if (isFinancePin(pin.trim(), members, workspaceId)) return true;
-  showToast('❌ PIN 번호가 일치하지 않아 백업을 열지 않았습니다.', 'error');
-  return false;
+  const error = pinError(
+    isFinancePin(pin.trim(), members, workspaceId),
+    '❌ PIN 번호가 일치하지 않아 백업을 열지 않았습니다.',
+  );
+  if (error) showToast(error, 'error');
+  return !error;
 }

@@ -52,6 +52,7 @@ import {
   replaceFinancePin,
   storeMasterPin,
 } from './pins';
+import { pinError } from './wrong-pins';
 
 export const FINANCE_MODAL = 'finance-pin-modal';
 export const DEFAULT_REASON = '견적서·거래명세서·매출 장부 열람';
@@ -88,14 +89,14 @@ export const promptFinanceUnlock = command('promptFinanceUnlock', (reason?: stri
   }),
 );
 
-const checkFinancePin = async (pin: string) => (isValidFinanceAdminPin(pin) ? undefined : WRONG_FINANCE_PIN);
+const checkFinancePin = async (pin: string) => pinError(isValidFinanceAdminPin(pin), WRONG_FINANCE_PIN);
 
 /** The guard of what only an administrator may do, whoever is logged in. */
 export function requireAdministrator(reason: string, retry?: () => unknown): boolean {
   if (isAdministratorHere()) return true;
   askForFinancePin({
     reason,
-    check: async (pin) => (isAdministratorsPin(pin) ? undefined : WRONG_FINANCE_PIN),
+    check: async (pin) => pinError(isAdministratorsPin(pin), WRONG_FINANCE_PIN),
     ...(retry && { onUnlock: retry }),
   });
   return false;
@@ -155,8 +156,9 @@ const changeFinanceMasterPin = command(
   singleFlight(async () => {
     const { request, oldPin } = draft.get();
     const newPin = draft.get().newPin.trim();
-    if (hasMasterPin() && !isMasterPin(oldPin.trim()))
-      return showToast('현재 PIN 번호가 일치하지 않습니다.', 'error');
+    const wrong =
+      hasMasterPin() && pinError(isMasterPin(oldPin.trim()), '현재 PIN 번호가 일치하지 않습니다.');
+    if (wrong) return showToast(wrong, 'error');
     if (!canManageUsers())
       return showToast(hasOwnMasterPin() ? NEEDS_ADMIN_LOGIN : FIRST_PIN_IS_OWNERS, 'warn');
     if (!requireKeys()) return;

@@ -23,6 +23,7 @@ import {
 } from './device-user';
 import { cancelPinReset } from './forgotten-pin';
 import { canUnlockFinance, forgetFinancePin, hasLoginPin, isLoginPin } from './pins';
+import { pinError, TOO_MANY_PINS } from './wrong-pins';
 
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
 const NO_PIN_YET =
@@ -30,8 +31,6 @@ const NO_PIN_YET =
 
 const LOCKED =
   '🔒 직원모드에서는 PIN 번호가 없는 대표·매니저 계정으로 로그인할 수 없습니다. 위쪽의 [🔒 직원모드]를 눌러 먼저 잠금을 풀어 주세요.';
-
-export const TOO_MANY_PINS = '🔒 PIN 번호를 여러 번 잘못 입력했습니다. 5분 뒤에 다시 시도해 주세요.';
 
 const NOT_CONFIRMED: Partial<Record<PinCheck['status'], string>> = {
   wrong_pin: '그사이 PIN 번호가 변경되었습니다. 새 PIN 번호로 다시 로그인해 주세요.',
@@ -88,7 +87,8 @@ export function loginRefusal(user: WorkspaceUser, pin: string): string | undefin
 
 /** True when the user is logged in; otherwise nothing has changed and the reason is shown. */
 export function logIn(user: WorkspaceUser, pin: string): boolean {
-  const refusal = loginRefusal(user, pin);
+  const reason = loginRefusal(user, pin);
+  const refusal = (pin && pinError(reason !== WRONG_PIN, WRONG_PIN)) || reason;
   if (refusal) {
     showToast(refusal, 'error');
     return false;

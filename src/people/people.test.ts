@@ -443,6 +443,22 @@ test('locking asks for a PIN first while none exists; it becomes the administrat
   await page.waitForSelector('#ledger-panel-box');
 });
 
+test('after five wrong PINs a device takes none for five minutes, neither for the money nor for a login', async () => {
+  const page = await openPage({ users, role: 'staff' });
+  await run(page, 'promptFinanceUnlock');
+  for (const pin of ['1', '2', '3']) await enterFinancePin(page, pin);
+  await reload(page);
+  for (const pin of ['4', '5']) await logIn(page, admin.id, pin);
+  await logIn(page, admin.id, '1111');
+  await says(page, '5분 뒤에 다시 시도해 주세요');
+  await run(page, 'promptFinanceUnlock');
+  await enterFinancePin(page, '1111');
+  expect(await seesMoney(page)).toBe(false);
+  await page.clock.setFixedTime(Date.parse(`${TODAY}T23:59:00+09:00`));
+  await enterFinancePin(page, '1111');
+  await expect.poll(() => seesMoney(page)).toBe(true);
+});
+
 test('no two people with different rights have one PIN, of which only an administrator is told', async () => {
   const savePin = async (page: Page, id: string, pin: string) => {
     const { pin_code } = await userOf(page, id);

@@ -8,8 +8,8 @@ import type { WorkspaceUser } from '../core/types';
 import { endWindowUnlock } from '../core/user/rights';
 import { followUsers, forgetPins } from '../people/device-user';
 import { askForFinancePin, DEFAULT_REASON, WRONG_FINANCE_PIN } from '../people/finance-lock';
-import { TOO_MANY_PINS } from '../people/login';
 import { administrators, isLoginPin } from '../people/pins';
+import { TOO_MANY_PINS } from '../people/wrong-pins';
 import { setDeviceRole } from './device-role';
 import { becomeOwnerDevice } from './join';
 

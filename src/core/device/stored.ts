@@ -47,6 +47,7 @@ const KEYS = {
   zodaz_pelmo_id: { of: 'device' },
   zodaz_pin_confirmed_user_id: { of: 'secret' },
   zodaz_confirmed_pin: { of: 'secret' },
+  zodaz_wrong_pins: { of: 'device' },
   zodaz_personal_cal_lock_v1: { of: 'secret' },
   zodaz_personal_cal_lock_reset_v1: { of: 'secret' },
   zodaz_personal_cal_locked_at_v1: { of: 'device' },

@@ -6,6 +6,7 @@ import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } fro
 import { pageCover } from '../page-cover';
 import { hasPinOfOwner, isPinOfOwner } from '../pins';
 import { NEEDS_CLOUD } from '../reset-request';
+import { pinError } from '../wrong-pins';
 import {
   askForReset,
   endReset,
@@ -46,10 +47,13 @@ async function resetForgottenLock(): Promise<string> {
     ? await showCustomInputModal('잠금 초기화', WITH_PIN, '', { masked: true })
     : await showCustomInputModal('잠금 초기화', WITHOUT_PIN);
   const answer = typed?.trim();
-  if (hasPin ? isPinOfOwner(answer ?? '') : answer === RESET_WORD) reset();
-  else if (hasPin && answer === '') askForReset();
-  else if (answer) return hasPin ? WRONG_PIN : `"${RESET_WORD}"라고 입력해야 잠금이 초기화됩니다.`;
-  return '';
+  if (hasPin && answer === '') askForReset();
+  if (!answer) return '';
+  const error = hasPin
+    ? pinError(isPinOfOwner(answer), WRONG_PIN)
+    : answer !== RESET_WORD && `"${RESET_WORD}"라고 입력해야 잠금이 초기화됩니다.`;
+  if (!error) reset();
+  return error || '';
 }
 
 function ResetNotice() {
