@@ -1,5 +1,5 @@
 /** The configuration of this PC: read from disk each time, merged and written whole. */
-import { safeStorage } from 'electron';
+import { app, safeStorage } from 'electron';
 import { settings } from '#settings';
 import type { AppConfig } from './config-types';
 import type { Handlers } from './handlers';
@@ -95,7 +95,9 @@ function open(value: unknown, name: string): unknown {
   try {
     return safeStorage.decryptString(Buffer.from(value.sealed, 'base64'));
   } catch {
-    tellOnce(`Config notice: ${name} was protected by another user or PC and can't be opened`);
+    // Before the program is ready the system opens nothing, and nobody needs it.
+    if (app.isReady())
+      tellOnce(`Config notice: ${name} was protected by another user or PC and can't be opened`);
     return '';
   }
 }

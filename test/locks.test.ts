@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { askHost } from './bridge';
 import { run, says } from './page';
 import { startProgram } from './program';
 
@@ -15,10 +16,13 @@ test('the finance lock and the screen lock are there after the program has been 
   for (const i of [0, 1]) await fields.nth(i).fill('비밀');
   await page.getByText('설정만 저장').click();
   await says(page, '화면 잠금 비밀번호가 설정되었습니다');
+  await askHost(page, 'saveConfig', { smtpPass: 'secret' });
   await program.stop();
 
   program = await startProgram({ userDataDir: program.userDataDir });
   ({ page } = program);
+  expect(await askHost(page, 'getConfig')).toMatchObject({ smtpPass: 'secret' });
+  expect(program.log()).not.toContain('was protected by another user or PC');
   const password = page.locator('#personal-cal-lock-overlay input');
   await password.fill('비밀');
   expect(await page.isVisible('#user-chip')).toBe(false);
