@@ -119,6 +119,7 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   // What is deleted is gone everywhere, and the third member has never seen the others' room.
   await boss.page.hover('.mine:has-text("수고하세요")');
   await boss.page.click('[title="메시지 삭제"]');
+  await boss.page.click('#app-confirm-ok');
   for (const page of pages) await eventually(async () => expect(await bubbles(page)).toHaveLength(2));
   expect(await staff.page.innerText('body')).not.toContain('입금 확인했습니다');
   await agree();

@@ -24,6 +24,10 @@ export const isOwner = (row: Owned, user: Pick<WorkspaceUser, 'id' | 'name'> | n
 
 export const isOwnedByMe = (row: Owned) => isOwner(row, state.currentUser);
 
+/** The colleague who has entered a shared row, which nobody else may keep for themselves. */
+export const colleagueBehind = (row: Owned): WorkspaceUser | undefined =>
+  isOwnedByMe(row) ? undefined : findRow('cal_users', row.owner_id);
+
 /** Changes whenever the user may see or edit other events than before: a key for `derived`. */
 export function viewerKey(): string {
   const user = state.currentUser;

@@ -72,6 +72,16 @@ function dismissSeenArrival(): void {
   if (isShown && isSeen && !reply.trim()) dismissDmArrivalPopup();
 }
 
+/** What was taken back is read no more. A half-typed answer to it stays. */
+function dismissTakenBack(): void {
+  const { last, next, isShown, reply } = arrivals.get();
+  const isGone = (arrival?: Arrival) => Boolean(arrival?.memoId && !findRow('cal_memos', arrival.memoId));
+  if (isGone(next)) arrivals.patch({ next: undefined });
+  if (!last || !isShown || !isGone(last)) return;
+  if (reply.trim()) arrivals.patch({ last: { ...last, memoId: '', preview: '회수된 메시지입니다.' } });
+  else dismissDmArrivalPopup();
+}
+
 /** Seeing a message comes before hearing of it. */
 const AFTER_PAINT_MS = 30;
 
@@ -108,6 +118,7 @@ function showNewPostits(): void {
 
 export function followArrivals(): void {
   showNewPostits();
+  rowsChanged.on(({ table }) => table === 'cal_memos' && dismissTakenBack());
   rowsChanged.on(({ table, ids, source }) => {
     if (table !== 'cal_memos' || source !== 'remote') return;
     const isOld = isFirstLoad;

@@ -97,13 +97,26 @@ test('post-its are written, coloured, put away and brought back; personal ones a
   await says(page, '저장할 수 없습니다');
 });
 
-test('a colleague’s post-it that a member makes their own is on their personal board', async () => {
-  const page = await openPage({ memos: [{ ...aMessage(MANAGER, '거래처 연락처'), scope: 'work' }] });
-  await page.click('.postit-text');
-  await page.selectOption('#memo-modal-scope', 'personal');
-  await page.click('#btn-memo-modal-save');
+test('a shared post-it stays on everybody’s board while its writer is in the firm', async () => {
+  const former = { ...MANAGER, id: '20000000-0000-4000-8000-000000000009' };
+  const page = await openPage({
+    memos: [
+      { ...aMessage(MANAGER, '월요일 안전교육'), scope: 'work' },
+      { ...aMessage(former, '거래처 연락처'), scope: 'work' },
+    ],
+  });
+  const keep = async (text: string) => {
+    await page.locator('.postit-text', { hasText: text }).click();
+    await page.selectOption('#memo-modal-scope', 'personal');
+    await page.click('#btn-memo-modal-save');
+  };
+  await keep('안전교육');
+  await says(page, `${MANAGER.name}님이 쓴 공용 포스트잇은`);
+  await run(page, 'closeModal', 'memo-detail-modal');
+  await keep('연락처');
   await page.click('[data-memoscope="personal"]');
   await page.locator('.postit', { hasText: '거래처 연락처' }).waitFor();
+  expect(await memos(page, 'work')).toMatchObject([{ content: '월요일 안전교육' }]);
 });
 
 test('a post-it that is made taller is so for everybody, a wider one only here', async () => {
@@ -263,6 +276,45 @@ test('links, accounts and numbers are collected; others’ messages are only the
   const [{ id }] = (await memos(page, 'chat')) as [Memo];
   await run(page, 'deleteOfficeChatMessage', id);
   expect(await memos(page, 'chat')).toHaveLength(1);
+});
+
+test('a message is deleted for everybody only after a question that says so', async () => {
+  const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '자재 도착했습니다')] });
+  await open(page);
+  const press = async () => {
+    await page.hover('.theirs');
+    await page.click('[title="메시지 삭제"]');
+    await page.getByText(`${STAFF.name}님의 메시지를 삭제할까요?`).waitFor();
+  };
+  await press();
+  await page.click('#app-confirm-cancel');
+  expect(await memos(page, 'chat')).toHaveLength(1);
+  await press();
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => memos(page, 'chat')).toEqual([]);
+});
+
+test('an answer says beforehand whom it reaches, and what was taken back is read no more', async () => {
+  const page = await openPage({ storage: MY_PC });
+  const reached = async () => [
+    await page.getAttribute('#dm-arrival-quick-input', 'placeholder'),
+    await page.textContent('#dm-arrival-reply-btn'),
+  ];
+  await arrive(page, aMessage(STAFF, '이번 달 가불 되나요?', 'ALL', 0));
+  expect(await reached()).toEqual(['단톡방 모두에게 답장...', '모두에게 전송']);
+  await page.click('#dm-arrival-popup [title="닫기"]');
+  const note = aNote(STAFF, '잘못 보낸 쪽지', BOSS.name, 0);
+  await arrive(page, note);
+  expect(await reached()).toEqual([`${STAFF.name}님에게 바로 답장 (Enter)...`, '전송']);
+  await page.fill('#dm-arrival-quick-input', '네');
+  await run(page, 'deleteRowsForGood', 'cal_memos', [note.id]);
+  await page.locator('#dm-arrival-body', { hasText: '회수된 메시지입니다.' }).waitFor();
+  await page.fill('#dm-arrival-quick-input', '');
+  await page.click('#dm-arrival-popup [title="닫기"]');
+  const other = aNote(STAFF, '또 잘못 보낸 쪽지', BOSS.name, 0);
+  await arrive(page, other);
+  await run(page, 'deleteRowsForGood', 'cal_memos', [other.id]);
+  await page.waitForSelector('#dm-arrival-popup', { state: 'detached' });
 });
 
 test('a room has one notice, which stays; so do the newest 400 messages', async () => {

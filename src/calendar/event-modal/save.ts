@@ -29,7 +29,7 @@ import {
 } from '../../books/titles/sale-of-title';
 import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { noteOnCost, payeeIn } from '../../books/titles/spending';
-import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
+import { canEditEvent, colleagueBehind, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
@@ -130,8 +130,8 @@ function maySave(form: EventForm): boolean {
   // What the one client owes would become another's debt.
   const movesMoney = form.client !== openedForm.get().client && carriesMoney(stored);
   if (movesMoney && !requireFinance('금액이 있는 일정의 거래처 변경', saveEventFromModal)) return false;
-  const owner = findRow('cal_users', stored.owner_id);
-  if (form.scope === 'shared' || stored.scope !== 'shared' || isOwnedByMe(stored) || !owner) return true;
+  const owner = colleagueBehind(stored);
+  if (form.scope === 'shared' || stored.scope !== 'shared' || !owner) return true;
   return refuse(
     `${owner.name}님이 등록한 공용 일정은 '내 개인 일정'으로 바꿀 수 없습니다. 복제해서 개인 일정으로 저장해 주세요.`,
     'evt-scope',

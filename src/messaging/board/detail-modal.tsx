@@ -1,4 +1,4 @@
-import { isOwnedByMe } from '../../books/visibility';
+import { colleagueBehind, isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { canCurrentUserSeeArchivedMemo } from '../../calendar/trash/memo-archive';
 import { isOnBoard } from '../../calendar/trash/put-away';
@@ -95,6 +95,13 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
     return showToast(
       '다른 기기에서 영구 삭제된 포스트잇이라 저장할 수 없습니다. 내용을 복사해 새로 등록해 주세요.',
       'error',
+    );
+  }
+  const colleague = stored.scope === 'work' && form.scope !== 'work' && colleagueBehind(stored);
+  if (colleague) {
+    return showToast(
+      `${colleague.name}님이 쓴 공용 포스트잇은 다른 곳으로 옮길 수 없습니다. 내용을 복사해 새로 등록해 주세요.`,
+      'warn',
     );
   }
   // Somebody may have written on it meanwhile too.

@@ -96,7 +96,12 @@ export const mayDelete = (memo: Memo) => isDmFromMe(memo) || mayDeleteOthers();
 /** For good, on every device. */
 export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async (id: string) => {
   const memo = findMessage(id);
-  if (memo && mayDelete(memo)) await removeRows('cal_memos', [id]);
+  if (!memo || !mayDelete(memo)) return;
+  const whose = isDmFromMe(memo) ? '이' : `${memo.owner_name || '멤버'}님의`;
+  const words = beginningOf(formatChatHumanPreview(memo.content || PICTURE_ONLY), 40);
+  const text = `${whose} 메시지를 삭제할까요?\n"${words}"\n\n대화방의 모든 사람에게서 지워지고, 다시 되살릴 수 없습니다.`;
+  if (await confirmAction({ text, confirmLabel: '모두에게서 삭제', danger: true }))
+    await removeRows('cal_memos', [id]);
 });
 
 export const promoteChatToPostit = command('promoteChatToPostit', async (id: string) => {

@@ -115,15 +115,18 @@ export const isBetweenMeAndAnother = (memo: Memo) =>
 /** The clocks of two devices differ, and what was written while a member came in is meant for them too. */
 const JUST_BEFORE_MS = 5 * 60_000;
 
-/** What went to everybody before a member joined the firm, which they needn't read. */
-export const isBeforeMember = (memo: Memo, member: WorkspaceUser | null | undefined): boolean =>
-  parseDmMeta(memo).toId === ALL && sentAt(memo) < instant(member?.created_at) - JUST_BEFORE_MS;
+/** What went to everybody before a member joined the firm. Nobody waits for them to read it. */
+export const isBeforeMember = (
+  memo: Memo,
+  member: WorkspaceUser | null | undefined,
+  justBefore: number = 0,
+): boolean => parseDmMeta(memo).toId === ALL && sentAt(memo) < instant(member?.created_at) - justBefore;
 
 export function isReadByMe(memo: Memo): boolean {
   const { id, name } = getMyMemberIdentity();
   const { readBy } = parseDmMeta(memo);
   const isReader = readBy.includes(name) || (id !== '' && readBy.includes(id));
-  return isReader || isDmFromMe(memo) || isBeforeMember(memo, state.currentUser);
+  return isReader || isDmFromMe(memo) || isBeforeMember(memo, state.currentUser, JUST_BEFORE_MS);
 }
 
 /** Its title when a member gets another name; undefined when it doesn't name that member. */

@@ -4,7 +4,7 @@ import { Button, cx, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
 import { chatPanel } from '../chat/state';
 import { isBossMember } from '../members/identity';
-import { type Arrival, arrivals, headlineOf } from './arrival';
+import { type Arrival, arrivals, headlineOf, isAnswerForAll } from './arrival';
 import {
   dismissDmArrivalPopup,
   openDmFromArrivalPopup,
@@ -39,6 +39,7 @@ function useWritingOnBoard(): number | undefined {
 function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isBoss = isBossMember();
+  const isForAll = isAnswerForAll(arrival);
 
   const stay = () => clearTimeout(timer.current);
   function hideAfter(ms: number) {
@@ -105,7 +106,7 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
         <TextInput
           id="dm-arrival-quick-input"
           value={text}
-          placeholder={`${arrival.sender}님에게 바로 답장 (Enter)...`}
+          placeholder={isForAll ? '단톡방 모두에게 답장...' : `${arrival.sender}님에게 바로 답장 (Enter)...`}
           onChange={(reply) => arrivals.patch({ reply })}
           onEnter={() => void sendQuickReplyFromArrivalPopup(text)}
         />
@@ -114,7 +115,7 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
           variant="primary"
           onClick={() => void sendQuickReplyFromArrivalPopup(text)}
         >
-          전송
+          {isForAll ? '모두에게 전송' : '전송'}
         </Button>
       </footer>
     </aside>

@@ -5,6 +5,7 @@ import { holds, keeping } from '../../core/user/desk';
 import { observable } from '../../ui';
 import { chat } from '../chat/state';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';
+import { ALL } from '../members/message';
 import { _SECRETARY_VOICE_PERSONAS, labelOf } from '../voices/personas';
 import {
   getSecretaryVoiceClipInfo,
@@ -58,6 +59,9 @@ holds(
   ],
   { storedAs: 'answer-to-note', name: '답장', isUnsaved: isAnswering },
 );
+
+/** Whom an answer reaches: the sender of a note, or all who are in the chat's room. */
+export const isAnswerForAll = ({ kind, target }: Arrival) => kind === 'chat' && target === ALL;
 
 const HEADLINES = {
   chat: { boss: '👩‍💼 대표님, 채팅 왔어요~', staff: '💬 새 채팅 도착' },
