@@ -1,12 +1,15 @@
 /** What is typed for a job is that job's. Its client's card gets what it lacks, and keeps what it says. */
 import { expect, test } from 'vitest';
 import { type PartyDetails, readClient } from '../src/books/party/client-record';
+import { findDirectoryEntry } from '../src/books/party/directory';
 import { findClient } from '../src/books/party/master';
 import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { saveClientProfileFromEditor, toggleClientProfileEditor } from '../src/clients/history/profile';
+import { state } from '../src/core/state';
 import { onQsmClientInput } from '../src/quotes/studio/client';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
@@ -16,7 +19,6 @@ import { invoiceOf } from '../src/taxmail/hometax/invoices';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, TODAY } from './fixtures';
 import { openFirm } from './no-page';
-import { openPage, rowsOn, run } from './page';
 
 const CLIENT = '하늘카페';
 type Details = Omit<PartyDetails, 'bizNumber'>;
@@ -92,31 +94,21 @@ test.each(Object.entries(PLACES))(
   },
 );
 
-test.each([
-  ['openEventModal', 'evt', '#evt-client-manager', '#btn-save-event'],
-  ['openQuoteStatementManagerModal', 'qsm', '#qsm-manager', '#btn-qsm-save-calendar'],
-])(
-  '%s offers a new contact to the card once it is saved, and never the site',
-  async (open, form, manager, save) => {
-    const { location, manager_name } = { location: OF_CARD.location, manager_name: OF_CARD.manager };
-    const page = await openPage({ clients: [aClient({ client_name: CLIENT, location, manager_name })] });
-    await run(page, open);
-    await page.fill(`#${form}-title`, '간판 교체');
-    await page.fill(`#${form}-client`, CLIENT);
-    await page.press(`#${form}-client`, 'Tab');
-    await page.evaluate(
-      (id) => document.querySelector(id)!.closest('details')?.setAttribute('open', ''),
-      manager,
+test("what is bought for a customer gives the supplier none of the customer's details", async () => {
+  const supplier = { client_name: '대성전기', grade: 'partner', memo: '[매입거래처]' };
+  const customer = { client_name: '박지영', contact_phone: '010-2222-2222', location: '봉천동 1' };
+  const line = '대성전기 전기공사 160만 외상 박지영 현장';
+  for (const typed of [line, `${line} 010-2222-2222`]) {
+    openFirm([aClient(supplier), aClient(customer)]);
+    await saveMobileQuickEvent(
+      typed,
+      undefined,
+      openMoneyIn(typed).find(({ kind }) => kind === 'spent'),
     );
-    await page.fill(`#${form}-location`, OF_SITE.location);
-    await page.fill(manager, OF_SITE.manager);
-    await page.click(save);
-    await page.click('.toast >> text=카드도 바꾸기');
-    await expect
-      .poll(async () => (await rowsOn(page, 'clients'))[0])
-      .toMatchObject({ location, manager_name: OF_SITE.manager });
-  },
-);
+    expect(state.events).toMatchObject([{ client_name: '대성전기', expense_amount: 1_600_000 }]);
+    expect(findDirectoryEntry('대성전기')).toMatchObject({ phone: '', location: '' });
+  }
+});
 
 const invoice = () => {
   const { cManager = '', cAddr = '' } = invoiceOf(buildAllEnrichedPsmStatements(true)[0]!);

@@ -29,8 +29,9 @@ function timeOf({ form, opened, originOf }: Given): Partial<EventForm> {
   return time && isOnDay && time.to === anHourAfter(time.from) ? scheduleOf({ title: '', time }, form) : {};
 }
 
-/** The number in the title is that of the site, whatever the client's own is. */
+/** The number in the title is that of the site, whatever the client's own is, and never that of whom the firm pays. */
 function phoneOf({ form, opened, originOf }: Given): Partial<EventForm> {
+  if (form.paymentStatus === 'expense') return {};
   const phone = phoneIn(form.title);
   const isNew = phone !== phoneIn(opened.title);
   return phone && isNew && (!form.phone.trim() || originOf('phone') === DIRECTORY) ? { phone } : {};

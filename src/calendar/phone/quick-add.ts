@@ -55,14 +55,17 @@ export function categoryOf(line: string, chosen?: QuickCategory): QuickCategory 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
-/** The client's phone number and address, unless the line has its own, or the job is at a branch. */
+/**
+ * The client's phone number and address, unless the line has its own, or the job is at a branch. Call it once the client is
+ * settled. The number beside a purchase may be that of the customer for whom it was made.
+ */
 function withContact(event: CalendarEvent, line: string): CalendarEvent {
   const client = event.client_name ?? '';
   const known = knownDetails(client);
   return {
     ...event,
     location: addressIn(line)?.value ?? addressOfSite(client, line),
-    contact_phone: phoneIn(line) || known.phone,
+    contact_phone: (event.payment_status !== 'expense' && phoneIn(line)) || known.phone,
   };
 }
 
@@ -146,7 +149,7 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
   const fields = money && fieldsOf(money, form);
   if (!fields) return event;
   const job = applyAutoSalesLedgerAndStrictUnpaid(recordOf({ ...form, ...fields }, undefined, true));
-  return fields.paymentStatus === 'offer' ? withJobMoney(job, { status: 'offer' }) : job;
+  return withContact(fields.paymentStatus === 'offer' ? withJobMoney(job, { status: 'offer' }) : job, line);
 }
 
 /** What was read from the line besides its title, and what its money was said to be; empty when nothing was. */
