@@ -12,7 +12,7 @@ import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { openInAppPrintableViewer } from '../output/viewer';
 import { sayPaperIsOutdated } from '../papers/print';
-import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
+import { confirmAction, lastDocument, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest, requestedSum } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
@@ -96,17 +96,28 @@ export function showErpReport(asked: string, options?: ErpReportOptions, title?:
   };
   // The new report replaces the frame, which must outlive the event of its own selector.
   const onKindChange = (next: string) => void setTimeout(() => showIfWorthPrinting(next, request));
+  let isEdited = false;
   openInAppPrintableViewer(html, title ?? reportFileName('modal', kind, report.context), {
     showsMoney: true,
     hasSidebar: true,
-    onLoad: (page) =>
-      renderDocumentControls(
+    // Its sums are those of the books, and follow no edit.
+    async mayGoOut() {
+      const text = '금액을 고친 문서입니다. 합계와 잔액은 저절로 바뀌지 않으니 맞는지 확인해 주세요.';
+      isEdited &&= !(await confirmAction({ text, confirmLabel: '이대로 내보내기' }));
+      return !isEdited;
+    },
+    onLoad(page) {
+      page.addEventListener('input', ({ target }) => {
+        isEdited ||= (target as Element).matches('.num, .quantity, b');
+      });
+      return renderDocumentControls(
         page,
         <ReportControls
           {...{ page, kind, report, onThemeChange, onKindChange }}
           mayShare={kind !== OVERVIEW || !request.party}
         />,
-      ),
+      );
+    },
   });
 }
 

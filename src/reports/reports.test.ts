@@ -104,6 +104,12 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
   expect(html).not.toMatch(/양식 전환|mobile-a4-fit-style/);
   expect(await page.evaluate('localStorage.erp_print_theme')).toBe('classic_gold');
 
+  await viewer(page).locator('td.num').first().fill('1');
+  const sharing = run(page, 'shareCurrentInAppViewerPdf');
+  await page.getByText('합계와 잔액은 저절로 바뀌지 않으니').waitFor();
+  await page.click('#app-confirm-cancel');
+  await sharing;
+
   await run(page, 'openErpPrintModal', 'all');
   await run(page, 'switchPsmLedgerMode', 'purchase');
   await viewer(page).locator('#erp-live-kind-sel').selectOption('payment_request');

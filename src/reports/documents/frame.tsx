@@ -3,13 +3,14 @@
 import { type ComponentChildren, toChildArray, type VNode } from 'preact';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { letterheadOf } from '../../books/profile';
+import { splitSpec } from '../../books/quotes/spec-unit';
 import { sumOf } from '../../books/rules/amounts';
 import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx, EndingRow, RowsWithEnding } from '../../ui';
 import type { ErpPrintContext } from '../context';
 import { periodOf, type Report, type SheetProps } from './report';
-import { won } from './texts';
+import { fmtErpPrintQty, won } from './texts';
 
 /** Edits stay in the shown document; nothing is written back. */
 export const EDITABLE = { contentEditable: true } as const;
@@ -262,7 +263,14 @@ export const textCell = (content: ComponentChildren, look?: string) => (
   </td>
 );
 
-export const specification = (spec: string) => spec && <small>{` [${spec}]`}</small>;
+/** What the quantity counts stands behind it, and is no size. */
+export function specification(spec: string) {
+  const { size } = splitSpec(spec);
+  return size && <small>{` [${size}]`}</small>;
+}
+
+export const quantityCell = ({ qty, spec }: { qty: number; spec: string }) =>
+  textCell(fmtErpPrintQty(qty) + (qty ? splitSpec(spec).unit : ''), 'center quantity');
 
 export const WideRow = (props: { class: 'empty-row' | 'notice-row'; span: number; children: string }) => (
   <tr class={props.class}>

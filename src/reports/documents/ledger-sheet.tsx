@@ -21,6 +21,7 @@ import {
   ItemsTable,
   numberCell,
   periodBalanceFigure,
+  quantityCell,
   Reconciliation,
   SectionHeading,
   sinceFigures,
@@ -30,7 +31,7 @@ import {
 } from './frame';
 import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash, fmtErpPrintQty } from './texts';
+import { amountOrDash } from './texts';
 
 const DETAIL_COLUMNS: ColumnHead[] = [
   ['거래일자', 66],
@@ -167,7 +168,7 @@ function itemRows(row: ReportRow, context: ErpPrintContext) {
           blanks(2)
         )}
         {textCell([name, specification(spec)], isFirst ? 'medium' : undefined)}
-        {textCell(fmtErpPrintQty(line.qty), 'center quantity')}
+        {quantityCell(line)}
         {numberCell(amountOrDash(line.unitPrice))}
         {numberCell(line.supply)}
         {numberCell(line.tax)}

@@ -11,6 +11,7 @@ import {
   Frame,
   ItemsTable,
   numberCell,
+  quantityCell,
   Reconciliation,
   sinceFigures,
   specification,
@@ -20,7 +21,7 @@ import {
 } from './frame';
 import { billedLines, type ItemLine, partyPrefix, sumsAbove } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash, fmtErpPrintQty } from './texts';
+import { amountOrDash } from './texts';
 
 const COLUMNS: ColumnHead[] = [
   ['No.', 36],
@@ -38,7 +39,7 @@ const FEWEST_ROWS = 6;
 
 /** The cells after the name, which the tax-invoice statement shares. */
 export const amountCells = (line: ItemLine) => [
-  textCell(fmtErpPrintQty(line.qty), 'center'),
+  quantityCell(line),
   numberCell(amountOrDash(line.unitPrice)),
   numberCell(line.supply, 'medium'),
   numberCell(line.tax),
