@@ -59,6 +59,8 @@ export interface QuoteItem {
   supply?: number;
   tax?: number;
   total?: number;
+  /** One price was agreed on for several rows, and another of them holds it. */
+  isIncluded?: boolean;
 }
 
 export interface QuoteAttachment {

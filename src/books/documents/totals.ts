@@ -48,6 +48,7 @@ export interface DocumentLine {
   /** With VAT in an inclusive document, without it in an exclusive one. */
   amount: number;
   note: string;
+  isIncluded?: boolean;
 }
 
 export interface PricedDocument extends QuoteVatBreakdown {
@@ -96,12 +97,13 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
     unitPrice: priceFits ? typedPrice : wholeWon(amount / qty),
     amount,
     note: noteForCustomer(item.note),
+    ...(item.isIncluded && { isIncluded: true }),
   };
 }
 
 /** Work that adds nothing to the total. */
-export const lacksPrice = ({ name, amount }: Pick<DocumentLine, 'name' | 'amount'>) =>
-  !amount && !!name.trim();
+export const lacksPrice = ({ name, amount, isIncluded }: DocumentLine) =>
+  !amount && !isIncluded && !!name.trim();
 
 /** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
 function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {
@@ -179,9 +181,11 @@ export function withLineSum(priced: PricedDocument, lineSum: number, vatMode: Va
 
 /** A document's lines scaled to add up to `target`; the rounding difference goes to the largest one. */
 function linesAddingUpTo({ lines, rawSum }: PricedDocument, target: number): DocumentLine[] {
+  const isLumpSum = rawSum > 0 && !lines.some(({ amount }) => amount);
   const scaled = lines.map((line) => ({
     ...line,
     amount: rawSum ? wholeWon((line.amount * target) / rawSum) : 0,
+    ...(isLumpSum && { isIncluded: true }),
   }));
   if (!scaled.length) return scaled;
   const largest = scaled.reduce((best, line) => (line.amount > best.amount ? line : best));

@@ -5,6 +5,7 @@ import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/ty
 import {
   combineDocuments,
   getQuoteVatBreakdown,
+  lacksPrice,
   type PricedDocument,
   priceDocument,
 } from '../documents/totals';
@@ -146,6 +147,13 @@ test('combined documents come to the sum of their totals', () => {
 
   const halves = [1, 2].map(() => priceDocument({ total: 85_000 }));
   expect(priceDocument(combineDocuments(halves)), 'as on their tax invoice').toMatchObject({ vat: 15_455 });
+});
+
+test('in a combined document work lacks its price only where no price was agreed on for all of it', () => {
+  const agreed = { items: [{ name: '간판' }, { name: '시트' }], total: 110_000 };
+  const forgotten = { items: [{ name: '배너', unitPrice: 50_000 }, { name: '현수막' }] };
+  const { lines } = priceDocument(combineDocuments([agreed, forgotten].map(priceDocument)));
+  expect(lines.filter(lacksPrice).map(({ name }) => name)).toEqual(['현수막']);
 });
 
 test.each([
