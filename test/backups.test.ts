@@ -7,6 +7,7 @@ import type { State } from '../src/core/state.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
+import { anEvent } from './fixtures';
 import { reload } from './loading';
 import { run } from './page';
 import { startProgram } from './program';
@@ -178,6 +179,29 @@ test('whoever founds a calendar at the firm’s PC finds no backup and no mail a
   await run(page, 'applyWorkspaceSwitch', firm);
   expect(await askHost(page, 'getConfig')).toMatchObject(account);
   expect(await sender()).toBe(account.smtpUser);
+});
+
+test('a calendar that has lost its data mentions the backups of this PC', async () => {
+  const former = await startProgram();
+  await run(former.page, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '간판 시공' })]);
+  await run(former.page, 'backUpNow');
+  await former.stop();
+  // The browser's copy is gone with the profile.
+  const office = await startProgram({
+    init(userDataDir) {
+      const folder = path.join(userDataDir, 'nv_data');
+      fs.cpSync(former.dataDir, folder, { recursive: true });
+      for (const name of fs.readdirSync(folder))
+        if (/^(zodaz_store|late_rows)/.test(name)) fs.rmSync(path.join(folder, name), { recursive: true });
+    },
+  });
+  running.push(office);
+  await office.page.getByText('이 PC에 백업이 있습니다').waitFor();
+  await office.page.click('#app-confirm-ok');
+  await office.page.locator('#backup-tbody tr', { hasText: '수동백업' }).getByText('복원').click();
+  await office.page.click('#app-confirm-ok');
+  await says(office.page, '복원되었습니다');
+  expect(await office.page.evaluate('state.events.map(({ title }) => title)')).toContain('간판 시공');
 });
 
 async function restore(device: Device, snapshot: unknown) {

@@ -284,9 +284,9 @@ test('a PC that changes the firm during a slow reload mixes nothing, and a backu
   await desk.click('[data-sb-menu=audit]');
   const file = { name: 'own.json', mimeType: 'application/json', buffer: Buffer.from(backup) };
   await desk.setInputFiles('#import-json-input', file);
-  await desk.getByText('백업 시점으로 되돌리기').click();
-  await says(desk, '지우지 않고 그대로 두었습니다.');
-  const restored = [...before, '못 들은 일', '못 보낸 일', '내 일', welcome].sort();
+  await desk.getByText('다른 회사 자료로 가져오기').click();
+  await says(desk, '새로 들어옴: 일정·전표 1건');
+  const restored = [...before, '못 들은 일', '못 보낸 일', '내 일'].sort();
   expect(await jobsEverywhere()).toEqual(restored);
   expect(await rowsInCloud('own')).toEqual(own);
 });

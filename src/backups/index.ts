@@ -8,6 +8,7 @@ import {
   restoreFirmLists,
 } from '../core/device/firm-lists';
 import type { Feature } from '../shell/feature';
+import { offerBackupsWhenEmpty } from './offer';
 import { backsUp } from './parts';
 import { runDailyBackup } from './save';
 import { BackupsScreen } from './screen';
@@ -25,5 +26,5 @@ export const backups: Feature = {
     schedulerTicked.on(runDailyBackup);
     shareFirmLists();
   },
-  start: [() => void keepFirmListsOnHost()],
+  start: [() => void keepFirmListsOnHost(), () => void offerBackupsWhenEmpty()],
 };

@@ -9,6 +9,7 @@ import { CURRENT, followUsers } from '../people/device-user';
 
 export interface Workspace {
   id: string;
+  /** Empty for the one that it has on this device. */
   name: string;
   passcode: string;
 }
@@ -69,7 +70,7 @@ export async function enterWorkspace(workspace: Workspace): Promise<void> {
   }
   followUsers();
   writeLocal('zodaz_workspace_id', workspace.id);
-  writeLocal('zodaz_workspace_name', workspace.name);
+  writeLocal('zodaz_workspace_name', state.workspaceName);
   keepPasscode(workspace.passcode);
-  await saveHostConfig({ workspaceId: workspace.id, workspaceName: workspace.name });
+  await saveHostConfig({ workspaceId: workspace.id, workspaceName: state.workspaceName });
 }

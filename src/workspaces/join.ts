@@ -2,12 +2,13 @@
 import { deskLeft, deskTaken, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { commitRows, findRow } from '../core/data/rows';
-import { readLocal, writeLocal } from '../core/device/local-storage';
+import { writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { observable } from '../core/observable';
 import { DEFAULT_USER_NAME, WELCOME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
+import { workspacesHere } from '../core/store/local-copy';
 import {
   type Admission,
   buildClient,
@@ -201,7 +202,7 @@ async function protect({ id, passcode }: Workspace, admission: Admission): Promi
 
 /** The workspace as the cloud knows it; undefined when it has refused, which the user has been told. */
 async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boolean) {
-  if (!buildClient()) return { workspace: { ...wish, name: wish.name || '내 달력' }, isOwner: !asStaff };
+  if (!buildClient()) return { workspace: wish, isOwner: !asStaff };
   const { id, name, passcode } = wish;
   // A link leads to somebody's firm, never to a new one.
   const mayCreate = !isInvited || id === state.workspaceId;
@@ -234,7 +235,7 @@ async function load(workspace: Workspace, role: DeviceRole | undefined): Promise
   const takeRoleBack = rememberRole();
   movingIn.emit();
   deskLeft.emit();
-  openingFirm.set(workspace.name);
+  openingFirm.set(workspace.name || workspace.id);
   // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
   if (role && role !== 'none') setDeviceRole(role);
   try {
@@ -349,7 +350,8 @@ export async function wouldFoundAnother(typed: string): Promise<boolean> {
   try {
     const code = await codeAsFounded(typed);
     if (!code || code === state.workspaceId || isInvitedStaff()) return false;
-    return buildClient() ? !(await workspaceExists(code)) : code !== readLocal(FORMER_CODE);
+    if (workspacesHere().includes(code)) return false;
+    return !buildClient() || !(await workspaceExists(code));
   } catch {
     // The join itself says what is wrong.
     return false;

@@ -177,7 +177,9 @@ async function joinByForm() {
   if (isNew ? !(await mayLeaveForNewCalendar(unknownCode(wanted))) : !staysHere && !(await mayLeaveWork()))
     return;
   const newName = staysHere && name.trim() !== state.workspaceName ? name.trim() : '';
-  await applyWorkspaceSwitch(code, name, passcode, userName);
+  // The form shows the present firm's name, which is no other one's.
+  const isNamed = staysHere || draft.originOf('name') === 'user';
+  await applyWorkspaceSwitch(code, isNamed ? name : '', passcode, userName);
   // Refused. Of the two fields for a passcode, this is the one that the refusal is about.
   if (isModalOpen(WORKSPACE_MODAL)) return document.getElementById('ws-input-passcode')?.focus();
   if (newName && newName !== state.workspaceName)

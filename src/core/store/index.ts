@@ -283,6 +283,8 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
   // The host's file will hold the next workspace.
   if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
   if (workspaceId !== state.workspaceId || loaded?.id === workspaceId) return;
+  state.workspaceName ||= store?.workspaceName || '내 달력';
+  session.name = state.workspaceName;
   const lists = store ? withSoundLists(listsOf(store)) : getDefaultSeedData();
   if (!lists.users.length) lists.users = getDefaultSeedData().users;
   Object.assign(state, lists);
