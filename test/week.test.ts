@@ -152,7 +152,7 @@ test('a repeating job gets an exception on the phone, and a copy of it its own d
 
   await pill(workshop, day(3), '주간 점검').click();
   await workshop.click('#btn-duplicate-event');
-  await says(workshop, '일정이 복제되었습니다');
+  await says(workshop, '일정의 복사본을 열었습니다');
   await workshop.fill('#evt-title', '창고 정리');
   await workshop.click('#evt-excluded-dates button');
   await workshop.fill('#evt-start-date', day(17));

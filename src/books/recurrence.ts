@@ -234,6 +234,8 @@ export const timeSpanOf = (event: CalendarEvent, separator = '~') =>
     ? '종일'
     : [event.start_time, event.end_time].filter(Boolean).join(separator);
 
-/** A missing list means half an hour; an empty one means no alert. */
-export const alertMinutesOf = ({ alert_minutes_before: minutes }: CalendarEvent): number[] =>
-  Array.isArray(minutes) ? minutes.map(Number) : [30];
+/** A missing list means half an hour; an empty one means no alert. What takes all day has no start to be told of. */
+export const alertMinutesOf = ({ alert_minutes_before: minutes, all_day }: CalendarEvent): number[] => {
+  if (all_day) return [];
+  return Array.isArray(minutes) ? minutes.map(Number) : [30];
+};

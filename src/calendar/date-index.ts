@@ -76,7 +76,7 @@ export const wholeDayOf = (date: string): CalendarEvent[] =>
     .filter((event) => isVisible(event) && !isKeptOffCalendar(event))
     .sort(byDisplayOrder);
 
-const daysIn = (month: string) =>
+export const daysIn = (month: string) =>
   Array.from(
     { length: Number(lastDayOf(month).slice(8)) },
     (_, at) => `${month}-${String(at + 1).padStart(2, '0')}`,

@@ -42,7 +42,7 @@ test('a bill typed in on a phone is stored once, and falls due at midnight by it
   expect((await rowsOn(page, 'events')).filter((event) => event.payment_status === 'giro')).toHaveLength(1);
 });
 
-test("ticks outlast a filter, and an issuer's button pays the bills whose sum it names", async () => {
+test("a bill that a filter hides is neither paid nor deleted with the others, and an issuer's button pays the bills whose sum it names", async () => {
   const [toll, oldToll, tax] = [
     aBill(),
     aBill({ dueDate: '2026-01-05' }),
@@ -56,6 +56,9 @@ test("ticks outlast a filter, and an issuer's button pays the bills whose sum it
   await expect.poll(() => page.textContent('#gbm-kpi-unpaid')).toBe('14,000원');
   expect(await page.textContent('.gbm-radar')).toContain('3건 (총 33,000원)');
 
+  await page.getByRole('button', { name: '✅ 선택 고지서 일괄 납부완료' }).click();
+  await says(page, '고지서를 먼저 선택해 주세요');
+  await page.fill('#gbm-search-input', '');
   await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
   expect(await page.textContent('#app-confirm-modal')).toContain('1건(총 5,000원)');
   await page.click('#app-confirm-ok');

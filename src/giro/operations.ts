@@ -91,9 +91,10 @@ export const settleAllUnpaidForGiroIssuer = command(
   },
 );
 
+/** Nobody pays or deletes what a filter hides. */
 export function tickedBills(): GiroBillDetails[] {
   const ticked = giroView.get().gbmSelectedBillIds;
-  return _getCachedGiroBills().filter(({ id }) => ticked.has(id));
+  return getFilteredGbmBills().filter(({ id }) => ticked.has(id));
 }
 
 export const batchSettleSelectedGiroBills = command(

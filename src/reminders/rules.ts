@@ -77,7 +77,7 @@ export function findDueAlerts(at: Date): DueAlert[] {
   for (const day of [today, addDays(today, 1)]) {
     const untilDay = minutesUntilDay(day, at);
     for (const event of eventsFallingOn(day)) {
-      if (event.is_deleted || event.is_done || event.all_day) continue;
+      if (event.is_deleted || event.is_done) continue;
       const left = Math.round(untilDay + minutesOfDay(startTimeOf(event)));
       if (left <= 0 || !beginsOn(event, day)) continue;
       // Nobody has missed an alert from before the event was entered.

@@ -163,12 +163,14 @@ test("a party's papers end before its planned job, and their overview says what 
       aDocument('sales', 200_000, { date: '2026-03-02', party: '미소치과' }),
       aDocument('collection', 50_000, { date: '2026-03-06', party: '미소치과' }),
       aDocument('sales', 900_000, { date: '2026-03-20', party: '미소치과' }),
+      aDocument('sales', 30_000, { date: '2026-03-02', party: '푸른약국' }),
+      aDocument('collection', 40_000, { date: '2026-03-06', party: '푸른약국' }),
     ),
   });
   await run(page, 'switchPsmLedgerMode', 'sales');
   await run(page, 'openErpPrintModal', 'vendor', PARTY);
   await preview(page, 'balance_overview');
-  expect((await rowsIn(page)).find((row) => row.startsWith('총 합 계'))).toContain('₩250,000');
+  expect((await rowsIn(page)).find((row) => row.startsWith('총 합 계'))).toMatch(/₩250,000\s+선금 10,000/);
 
   await run(page, 'closeInAppPrintableViewer');
   await run(page, 'openErpPrintModal', 'vendor', '미소치과');

@@ -252,5 +252,5 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
     created_at: now(),
   });
   openEventModal(null, null, copy);
-  showToast(`📋 '${source.title}' 일정이 복제되었습니다! 날짜나 제목을 수정해 저장하세요.`, 'success');
+  showToast(`📋 '${source.title}' 일정의 복사본을 열었습니다. 날짜나 제목을 고치고 저장하면 등록됩니다.`);
 });

@@ -51,9 +51,8 @@ import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';
 
-/** Nothing rings for a whole day. */
 const alertsOf = (event: CalendarEvent) =>
-  (event.all_day ? [] : alertMinutesOf(event))
+  alertMinutesOf(event)
     .map((minutes) => (minutes >= 1440 ? '하루전' : `${minutes}분전`))
     .join(', ');
 

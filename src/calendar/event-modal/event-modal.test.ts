@@ -1115,3 +1115,16 @@ test('money for what is in the books is asked about until its own form has been 
   await run(page, 'openEventModal', 'note');
   expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
 });
+
+test('a job that takes all day offers no alert before its start, and says why', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  const fold = page.locator('#evt-alert-fold');
+  await fold.getByText('알림 1개').click();
+  await page.check('#evt-all-day');
+  await fold.getByText('알림 없음').waitFor();
+  await fold.getByText('시작 시각이 없어').waitFor();
+  expect(await page.locator('[name="evt-alert-min"]').count()).toBe(0);
+  await page.uncheck('#evt-all-day');
+  await fold.getByText('알림 1개').waitFor();
+});

@@ -157,15 +157,18 @@ export function RecurrenceFields() {
   );
 }
 
+const NO_ALERT =
+  '⏰ 종일 일정은 시작 시각이 없어 시작 전 알림이 없습니다. 알림을 받으려면 [종일 일정]을 끄고 시간을 정해 주세요.';
+
 export function AlertFields() {
   const form = useObservable(eventDraft);
   useRows('cal_users');
   const attendees = activeUsers().filter(({ id }) => form.attendees.includes(id));
-  const alerts = ALERT_MINUTES.filter((minutes) => form.alertMinutes.includes(minutes));
+  const alerts = ALERT_MINUTES.filter((minutes) => !form.allDay && form.alertMinutes.includes(minutes));
   return (
     <Fold
       id="evt-alert-fold"
-      title={`⏰ 알림 ${alerts.length}개 · 참석 ${attendees.length}명`}
+      title={`⏰ 알림 ${alerts.length ? `${alerts.length}개` : '없음'} · 참석 ${attendees.length}명`}
       summary={[...alerts.map((minutes) => ALERT_LABELS[minutes]), ...attendees.map(({ name }) => name)].join(
         ' · ',
       )}
@@ -191,6 +194,15 @@ export function AlertFields() {
           ))}
         </div>
       </fieldset>
+      {form.allDay ? <Hint>{NO_ALERT}</Hint> : <AlertTimes />}
+    </Fold>
+  );
+}
+
+function AlertTimes() {
+  const form = useObservable(eventDraft);
+  return (
+    <>
       <fieldset>
         <legend class="evt-label">
           <Icon emoji="⏰" /> 일정 시작 전 개별 알림 시간 (다중 선택 가능)
@@ -218,7 +230,7 @@ export function AlertFields() {
           PC 팝업 알림
         </Checkbox>
       </div>
-    </Fold>
+    </>
   );
 }
 

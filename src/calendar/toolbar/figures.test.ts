@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { occurrenceOn } from '../../books/recurrence';
 import { computePartyCurrentUnpaid } from '../../books/rules/ledger/ledgers';
 import { kindOfWork } from '../../books/work-items';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
@@ -37,7 +38,7 @@ test('the month counts what its grid shows, and for every work item what a click
   bumpCalDataRev();
   const { workItems, ...figures } = monthStats();
   expect(figures).toEqual({
-    total: 4,
+    total: 7,
     jobs: 3,
     done: 1,
     percent: 33,
@@ -47,12 +48,15 @@ test('the month counts what its grid shows, and for every work item what a click
     urgentBills: 0,
   });
   expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
-    ['시공/설치', 2],
+    ['시공/설치', 5],
   ]);
   for (const { name, count } of workItems) {
     Object.assign(state, { searchQuery: name, chosenKind: name });
     const days = daysOf('month', '2026-02', '2026-02-01').filter((day) => day.startsWith('2026-02'));
-    expect(new Set(days.flatMap(getEventsForDate)).size, name).toBe(count);
+    const visits = days.flatMap((day) =>
+      getEventsForDate(day).map((event) => `${event.id} ${occurrenceOn(event, day).start_date}`),
+    );
+    expect(new Set(visits).size, name).toBe(count);
   }
   Object.assign(state, { searchQuery: '', chosenKind: '' });
 });

@@ -1,6 +1,7 @@
 /** The figures of the displayed month. */
 
 import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
+import { beginsOn, isRecurring } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openToday } from '../../books/rules/ledger/event-figures';
@@ -14,8 +15,16 @@ import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import type { Steps } from '../../core/values/slices';
-import { eventsDatedIn, eventsShownIn } from '../date-index';
+import { daysIn, eventsDatedIn, eventsShownIn } from '../date-index';
 import { shownMonth } from '../views';
+
+/** A series counts as often as it takes place, and work over several days once. */
+function countVisits(events: readonly CalendarEvent[], month: string): number {
+  const days = daysIn(month);
+  return sumOf(events, (event) =>
+    isRecurring(event) ? Math.max(1, days.filter((day) => beginsOn(event, day)).length) : 1,
+  );
+}
 
 const keyOfItems = () =>
   getWorkItems()
@@ -25,11 +34,14 @@ const keyOfItems = () =>
 const kindsOf = perInputs<string, (event: CalendarEvent) => string | undefined>();
 
 /** As many as a click on the item's pill shows. */
-function countWorkItems(events: readonly CalendarEvent[]) {
+function countWorkItems(events: readonly CalendarEvent[], month: string) {
   const items = getWorkItems();
   const kindOf = kindsOf('', [keyOfItems()], () => perEvent((event) => kindOfWork(event, items)));
   const kinds = events.map(kindOf);
-  return items.map((item) => ({ ...item, count: kinds.filter((kind) => kind === item.name).length }));
+  return items.map((item) => {
+    const ofItem = events.filter((_, at) => kinds[at] === item.name);
+    return { ...item, count: countVisits(ofItem, month) };
+  });
 }
 
 interface Money {
@@ -77,12 +89,12 @@ function buildMonthStats() {
   const jobs = events.filter(isDaysWork);
   const done = jobs.filter((event) => event.is_done).length;
   return {
-    total: events.length,
+    total: countVisits(events, month),
     jobs: jobs.length,
     done,
     percent: jobs.length ? Math.round((done * 100) / jobs.length) : 0,
     urgentBills: _getCachedGiroBills().filter(isUrgent).length,
-    workItems: countWorkItems(events),
+    workItems: countWorkItems(events, month),
     ...addUpMoney(month),
   };
 }

@@ -82,8 +82,10 @@ function BalanceSheet(sheet: SheetProps) {
   const { context, detailsOf } = sheet.report;
   const { isSales } = context;
   const { parties, books } = sumUpBalances(context);
-  const sum = (key: 'carry' | 'total' | 'paid' | 'remaining' | 'asked') =>
+  const sum = (key: 'carry' | 'total' | 'paid' | 'remaining' | 'credit' | 'asked') =>
     sumOf(parties, (party) => party[key]);
+  // Less this, what remains is what the other columns come to.
+  const credit = sum('credit');
   const closings = mergedClosings(parties.map((party) => party.closings));
   const coverage = (
     <b>{`${isSales ? '전체 매출거래처 미수현황' : '전체 매입거래처 미지급현황'} (총 ${parties.length}곳)`}</b>
@@ -94,7 +96,12 @@ function BalanceSheet(sheet: SheetProps) {
       {numberCell(sum('carry'))}
       {numberCell(sum('total'))}
       {numberCell(settledText(sum('paid'), closings), 'paid lines')}
-      {numberCell(`₩${formatAmount(sum('remaining'))}`, 'grand')}
+      {numberCell(
+        [`₩${formatAmount(sum('remaining'))}`, ...(credit ? [`선금 ${formatAmount(credit)}`] : [])].join(
+          '\n',
+        ),
+        'grand lines',
+      )}
       <td colSpan={2} />
     </>
   );
@@ -112,6 +119,7 @@ function BalanceSheet(sheet: SheetProps) {
       ]}
       summary={[
         [isSales ? '총 미수금 잔액 합계' : '총 미지급금 잔액 합계', sum('remaining')],
+        ...(credit ? [[isSales ? '받아 둔 선금 합계' : '미리 준 선금 합계', credit] as const] : []),
         ...(parties.some(isAskedForMore)
           ? [[isSales ? '지금 받을 돈' : '지금 줄 돈', sum('asked')] as const]
           : []),

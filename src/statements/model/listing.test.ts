@@ -105,6 +105,17 @@ test('planned work is told beside the balance of its own party, though that is n
   expect(listing({ psmSelectedVendor: PARTY })).toMatchObject({ balance: 0, party: { planned: 400_000 } });
 });
 
+test('the rows of advances hold what was overpaid, as the figure above them does', () => {
+  booksOf(
+    aDocument('sales', 100_000, { date: '2026-03-02' }),
+    aDocument('collection', 120_000, { date: '2026-03-05' }),
+    aDocument('sales', 50_000, { party: '미소치과', paid: 50_000 }),
+  );
+  const { overview, rows } = listing({ payFilter: 'prepaid' });
+  expect(overview.creditPartyCount).toBe(1);
+  expect(rows.map(({ vendorName, totalAmount }) => [vendorName, totalAmount])).toEqual([[PARTY, 0]]);
+});
+
 test("a search closes with what is open of its rows, such as a site's material", () => {
   const site = { memo: '래미안 1204호', party: '서울벽지' };
   booksOf(

@@ -1,5 +1,6 @@
 import { formatDateYMD, monthOf, today } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
+import { toWon } from '../amounts';
 import type { StatementDetails } from '../types';
 import { isPayable } from './details';
 
@@ -93,7 +94,8 @@ const PAY_TESTS: Record<PayFilter, (row: StatementDetails) => boolean> = {
   all: () => true,
   unpaid: (row) => isPayable(row) && !row.isPaid,
   paid: (row) => row.isPaid && !row.isZeroMemo,
-  prepaid: (row) => row.isPrepaid || row.isPrepaidApplied,
+  // What was overpaid is kept for the party like an advance.
+  prepaid: (row) => row.isPrepaid || row.isPrepaidApplied || toWon(row.unallocatedCredit) > 0,
 };
 
 const TAX_TESTS: Record<TaxFilter, (row: StatementDetails) => boolean> = {
