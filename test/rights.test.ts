@@ -309,7 +309,7 @@ test('the first PIN is the owner’s to set, also for whoever has code and passw
   await says(other, '회사 캘린더에 연결되었습니다');
   await shows(other, USERS.admin.name, 'ADMIN');
   expect(await DEEDS['set PIN']!(other)).toBe(false);
-  await says(other, '회사 캘린더를 처음 만든 기기에서');
+  await says(other, '그 기기가 이제 없으면, 회사 클라우드를 운영하는 분께');
 
   await changePin(owner, '1111');
   await shows(other, '로그인 필요', 'VIEWER');

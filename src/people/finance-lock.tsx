@@ -1,6 +1,6 @@
 /** The PIN prompt in front of the money screens, and the switch that locks them. */
 import { command } from '../core/command';
-import { changeRows, findRow } from '../core/data/rows';
+import { changeRows } from '../core/data/rows';
 import { state } from '../core/state';
 import { isStaffDevice, recordAudit } from '../core/sync';
 import { requireKeys } from '../core/sync/transfer/owner';
@@ -162,7 +162,7 @@ const changeFinanceMasterPin = command(
     if (!canManageUsers())
       return showToast(hasOwnMasterPin() ? NEEDS_ADMIN_LOGIN : FIRST_PIN_IS_OWNERS, 'warn');
     if (!requireKeys()) return;
-    const admin = hasOwnMasterPin() ? pinOwner() : findRow('cal_users', state.currentUser?.id);
+    const admin = pinOwner();
     const refusal = pinRefusal(newPin, admin ?? { id: '', role: 'admin' });
     if (refusal) return showToast(refusal, 'warn');
     const hash = hashPin(newPin);

@@ -49,8 +49,11 @@ export const isLoginPin = (user: WorkspaceUser, pin: string) => matchesStored(pi
 
 export const administrators = () => activeUsers().filter(({ role }) => role === 'admin');
 
-/** Whoever sets or changes the firm's PIN means the first administrator's who has one. */
-export const pinOwner = () => administrators().find(({ pin_code }) => pin_code) ?? administrators()[0];
+/** Whoever changes the firm's PIN means the first administrator's who has one, and whoever sets the first one his own. */
+export const pinOwner = () =>
+  administrators().find(({ pin_code }) => pin_code) ??
+  administrators().find(({ id }) => id === state.currentUser?.id) ??
+  administrators()[0];
 
 /** This device's own counts only until an administrator has one: that can be changed elsewhere, and this one can't. */
 const masterPin = () => (pinOwner()?.pin_code ? '' : readLocal(MASTER_PIN) || settings.initialFinancePin);

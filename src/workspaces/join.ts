@@ -18,7 +18,7 @@ import {
   messageOf,
   openWorkspace,
 } from '../core/sync';
-import { rememberStanding, setsFirstPin, wantsNewPin } from '../core/sync/transfer/owner';
+import { FOUNDER_IS_GONE, rememberStanding, setsFirstPin, wantsNewPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { hasUnsavedWork } from '../core/user/desk';
@@ -170,8 +170,7 @@ async function firmName({ id, name }: Workspace, admission: Admission): Promise<
   });
 }
 
-const NO_PASSCODE_HERE =
-  '🔓 이 회사 캘린더에는 비밀번호가 없고, 이 기기에서는 정할 수 없습니다. 비밀번호는 회사 캘린더를 처음 만든 기기에서 정해 주세요. 그대로 들어가려면 비밀번호 칸을 비우고 다시 눌러 주세요.';
+const NO_PASSCODE_HERE = `🔓 이 회사 캘린더에는 비밀번호가 없고, 이 기기에서는 정할 수 없습니다. 비밀번호는 회사 캘린더를 처음 만든 기기에서 정해 주세요. ${FOUNDER_IS_GONE} 그대로 들어가려면 비밀번호 칸을 비우고 다시 눌러 주세요.`;
 const OTHER_PASSCODE =
   '🔒 이 회사 캘린더에는 이미 다른 비밀번호가 있습니다. 바꾸려면 위쪽 칸에 새 비밀번호를 넣고 [🔒 비밀번호 저장/변경]을 눌러 주세요.';
 

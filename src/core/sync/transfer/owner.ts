@@ -85,13 +85,17 @@ export const setsFirstPin = () =>
 /** Whether the last user's PIN was changed elsewhere: the cloud then lets nobody go on here without a PIN. */
 export const wantsNewPin = () => provenRights(state.workspaceId) === 'guest' && hasAdminPin();
 
+/** A copy of its data gives no right: anybody could make one. */
+export const FOUNDER_IS_GONE =
+  '그 기기가 이제 없으면, 회사 클라우드를 운영하는 분께 PIN까지 초기화(reset_access, forget_pins)해 달라고 하세요. 그러면 새 비밀번호로 가장 먼저 들어온 기기에서 정합니다.';
+
 /** The guard of such a change; it tells the user where it can be made. */
 export function requireKeys(): boolean {
   if (holdsKeys()) return true;
   showToast(
     hasAdminPin()
       ? '대표/관리자 계정에 PIN 번호로 로그인한 뒤에 할 수 있습니다.'
-      : '🔑 대표 PIN 번호가 아직 없어 이 기기에서는 할 수 없습니다. 회사 캘린더를 처음 만든 기기에서 대표 PIN 번호를 먼저 정해 주세요.',
+      : `🔑 대표 PIN 번호가 아직 없어 이 기기에서는 할 수 없습니다. 회사 캘린더를 처음 만든 기기에서 대표 PIN 번호를 먼저 정해 주세요. ${FOUNDER_IS_GONE}`,
     'warn',
   );
   return false;
