@@ -105,6 +105,12 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
 export const lacksPrice = ({ name, amount, isIncluded }: DocumentLine) =>
   !amount && !isIncluded && !!name.trim();
 
+/** The work without a price among work that has one. */
+export function unpricedNames(items: readonly QuoteItem[], vatMode: VatMode): string[] {
+  const unpriced = items.filter((item) => !lineAmount(item, vatMode));
+  return unpriced.length < items.length ? unpriced.flatMap(({ name }) => name?.trim() || []) : [];
+}
+
 /** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
 function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {
   const supply = sumOf(items, (item) => wholeWon(item.supply));

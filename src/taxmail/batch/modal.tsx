@@ -3,6 +3,7 @@ import { useMemo } from 'preact/hooks';
 import { sumOf } from '../../books/rules/amounts';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { formatWon } from '../../core/values/money';
+import { withOthers } from '../../core/values/text';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import { kindOnSide } from '../../reports/documents/report';
 import { nounsOf } from '../../statements/nouns';
@@ -134,6 +135,7 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
   const unpaid = sumOf(ticked, (party) => party.unpaid);
   const later = unpaid - sumOf(ticked, (party) => party.requested);
   const unfinished = sumOf(ticked, (party) => party.unfinished);
+  const unpriced = ticked.flatMap((party) => party.unpriced);
   const { open } = nounsOf(view.side === 'sales');
   return (
     <>
@@ -149,6 +151,7 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
         {formatWon(sumOf(ticked, ({ total }) => total))}
         {unpaid > 0 && <span class="tone-danger">{` · 총${open} ${formatWon(unpaid)}`}</span>}
         {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}
+        {unpriced.length > 0 && ` · ⚠️금액이 없는 품목 포함: ${withOthers(unpriced[0]!, unpriced.length)}`}
         {later > 0 && ` · 아직 청구하지 않는 금액 ${formatWon(later)}`}
       </span>
       <Spacer />

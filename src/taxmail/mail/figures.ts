@@ -1,5 +1,6 @@
 /** What a statement mail says about a party and a period. */
 
+import { unpricedNames } from '../../books/documents/totals';
 import { isNoParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
@@ -74,6 +75,8 @@ export interface PartyFigures {
   asked: string;
   /** Statements of the period whose work goes on. */
   unfinished: number;
+  /** Items of its bills that add nothing to them. */
+  unpriced: readonly string[];
 }
 
 /** Those of the document, so that the mail says what its PDF says. */
@@ -92,6 +95,7 @@ export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures 
     requested: requestedSum(context),
     asked: tellTurn(turn, unpaid).join(' · '),
     unfinished: side === 'sales' ? billed.filter((row) => isUnfinished(row, context.issueDate)).length : 0,
+    unpriced: side === 'sales' ? billed.flatMap(({ items, vatMode }) => unpricedNames(items, vatMode)) : [],
   };
 }
 

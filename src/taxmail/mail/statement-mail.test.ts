@@ -3,6 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
+import type { QuoteItem } from '../../core/types';
 import { newMail } from '../../mail/log';
 import { type BatchState, listParties } from '../batch/session';
 import { loadBatchSmtpConfig, persistBatchSmtpConfig } from './account';
@@ -54,6 +55,20 @@ test('a payment request goes only to whoever owes something', () => {
   expect(listed('consolidated_statement', '2026-02')).toBe(1);
   expect(listed('payment_request', '2026-02')).toBe(0);
   expect(listed('payment_request', '__ALL__')).toBe(1);
+});
+
+test('work without a price is named before its bill is mailed', () => {
+  const job = (items: QuoteItem[]) =>
+    anEvent({
+      ...{ client_name: PARTY, amount: 50_000, payment_status: 'unpaid', start_date: '2026-04-02' },
+      quote_data: { items, files: [], memo: '' },
+    });
+  booksOf(
+    job([{ name: '배너', unitPrice: 50_000 }, { name: '현수막' }]),
+    job([{ name: '간판' }, { name: '시트' }]),
+  );
+  const view = { side: 'sales', ym: '2026-04', docType: 'ledger_detail' } as BatchState;
+  expect(listParties(view)).toMatchObject([{ unpriced: ['현수막'] }]);
 });
 
 const textsOf = (html: string) => html.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
