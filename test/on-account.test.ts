@@ -11,7 +11,7 @@ import { sumOf } from '../src/books/rules/amounts';
 import { turnoverOf } from '../src/books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
-
+import { returnIn } from '../src/books/titles/settled-debt';
 import { saidOption } from '../src/calendar/automatics/money-choice';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -19,6 +19,7 @@ import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-a
 import { commitRows } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { addDays } from '../src/core/values/dates';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
@@ -168,4 +169,21 @@ test('a client with several open bills says which one a deposit is for', async (
   ]);
   await saveMobileQuickEvent(line, undefined, options[1]);
   expect([findLedgerRow('kitchen')!.unpaidAmount, claimOn(party).total]).toEqual([3_000_000, 6_000_000]);
+});
+
+// Billed with VAT on top, or within
+test.each([
+  ['sales', 66_000, '안내판 6만 반품', 0],
+  ['sales', 66_000, '안내판 66,000원 반품', 0],
+  ['sales', 660_000, '안내판 3만 반품', 630_000],
+  ['purchase', 66_000, '합판 6만원 반품', 0],
+] as const)('of %s over %i "%s" leaves %i', async (direction, billed, said, left) => {
+  const party = direction === 'sales' ? '박지영' : '대성목재';
+  booksOf(aDocument(direction, billed, { party, date: TODAY, vatMode: 'exclusive' }));
+  openErpVoucherModal('', returnIn(`${party} ${said}`, party));
+  openModals.set(['erp-voucher-modal']);
+  await saveErpVoucher();
+  expect(claimOn(party, direction === 'sales').total).toBe(left);
+  const rows = buildAllEnrichedPsmStatements(direction === 'sales');
+  expect(sumOf(rows, ({ vatAmount }) => vatAmount)).toBe(left - Math.round(left / 1.1));
 });

@@ -1,7 +1,7 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
 import { today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
+import { formatWon, splitVat, type VatBreakdown } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findQuantities } from '../../korean/quantities';
@@ -10,6 +10,7 @@ import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-word
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
+import { applyVatMode } from '../rules/amounts';
 import type { Claim } from '../rules/claims/claims';
 import { isNextPart } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
@@ -95,6 +96,31 @@ type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 const dealsWith = (party: string, sum: number) =>
   party ? getPartyLedger(party, !isSupplier(party)).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
+/** What a bill, each of its lines, and what is open of it come to without and with the VAT. */
+function pricesIn({ items, vatMode, supplyAmount, totalAmount, unpaidAmount }: LedgerRow): VatBreakdown[] {
+  const lines = items.flatMap(({ unitPrice, qty }) => [
+    Number(unitPrice),
+    Number(unitPrice) * Number(qty || 1),
+  ]);
+  return [
+    { supply: supplyAmount, vat: totalAmount - supplyAmount, total: totalAmount },
+    splitVat(unpaidAmount),
+    ...lines.map((price) => applyVatMode(price || 0, vatMode)),
+  ];
+}
+
+/**
+ * "안내판 6만 반품" where 66,000 were billed: a price is easily called without its VAT. Any other figure is the whole sum, as
+ * in "4천원 네고".
+ */
+export function asBilled(figure: number, party: string, isSales: boolean): number {
+  const prices = getPartyLedger(party, isSales)
+    .filter((row) => row.totalAmount > 0 && row.vatAmount > 0)
+    .flatMap(pricesIn);
+  if (prices.some(({ total }) => total === figure)) return figure;
+  return prices.findLast(({ supply }) => supply === figure)?.total ?? figure;
+}
+
 /** What the voucher form begins with for goods that "안정기 3개 반품 6만원" sends back, or a client. */
 export function returnIn(text: string, party: string) {
   const amounts = findAmounts(text);
@@ -102,7 +128,7 @@ export function returnIn(text: string, party: string) {
   return {
     direction: isSupplier(party) ? 'purchase' : 'sales',
     party,
-    sum: -(amounts[0]?.value ?? 0),
+    sum: -asBilled(amounts[0]?.value ?? 0, party, !isSupplier(party)),
     // The client's paper names it, and none of what else was said.
     memo: /^.*?(?:반품|환불)/.exec(words)?.[0] ?? '환불',
   } as const;
