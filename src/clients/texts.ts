@@ -7,7 +7,7 @@ import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
-import { correctionOf, isInvoicedToOther } from '../books/rules/issued-papers';
+import { correctionOf, isInvoicedToOther, lowersInvoice } from '../books/rules/issued-papers';
 import {
   closingsIn,
   getEventMoney,
@@ -108,8 +108,8 @@ function taxSum(label: string, sales: readonly CalendarEvent[]): string {
   return `• ${label}: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
 }
 
-const lacksProof = ({ tax_invoice_status }: CalendarEvent) =>
-  tax_invoice_status !== 'issued' && !provesPayment(tax_invoice_status);
+const lacksProof = (sale: CalendarEvent) =>
+  sale.tax_invoice_status !== 'issued' && !provesPayment(sale.tax_invoice_status) && !lowersInvoice(sale);
 
 /** Of sales that have another price or client than their invoice, or were deleted. */
 function correctionLines(toCorrect: readonly CalendarEvent[]): string[] {

@@ -9,7 +9,13 @@ import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { fromTotal, sumOf, vatModeOf } from './amounts';
 import { isBilledInStages } from './claims/stages';
-import { getLedgerData, isPurchaseStatementEvent, ledgerSideOf, withLedgerData } from './classify';
+import {
+  getLedgerData,
+  isPurchaseStatementEvent,
+  isSettlementVoucher,
+  ledgerSideOf,
+  withLedgerData,
+} from './classify';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
@@ -17,7 +23,9 @@ const nameOf = (event: CalendarEvent | undefined) => event?.client_name?.trim() 
 
 /** The invoice that the tax office has of a sale which has another price or client since, or was deleted. */
 export function invoiceToCorrect(event: CalendarEvent): { party: string; sum: number } | undefined {
-  const { invoicedSum, invoicedTo } = getLedgerData(event);
+  const { invoicedSum, invoicedTo, correctsInvoice } = getLedgerData(event);
+  if (correctsInvoice && !event.is_deleted)
+    return { party: nameOf(event), sum: priceOf(event) + correctsInvoice };
   if (!isIssued(event) || !(invoicedSum || invoicedTo)) return undefined;
   return { party: invoicedTo || nameOf(event), sum: invoicedSum || event.amount || 0 };
 }
@@ -26,9 +34,14 @@ export function invoiceToCorrect(event: CalendarEvent): { party: string; sum: nu
 export const invoiceOf = (event: CalendarEvent) =>
   isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
+/** Goods that came back, or a discount: it lowers an invoice, and never had one of its own. */
+export const lowersInvoice = (event: CalendarEvent) => Boolean(getLedgerData(event).correctsInvoice);
+
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {
   const { party, sum } = invoiceToCorrect(event) ?? { party: '', sum: 0 };
+  if (lowersInvoice(event))
+    return `${party} ${event.amount ? '반품' : '할인'} ${formatWon(priceOf(event) - sum)}`;
   const price = event.amount === sum ? '' : formatWon(event.amount || 0);
   const client = party === nameOf(event) ? '' : nameOf(event);
   return `${party} ${formatWon(sum)} → ${event.is_deleted ? '삭제' : [client, price].filter(Boolean).join(' ')}`;
@@ -41,19 +54,22 @@ export const isInvoiceable = (month: string) => today() <= `${addMonths(month, 1
 /** On which day its correction counts when it is issued now: that of the change, unless it is too late for that. */
 export function correctionDay(event: CalendarEvent): string {
   const { toCorrectSince } = getLedgerData(event);
-  return toCorrectSince && isInvoiceable(monthOf(toCorrectSince)) ? toCorrectSince : today();
+  const day = lowersInvoice(event) ? event.start_date : toCorrectSince;
+  return day && isInvoiceable(monthOf(day)) ? day : today();
 }
 
 /** Its new client gets an invoice of his own. */
 export const isInvoicedToOther = (event: CalendarEvent): boolean =>
   (invoiceToCorrect(event)?.party ?? nameOf(event)) !== nameOf(event);
 
-/** What it is sold for now. */
-export const priceOf = (event: CalendarEvent) => (event.is_deleted ? 0 : event.amount || 0);
+/** What it is sold for now: nothing where it was deleted, or is only offered or an expense since. */
+export const priceOf = (event: CalendarEvent) => (ledgerSideOf(event) === 'sales' ? event.amount || 0 : 0);
 
 /** A part of what the sale was invoiced for. One that costs nothing now has no VAT in its own figures. */
 export function withItsVat(event: CalendarEvent, sum: number): VatBreakdown {
   const { vatAmount } = getLedgerData(event);
+  // A discount is booked as money, which has no VAT.
+  if (isSettlementVoucher(event)) return fromTotal(sum, 'inclusive');
   const isFree = vatModeOf(getLedgerData(event)) === 'none' || (event.amount && vatAmount === 0);
   return fromTotal(sum, isFree ? 'none' : 'inclusive');
 }
@@ -90,11 +106,15 @@ const withCorrection = (event: CalendarEvent, date: string, sum: number) => {
  * where the invoice was right, and the books held a sum or a client that was mistyped when it was marked as issued.
  */
 export const asInvoicedNow = (event: CalendarEvent): CalendarEvent =>
-  withLedgerData(priceOf(event) ? event : { ...event, tax_invoice_status: 'unissued' }, {
-    invoicedSum: undefined,
-    invoicedTo: undefined,
-    toCorrectSince: undefined,
-  });
+  withLedgerData(
+    priceOf(event) || lowersInvoice(event) ? event : { ...event, tax_invoice_status: 'unissued' },
+    {
+      correctsInvoice: undefined,
+      invoicedSum: undefined,
+      invoicedTo: undefined,
+      toCorrectSince: undefined,
+    },
+  );
 
 /** Its correction was issued. */
 export function asCorrected(event: CalendarEvent): CalendarEvent {
@@ -109,11 +129,9 @@ export const invoicesToCorrect = (client: string) =>
   salesToCorrect().filter((event) => isSameParty(invoiceToCorrect(event)!.party, client));
 
 function sumToCorrect(event: CalendarEvent, before: CalendarEvent | undefined): number | undefined {
-  const known = getLedgerData(event).invoicedSum;
-  const isDeletedNow = event.is_deleted && !before?.is_deleted;
-  const isChanged = before?.amount && isIssued(before) && (isDeletedNow || before.amount !== event.amount);
-  const sum = isChanged ? getLedgerData(before).invoicedSum || before.amount : known;
-  return (event.is_deleted || sum !== event.amount) && sum ? sum : undefined;
+  const [was, is] = [isIssued(before) ? priceOf(before!) : 0, priceOf(event)];
+  const sum = was && was !== is ? getLedgerData(before).invoicedSum || was : getLedgerData(event).invoicedSum;
+  return sum && sum !== is ? sum : undefined;
 }
 
 function partyToCorrect(event: CalendarEvent, before: CalendarEvent | undefined): string | undefined {
@@ -139,7 +157,9 @@ function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): 
 recordInvoicedSum.fill((event, before) => {
   const known = getLedgerData(event);
   const isSale = ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
-  const isOwn = isSale && isIssued(event);
+  // An expense keeps the invoice that it had as a sale. Another one is its supplier's.
+  const wasOwn = before && isIssued(before) && (priceOf(before) > 0 || getLedgerData(before).invoicedSum);
+  const isOwn = isIssued(event) && (isSale || wasOwn);
   const invoicedSum = isOwn ? sumToCorrect(event, before) : undefined;
   const invoicedTo = isOwn ? partyToCorrect(event, before) : undefined;
   const isChanged = before && (priceOf(before) !== priceOf(event) || nameOf(before) !== nameOf(event));
@@ -191,9 +211,9 @@ export function remindOfIssuedPapers(
 ): void {
   remindOfSavedQuote(before, after);
   // A supplier's invoice is the supplier's to correct.
-  if (!before || !after || !isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
+  if (!before || !after || !isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(before)) return;
   const invoiced = invoiceOf(before)!;
-  const isOtherAmount = (before.amount || 0) !== (after.amount || 0) && after.amount !== invoiced.sum;
+  const isOtherAmount = priceOf(before) !== priceOf(after) && priceOf(after) !== invoiced.sum;
   const isOtherParty = nameOf(before) !== nameOf(after) && !isSameParty(nameOf(after), invoiced.party);
   if (isOtherAmount || isOtherParty) {
     const changed = isOtherAmount ? '금액이' : '거래처가';

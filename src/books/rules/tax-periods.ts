@@ -6,7 +6,7 @@ import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import type { VatBreakdown } from '../../core/values/money';
 import { sumOf } from './amounts';
-import { getLedgerData } from './classify';
+import { getLedgerData, isSettlementVoucher } from './classify';
 import { correctionDay, invoiceToCorrect, priceOf, salesToCorrect, withItsVat } from './issued-papers';
 import { isVoucherRow } from './ledger/details';
 import type { DatedSum, StatementDetails } from './types';
@@ -23,7 +23,8 @@ function taxedSums(event: CalendarEvent): DatedSum[] {
     ...(getLedgerData(event).corrections ?? []),
     { date: correctionDay(event), sum: differenceOf(event) },
   ];
-  const sum = priceOf(event) - sumOf(corrections, (each) => each.sum);
+  // A discount that was booked as money had no invoice of its own.
+  const sum = isSettlementVoucher(event) ? 0 : priceOf(event) - sumOf(corrections, (each) => each.sum);
   return [{ date: getLedgerData(event).invoicedOn ?? event.start_date, sum }, ...corrections];
 }
 

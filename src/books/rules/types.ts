@@ -104,6 +104,8 @@ interface LedgerFields {
   invoicedOn?: string;
   /** Since which day the sale differs from its invoice. */
   toCorrectSince?: string;
+  /** On a return or a discount: by how much it lowers sales whose invoices were issued before, until these are corrected. */
+  correctsInvoice?: number;
   /** By how much issued corrections changed the invoice, each on the day on which it counts. */
   corrections?: readonly DatedSum[];
 

@@ -12,7 +12,8 @@ import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { toWon } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
-import { findLedgerRow, getPartyLedger } from '../../books/rules/ledger/ledgers';
+import { lowersInvoice } from '../../books/rules/issued-papers';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../../books/rules/settlement/surplus';
 import { findRow, type SaveOutcome } from '../../core/data/rows';
@@ -35,10 +36,8 @@ function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): stri
 }
 
 /** The tax office still has the whole invoice of what came back. */
-const noteOnInvoice = ({ direction, vat, party }: VoucherForm): string =>
-  direction === 'sales' && vat && getPartyLedger(party, true).some(({ taxStatus }) => taxStatus === 'issued')
-    ? ' 세금계산서를 발행한 물건이면 수정세금계산서를 발행해 주세요.'
-    : '';
+const noteOnInvoice = ({ event }: BookedEntry): string =>
+  lowersInvoice(event) ? ' 세금계산서를 이미 발행했으니 수정세금계산서를 발행해 주세요.' : '';
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
   const { creditUsed: appliedCredit, repeatNote: note } = booked;
@@ -54,7 +53,7 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
       : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked) || note}`;
   }
   if (form.total < 0 && !edited)
-    return `↩️ [${party}] 반품 ${formatWon(-form.total)}이 저장되었습니다!${noteOnInvoice(form)}`;
+    return `↩️ [${party}] 반품 ${formatWon(-form.total)}이 저장되었습니다!${noteOnInvoice(booked)}`;
   const [before, after] = [toWon(edited?.paid_amount), toWon(booked.event.paid_amount)];
   // Money was given back.
   const [price, moved] =

@@ -12,6 +12,7 @@ import {
   correctionOf,
   invoiceToCorrect,
   isInvoicedToOther,
+  lowersInvoice,
 } from '../../books/rules/issued-papers';
 import { getStatementDetails, isVoucherRow, titleWithoutTag } from '../../books/rules/ledger/details';
 import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
@@ -249,7 +250,7 @@ export function correctedIn(context: ErpPrintContext, toCorrect: readonly Calend
  */
 export function taxedSales(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
-  const all = withoutVouchers(context.rows).filter((row) => !row.isZeroMemo);
+  const all = withoutVouchers(context.rows).filter((row) => !row.isZeroMemo && !lowersInvoice(row.rawEvent));
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;

@@ -157,7 +157,8 @@ function Corrections() {
   if (!sales.length) return null;
   return (
     <Notice id="htx-corrections" tone="warn">
-      🧾 발행한 뒤 금액이나 거래처가 바뀌었거나 삭제되어 <b>수정세금계산서</b>가 필요한 매출 {sales.length}
+      🧾 발행한 뒤 금액이나 거래처가 바뀌었거나 반품·할인·삭제로 <b>수정세금계산서</b>가 필요한 매출{' '}
+      {sales.length}
       건입니다. 엑셀로는 발행할 수 없으니, 홈택스에서 직접 발행한 뒤 완료로 표시해 주세요.
       <ul>
         {sales.slice(0, MOST_CORRECTIONS).map((event) => (

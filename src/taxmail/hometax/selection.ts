@@ -6,6 +6,7 @@ import { isUnfinished } from '../../books/rules/claims/instalments';
 import { invoiceToCorrect, isInvoiceable } from '../../books/rules/issued-papers';
 import { isReturn } from '../../books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
+import { withoutReturned } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { command } from '../../core/command';
@@ -79,7 +80,7 @@ export interface HtxVendorEntry {
 }
 
 /** Also while the manager shows the purchases, whose invoices are the suppliers'. */
-export const allSales = () => buildAllEnrichedPsmStatements(true);
+export const allSales = () => withoutReturned(buildAllEnrichedPsmStatements(true));
 
 /** Where sales still wait for an invoice, newest first. */
 export function monthsToInvoice() {
@@ -95,7 +96,10 @@ export const tickedSales = () =>
 function statementsInScope({ scope, month }: ExportChoice): Ledger {
   const ids = tickedSales();
   if (scope === 'all') return allSales();
-  if (scope === 'current') return isSalesSideShown() ? getFilteredPsmStatements() : [];
+  if (scope === 'current') {
+    const shown = new Set(isSalesSideShown() ? getFilteredPsmStatements().map(({ id }) => id) : []);
+    return allSales().filter(({ id }) => shown.has(id));
+  }
   if (scope === 'selected' && ids.size) return allSales().filter(({ id }) => ids.has(id));
   return allSales().filter(({ date }) => date.startsWith(month));
 }

@@ -1,0 +1,96 @@
+/**
+ * What the ledger says of invoiced sales, what is listed for correction, what the month's upload holds and what is taxed:
+ * after returns, discounts, write-offs and another status they are one sum.
+ */
+import { beforeEach, expect, test } from 'vitest';
+import { bookEntry, type LedgerEntry } from '../src/books/entries';
+import { withJobMoney } from '../src/books/jobs';
+import { sumOf } from '../src/books/rules/amounts';
+import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
+import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
+import { saveWithSettlement } from '../src/books/rules/settlement/booking';
+import { taxedOf } from '../src/books/rules/tax-periods';
+import { changeRows, commitRows, findRow } from '../src/core/data/rows';
+import { buildInvoices } from '../src/taxmail/hometax/invoices';
+import { baseStatements, exportChoice } from '../src/taxmail/hometax/selection';
+import { aClient, TODAY } from './fixtures';
+import { booksOf } from './ledger';
+import { openFirm } from './no-page';
+
+const party = '박지영';
+const sale = { direction: 'sales', party, date: TODAY, vatMode: 'exclusive' } as const;
+const book = (entry: Partial<LedgerEntry>) => {
+  const booked = bookEntry({ ...sale, ...entry });
+  if ('problem' in booked) throw new Error(booked.problem);
+  return booked.event.id;
+};
+const items = (name: string) => [{ name, qty: 1 }];
+
+const returned = (supply: number) =>
+  book({
+    printed: { supply: -supply, vat: -supply / 10, total: -supply * 1.1 },
+    items: items('안내판 반품'),
+  });
+
+beforeEach(() => {
+  openFirm([aClient({ client_name: party })], `${TODAY}T09:00:00+09:00`);
+  booksOf();
+});
+
+/** With VAT: what the tax office will have been told once all is issued. */
+function told() {
+  exportChoice.patch({ scope: 'all' });
+  const invoices = buildInvoices(baseStatements(), { month: '', groupByVendor: true, mergeAllMonths: false });
+  const taxed = taxedOf(buildAllEnrichedPsmStatements(true), true, () => true);
+  return {
+    upload: sumOf(invoices, ({ supply, vat }) => supply + vat),
+    corrections: sumOf(salesToCorrect(), (event) => correctionOf(event)!.total),
+    taxed: taxed.supply + taxed.vat,
+  };
+}
+
+/** Each lowers the sales of 110,000 and 66,000. */
+const CHANGES: Record<string, [change: (sign: string) => Promise<unknown>, less: number]> = {
+  'goods came back': [async () => returned(60_000), 66_000],
+  'a part came back': [async () => returned(10_000), 11_000],
+  'a discount was booked as a collection': [
+    async () => book({ direction: 'collection', amount: 11_000, ledgerBook: '할인' }),
+    11_000,
+  ],
+  'it was written off': [
+    async () => book({ direction: 'collection', amount: 66_000, ledgerBook: '대손' }),
+    0,
+  ],
+  'it is only offered now': [
+    async (sign) =>
+      commitRows({
+        cal_events: saveWithSettlement(withJobMoney(findRow('cal_events', sign)!, { status: 'offer' })),
+      }),
+    66_000,
+  ],
+  'it is an expense now': [
+    async (sign) =>
+      commitRows({
+        cal_events: saveWithSettlement(withJobMoney(findRow('cal_events', sign)!, { status: 'expense' })),
+      }),
+    66_000,
+  ],
+};
+
+test.each(Object.keys(CHANGES))('once invoiced, %s', async (name) => {
+  const [change, less] = CHANGES[name]!;
+  const banner = book({ amount: 100_000, items: items('현수막') });
+  const sign = book({ amount: 60_000, items: items('안내판') });
+  await changeRows('cal_events', [banner, sign], { tax_invoice_status: 'issued' });
+  await change(sign);
+  expect(told()).toEqual({ upload: 0, corrections: 0 - less, taxed: 176_000 - less });
+  await commitRows({ cal_events: salesToCorrect().map(asCorrected) });
+  expect(told()).toEqual({ upload: 0, corrections: 0, taxed: 176_000 - less });
+});
+
+test.each(['goods came back', 'a part came back'])('before the invoice, %s', async (name) => {
+  const [change, less] = CHANGES[name]!;
+  book({ amount: 100_000, items: items('현수막') });
+  await change(book({ amount: 60_000, items: items('안내판') }));
+  expect(told()).toEqual({ upload: 176_000 - less, corrections: 0, taxed: 176_000 - less });
+});
