@@ -7,12 +7,15 @@ import { findVat } from './money/vat';
 import { findQuantities } from './quantities';
 import { collapseSpaces, wordsLeft } from './text';
 import { findTimes } from './times';
-import { isProductOrSpecWord, isTrait } from './trade-words';
+import { isProductOrSpecWord, isProductWord, isTrait } from './trade-words';
+import { findVerbs } from './verbs';
 import { wordsFor } from './vocabulary';
 
 export interface Turn {
   sender: string;
   text: string;
+  /** As they were written. */
+  lines: readonly string[];
 }
 
 const AGREES =
@@ -21,6 +24,7 @@ export const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?
 const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
 
 const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
+const IS_ME = /^(?:나|저|본인|우리)$/;
 /** Where the next message begins, also once a field has taken the line breaks out. */
 const NEXT_MESSAGE = /\n|(?=\[[^\]]+\]\s*\[(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}\])/;
 /** Most texts are titles, of which none has to be taken apart. */
@@ -31,23 +35,40 @@ const ANSWERED = new RegExp(
   'i',
 );
 
+/** "하늘카페: …", but not "현수막: 5만원" */
+const labelOf = (line: string) => {
+  const found = LABELLED.exec(line);
+  return found && !isProductWord(found[1]!) ? found : undefined;
+};
+
 export function turnsIn(text: string): Turn[] {
   const turns: Turn[] = [];
   const lines = text.split(NEXT_MESSAGE).filter((line) => line.trim());
   if (lines.length < 2 && !MAY_ASK.test(text)) return [];
-  const isLabelled = lines.length > 1 && lines.every((line) => LABELLED.test(line) || readChatMessage(line));
-  for (const line of lines) {
-    const [label = '', name = ''] = isLabelled ? (LABELLED.exec(line) ?? []) : [];
+  const labels = lines.map(labelOf);
+  // A message of several lines has its sender on the first.
+  const isLabelled =
+    lines.length > 1 &&
+    (lines.every((line, at) => labels[at] || readChatMessage(line)) ||
+      (labels[0] && labels.some((label) => label && IS_ME.test(label[1]!))));
+  for (const [at, line] of lines.entries()) {
+    const [label = '', name = ''] = (isLabelled && labels[at]) || [];
     const said = readChatMessage(line) ?? (label && { sender: name, text: line.slice(label.length) });
-    if (said) turns.push({ sender: said.sender, text: collapseSpaces(said.text) });
-    else if (turns[0]) turns.at(-1)!.text += ` ${line.trim()}`;
+    const last = turns.at(-1);
+    if (said) turns.push({ sender: said.sender, text: collapseSpaces(said.text), lines: [said.text] });
+    else if (last)
+      turns[turns.length - 1] = {
+        ...last,
+        text: `${last.text} ${line.trim()}`,
+        lines: [...last.lines, line],
+      };
   }
   if (turns.some(({ sender }) => sender !== turns[0]!.sender)) return turns;
   const [, asked = '', answer = ''] = ANSWERED.exec(collapseSpaces(text.replace(/["“”]/g, ''))) ?? [];
   return asked
     ? [
-        { sender: '', text: asked },
-        { sender: '?', text: answer },
+        { sender: '', text: asked, lines: [asked] },
+        { sender: '?', text: answer, lines: [answer] },
       ]
     : [];
 }
@@ -171,7 +192,12 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
   // "썬팅 얼마예요?" – "6평이면 30만원입니다"
   const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
-  const about = isCount && before ? (before.includes(goods) ? before : `${before} ${goods}`) : goods;
+  // "현수막 6만원 배너 9만원" – "14만원에 해주세요" is for both.
+  const listed = (last?.parts ?? []).flatMap(({ goods, price }) =>
+    price.role === 'total' ? [] : goods || [],
+  );
+  const asked = listed[1] ? listed.join(', ') : before;
+  const about = isCount && asked ? (asked.includes(goods) ? asked : `${asked} ${goods}`) : goods;
   const parts = prices.map((one, at): Part => {
     const own = plain.slice(prices[at - 1]?.end ?? 0, one.start);
     const goods = at ? goodsIn(own, []) : about;
@@ -245,7 +271,20 @@ const withMore = (offer: Offer, more: Offer): Offer => ({
   order: `${offer.order} ${more.order}`,
 });
 
-const IS_ME = /^(?:나|저|본인|우리)$/;
+const CALLED_OFF = new RegExp(wordsFor('callOff'));
+/** "안 할게요", "다음에 할게요" */
+const DECLINES = /(?<![가-힣])(?:안|못|다음에|나중에)\s?(?:할[게께래]|하겠|하기로|하려)/;
+/** "주문 취소할게요", but neither "취소하면 위약금 있나요?" nor "취소 안내판" */
+const callsOff = (text: string) =>
+  DECLINES.test(text) ||
+  findVerbs(text).some(
+    ({ start, end, mood, isNegated }) =>
+      CALLED_OFF.test(text.slice(start, end)) &&
+      !isNegated &&
+      mood !== 'condition' &&
+      (mood !== 'modifier' || /^\s?수\s있/.test(text.slice(end))) &&
+      !namesThing(text.slice(end)),
+  );
 
 export interface Deal {
   /** Who has written, besides the firm. */
@@ -265,10 +304,17 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   const turns = (/\d/.test(text) ? turnsIn(text) : []).map((turn) => ({ ...turn, text: plain(turn.text) }));
   let offer: Offer | undefined;
   let agreed: Offer | undefined;
+  let calledOff: Offer | undefined;
   let due = '';
   const paid: string[] = [];
   let isByUs = false;
   for (const [at, turn] of turns.entries()) {
+    if (callsOff(turn.text)) {
+      calledOff = agreed ?? offer ?? calledOff;
+      agreed = undefined;
+      offer = undefined;
+      continue;
+    }
     if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) {
       const [sum] = findAmounts(turn.text);
       // "보냈어요" – "아직 안 들어왔는데요"
@@ -296,12 +342,11 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
       continue;
     }
     // "140에 해주세요" – "네 140만원에 해드릴게요"
-    if (
-      isOther &&
-      (named ? named.value === offer!.value : SAYS_YES.test(turn.text) && !IN_DOUBT.test(turn.text))
-    )
+    const isSame = isOther && named?.value === offer!.value;
+    if (isOther && !IN_DOUBT.test(turn.text) && (named ? isSame : SAYS_YES.test(turn.text)))
       agreed = agreed && isMore(agreed, offer!) ? withMore(agreed, offer!) : offer;
     // Whoever asks something else gets his yes for that.
+    if (isSame && !vatIn(turn.text)) continue;
     if (named)
       offer = offer && !isOther && offer !== agreed && isMore(offer, named) ? withMore(offer, named) : named;
     else if (IN_DOUBT.test(turn.text)) offer = isOther ? offer : undefined;
@@ -313,7 +358,11 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   }
   const last = agreed ?? (paid[0] ? undefined : offer);
   // What nobody has agreed on is offered.
-  const price = last && (last === agreed ? last.order : `${last.order} 견적`);
+  const price = last
+    ? last === agreed
+      ? last.order
+      : `${last.order} 견적`
+    : calledOff && `${calledOff.order} 취소`;
   const said = [price, ...paid].filter(Boolean).join(' ');
   return said ? { senders: sendersOf(turns), said, isByUs, isOrder: !!agreed && !paid[0] } : undefined;
 }

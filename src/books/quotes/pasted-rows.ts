@@ -38,6 +38,7 @@ import { piecesLost, saysMarked, saysUnclear } from './says-unclear';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';
 import { areNumbered, isNote, type Price, readLeftOver, readRow, type TableRow } from './table-row';
+import { withoutBargaining } from './talk';
 
 interface PastedRow extends TableRow {
   /** Its place among the text's lines. */
@@ -218,10 +219,11 @@ function asKnown(row: PastedRow, pricesOf: (name: string) => KnownPrices): Paste
  * the lines that no row was made of. `pricesOf` an item are those that the books have.
  */
 export function pastedInQuote(
-  copied: string,
+  pasted: string,
   vatMode: VatMode,
   pricesOf: (name: string) => KnownPrices = () => undefined,
 ) {
+  const copied = withoutBargaining(pasted);
   const { text, openUnit } = readCopiedTable(copied);
   const { rows: found, leftOut, rivals, beside, openCounts, unclear, isCost } = readRows(copied);
   const read = found.map((row) => asKnown(row, pricesOf));
@@ -585,6 +587,6 @@ export const saysLeftOut = (rows: readonly QuoteItem[]) =>
  */
 export function tableInMemo(memo: string, vatMode: VatMode): { count: number; notes: string } | undefined {
   if (!memo.includes('\n') || priceInMemo(memo, vatMode)) return undefined;
-  const { rows, notes } = readRows(memo);
+  const { rows, notes } = readRows(withoutBargaining(memo));
   return rows.length > 1 ? { count: rows.length, notes: notes.join('\n') } : undefined;
 }

@@ -4,12 +4,7 @@ import { attachmentFromFile, newAttachmentId } from '../../books/attachment';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { pastedText, runAction } from '../../ui';
-import {
-  attach,
-  attachQuoteFiles,
-  processAndAttachQuoteFiles,
-  tookScatteredTable,
-} from '../quote-panel/attach';
+import { attach, attachQuoteFiles, processAndAttachQuoteFiles, tookUnreadTable } from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
 import { addPhotos, photoCount } from './photos';
@@ -88,7 +83,7 @@ function routePaste(event: ClipboardEvent) {
   const isForRows = isInQuotePanel(event) ? isTable || (isList && !image) : isTable && image;
   const rows = isForRows ? tryParseExcelTextToQuoteItems(text) : 0;
   // In the quote's memo the customer would read the whole table a second time.
-  if (isInQuotePanel(event) && (rows || (isForRows && tookScatteredTable(text)))) event.preventDefault();
+  if (isInQuotePanel(event) && (rows || (isForRows && tookUnreadTable(text)))) event.preventDefault();
   if (image && isTable) return pasteSpreadsheet(image, rows);
   if (image) {
     if (!text.includes('\t')) event.preventDefault();

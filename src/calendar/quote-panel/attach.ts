@@ -7,7 +7,7 @@ import {
   newAttachmentId,
 } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
-import { isScattered } from '../../books/quotes/scattered-cells';
+import { saysUnread } from '../../books/quotes/talk';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
@@ -77,8 +77,8 @@ async function appendToMemo(text: string): Promise<void> {
 }
 
 /** In the field of a row, its lines would run into one. */
-export function tookScatteredTable(text: string): boolean {
-  if (!isScattered(text)) return false;
+export function tookUnreadTable(text: string): boolean {
+  if (!saysUnread(text)) return false;
   void appendToMemo(text);
   return true;
 }

@@ -2,7 +2,7 @@
 import { rowFromItem } from '../../books/documents/item-rows';
 import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { otherReadingOf, textsBeside, withOtherReading, withTextsBeside } from '../../books/quotes/rows';
-import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
+import { saysUnread } from '../../books/quotes/talk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
@@ -33,9 +33,9 @@ export function pasteRows(event: ClipboardEvent): void {
   const { vatMode, direction } = voucherDraft.get();
   const pasted = pastedInQuote(text, vatMode, (name) => lastPricesOf(name, direction === 'purchase'));
   const { length } = pasted.rows;
-  const isLost = !length && isScattered(text);
-  if (length || isLost) event.preventDefault();
-  if (isLost) showToast(SAYS_SCATTERED, 'warn');
+  const unread = length ? '' : saysUnread(text);
+  if (length || unread) event.preventDefault();
+  if (unread) showToast(unread, 'warn');
   if (!length) return;
   add(pasted.rows);
   leftOut.set([...leftOut.get(), ...pasted.leftOut]);

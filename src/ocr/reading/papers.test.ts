@@ -1136,6 +1136,15 @@ test.each([
   expect(parseKoreanReceiptText(text, context).payStatusHint).toBe(status);
 });
 
+test.each([
+  ['나: 80만원에 해드릴게요\n하늘카페: 네 진행해주세요', 800_000],
+  ['나: 80만원에 해드릴게요\n하늘카페: 죄송해요 취소할게요', 0],
+])('of a chat holds what both sides have agreed on: %s', (end, total) => {
+  const text = `하늘카페: 어닝 얼마예요\n나: 88만원입니다\n하늘카페: 80만원에 안될까요\n${end}`;
+  const { totalAmount, isSideInDoubt } = parseKoreanReceiptText(text, context);
+  expect([totalAmount, isSideInDoubt]).toEqual([total, true]);
+});
+
 test('more or less than a known name stays as it is printed, for the user to say whose it is', () => {
   const readParty = (name: string) =>
     parseKoreanReceiptText(`거래명세서\n상호: ${name}\n시트지 1 100,000 100,000\n합계 110,000`, context);

@@ -1,4 +1,5 @@
 import { titleIn } from '../../books/party/printed-words';
+import { readTalk } from '../../books/quotes/talk';
 import { withDiscount } from '../../books/titles/discount';
 import { addDays } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -196,6 +197,14 @@ function withoutChatHeads(text: string, { vendors, clients }: ReadingContext): s
     .join('\n');
 }
 
+/** Of a conversation about a price, who it was with, on which day, and what both sides have agreed on. */
+function withoutTalk(text: string): string {
+  const talk = TRANSFER.test(text) ? undefined : readTalk(text);
+  if (!talk) return text;
+  const day = text.split('\n').findLast((line) => readChatMessage(line.trim())?.day);
+  return [day && readChatMessage(day.trim())!.day, talk.party, talk.table].filter(Boolean).join('\n');
+}
+
 const linesIn = (text: string) =>
   text
     .split('\n')
@@ -236,7 +245,10 @@ function returnedIn(text: string, context: ReadingContext): OcrParsedDocument['r
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
-    withoutChatHeads(String(raw ?? '').replaceAll('\r', ''), context).replace(STRAY_LETTERS, ' '),
+    withoutChatHeads(withoutTalk(String(raw ?? '').replaceAll('\r', '')), context).replace(
+      STRAY_LETTERS,
+      ' ',
+    ),
   );
   const lines = linesIn(text);
 

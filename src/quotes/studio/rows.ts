@@ -3,7 +3,7 @@
 import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
-import { isScattered } from '../../books/quotes/scattered-cells';
+import { saysUnread } from '../../books/quotes/talk';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -93,8 +93,8 @@ async function addToMemo(text: string, separator: string): Promise<void> {
 }
 
 /** In the field of a row, its lines would run into one. */
-export function tookScatteredTable(text: string): boolean {
-  if (!isScattered(text)) return false;
+export function tookUnreadTable(text: string): boolean {
+  if (!saysUnread(text)) return false;
   void addToMemo(text, '\n');
   return true;
 }
@@ -107,6 +107,6 @@ export const pasteExcelIntoQsmStudio = command('pasteExcelIntoQsmStudio', async 
   const text = await copiedText();
   if (text === undefined) return showToast('클립보드 읽기 권한을 확인해 주세요.', 'warn');
   if (!text.trim()) return showToast('엑셀에서 표 영역을 복사(Ctrl+C)한 뒤 다시 눌러주세요.', 'warn');
-  if (appendPastedCells(text) || tookScatteredTable(text)) return;
+  if (appendPastedCells(text) || tookUnreadTable(text)) return;
   await addToMemo(text, ' / ');
 });

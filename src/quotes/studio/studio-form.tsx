@@ -48,7 +48,7 @@ import {
   moveTableOfMemo,
   pasteExcelIntoQsmStudio,
   removeQsmItemRow,
-  tookScatteredTable,
+  tookUnreadTable,
   triggerQsmPreset,
   updateQsmItemField,
 } from './rows';
@@ -111,7 +111,7 @@ const Recipient = () => (
 /** Phones can't read the clipboard at a button's press, but they can paste into a row. */
 function pasteCells(paste: ClipboardEvent) {
   const text = pastedText(paste);
-  if (/[\t\n]/.test(text) && (appendPastedCells(text) || tookScatteredTable(text))) paste.preventDefault();
+  if (/[\t\n]/.test(text) && (appendPastedCells(text) || tookUnreadTable(text))) paste.preventDefault();
 }
 
 const Rows = () => (
