@@ -14,9 +14,9 @@ import { costOf } from '../memory/cost';
 import {
   getItemPricingGuide,
   type PricingGuide,
+  SIMILAR_ITEMS,
   shortWon,
   signed,
-  suggestedPrice,
 } from '../memory/price-guide';
 import {
   type CleanSubcontractRecord,
@@ -37,14 +37,20 @@ function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide, vatMode:
 }
 
 function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) {
-  const { devStatus, devPct = 0, lastPer } = guide;
+  const { devStatus, devPct = 0, basis, last, lastPer } = guide;
   if (devStatus === 'ok') return <Badge tone="success">{`✅ 평균 적정 범위 (${signed(devPct)})`}</Badge>;
   if (devStatus === 'high') return <Badge tone="info">{`📈 평균 대비 +${devPct}% 높음`}</Badge>;
-  if (devStatus === 'low') return <Badge tone="warn">{`📉 평균 대비 ${devPct}% 낮음 (저가 주의)`}</Badge>;
-  const price = suggestedPrice(guide);
+  if (devStatus === 'low')
+    return basis ? (
+      <Badge tone="info">{`📉 평균 대비 ${devPct}% 낮음`}</Badge>
+    ) : (
+      <Badge tone="warn">{`📉 평균 대비 ${devPct}% 낮음 (저가 주의)`}</Badge>
+    );
+  // The price of something else is none for this item.
+  if (!last) return null;
   return (
-    <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(price)}>
-      {`💡 ${lastPer ? `${lastPer}당 ` : ''}참고단가 ${formatWon(price)} 적용`}
+    <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(last)}>
+      {`💡 ${lastPer ? `${lastPer}당 ` : ''}참고단가 ${formatWon(last)} 적용`}
     </Button>
   );
 }
@@ -54,16 +60,16 @@ interface GuideProps {
   onApply: (price: number) => void;
 }
 
+function usualPriceOf({ basis, avg, recent1YrAvg, kwAvg, devStatus }: PricingGuide): string {
+  if (devStatus === 'none' && kwAvg) return `${SIMILAR_ITEMS} 평균 ${formatWon(kwAvg)}`;
+  const average = recent1YrAvg ? '최근1년 평균' : basis ? '평균' : '전체평균';
+  return `${basis} ${average} ${formatWon(recent1YrAvg || avg)}`.trim();
+}
+
 /** What there is room for beside a row: the usual price, and how far the row's own is from it. */
 const Guide = ({ guide, onApply }: GuideProps) => (
   <>
-    {guide.devStatus !== 'none' && (
-      <span class="qhi-usual">
-        {guide.recent1YrAvg > 0
-          ? `최근1년 평균 ${formatWon(guide.recent1YrAvg)}`
-          : `전체평균 ${formatWon(guide.avg)}`}
-      </span>
-    )}
+    {(guide.devStatus !== 'none' || guide.basis) && <span class="qhi-usual">{usualPriceOf(guide)}</span>}
     <Deviation guide={guide} onApply={onApply} />
   </>
 );

@@ -5,13 +5,7 @@ import { computePricingSummaryWithRecent1Yr } from '../database/summary';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
 import { costOf } from './cost';
 import { extractDimensionsFromText, extractThicknessFromText, parseKoreanSubcontractPrice } from './measures';
-import {
-  analyzeMissingIncidentalCosts,
-  getItemPricingGuide,
-  missingCosts,
-  shortWon,
-  suggestedPrice,
-} from './price-guide';
+import { analyzeMissingIncidentalCosts, getItemPricingGuide, missingCosts, shortWon } from './price-guide';
 import {
   cleanHistClientName,
   cleanHistItemName,
@@ -146,14 +140,18 @@ test.each([
   expect(getItemPricingGuide('크레인', price)).toBeUndefined();
 });
 
-test('an item has its own last price, and what fits no group none of unrelated things', () => {
+test('only an item that was sold has a price to apply, and what fits no group none of unrelated things', () => {
   publish([
     aQuote('2026-01-01', '가', ['석고보드 가벽', 85_000], ['조명 교체', 45_000], ['폐기물', 250_000]),
     aQuote('2026-02-01', '나', ['석고보드 가벽', 90_000]),
   ]);
-  expect(suggestedPrice(getItemPricingGuide('석고보드가벽', '')!)).toBe(90_000);
-  expect(suggestedPrice(getItemPricingGuide('유리 가벽', '')!)).toBe(90_000);
-  expect(getItemPricingGuide('방문 교체', '')).toBeUndefined();
+  const guideOf = (name: string) => getItemPricingGuide(name, '');
+  expect(guideOf('석고보드가벽')).toMatchObject({ last: 90_000, basis: '' });
+  expect(guideOf('유리 가벽')).toMatchObject({ last: 0, basis: '비슷한 품목', avg: 90_000 });
+  expect(guideOf('방문 교체')).toBeUndefined();
+
+  publish([aQuote('2026-01-01', '가', ['LED 채널간판', 797_500])]);
+  expect(guideOf('LED모듈')).toMatchObject({ last: 0, basis: 'LED간판/채널', avg: 797_500 });
 });
 
 test('an item that was sold in several sizes has the price of the row’s own', () => {
@@ -170,7 +168,7 @@ test('a price per ㎡ is offered for rows in ㎡, and says so where the item has
     { ...list, items: list.items.map((item) => ({ ...item, specs: '㎡' })) },
     aQuote('2026-01-01', '가', ['현수막', 45_000]),
   ]);
-  const offered = (spec: string) => suggestedPrice(getItemPricingGuide('현수막', '', 'exclusive', spec)!);
+  const offered = (spec: string) => getItemPricingGuide('현수막', '', 'exclusive', spec)!.last;
   expect([offered('1식'), offered('5000x900'), offered('헤베')]).toEqual([45_000, 45_000, 8000]);
   expect(getItemPricingGuide('배너', '')!.avg).toBe(45_000);
 

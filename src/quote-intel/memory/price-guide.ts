@@ -14,6 +14,8 @@ import { wordsOf } from './words';
 /** All prices are with VAT for a quote whose prices hold it. */
 export interface PricingGuide {
   cat: string;
+  /** Whose prices these are, where the item itself was never sold: those of similar ones, or of its whole group. */
+  basis: string;
   avg: number;
   med: number;
   min: number;
@@ -33,6 +35,8 @@ export interface PricingGuide {
   devPct?: number;
   devStatus: 'none' | 'ok' | 'high' | 'low';
 }
+
+export const SIMILAR_ITEMS = '비슷한 품목';
 
 /** Typing a price asks for the same name again and again. */
 const similarPrices = fromPublished(() => new Map<string, number[]>());
@@ -57,9 +61,13 @@ function pricesLike(name: string): readonly number[] {
 /** Work of any trade: 조명 교체 tells nothing of 방문 교체. */
 const ANY_WORK = /^(?:시공|교체|공사|제작|설치|철거|작업|보수|수리|납품|추가|기타|신규|기존)$/;
 
+/** Also of "사각간판 2": signs are numbered where several were measured. */
+const findItem = (name: string) =>
+  [name, name.replace(/ \d{1,2}$/, '')].map((each) => itemsByKey().get(compactName(each))).find(Boolean);
+
 /** A price per ㎡ is none for a piece, as long as the item was ever sold by the piece. */
 function samplesOf(name: string, spec: string) {
-  const all = itemsByKey().get(compactName(name))?.priceSamples ?? [];
+  const all = findItem(name)?.priceSamples ?? [];
   const comparable = all.filter((sample) => sizeUnitOf(sample.spec) === sizeUnitOf(spec));
   return comparable.length ? comparable : all;
 }
@@ -144,6 +152,7 @@ export function getItemPricingGuide(
   return {
     ...figures,
     cat,
+    basis: last ? '' : own.length ? SIMILAR_ITEMS : cat,
     avg,
     med,
     min: inQuote(figures.min),
@@ -157,8 +166,6 @@ export function getItemPricingGuide(
     ...deviation(entered, avg || med),
   };
 }
-
-export const suggestedPrice = ({ last, kwAvg, med, avg }: PricingGuide) => last || kwAvg || med || avg;
 
 export const signed = (percent: number) => `${percent >= 0 ? '+' : ''}${percent}%`;
 
