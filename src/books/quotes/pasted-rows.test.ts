@@ -671,6 +671,16 @@ test.each([
   },
 );
 
+test.each([
+  ['3000x900', '600', '600x1800'],
+  ['3000x900', '600', '1800'],
+  ['600', '5T', '900'],
+])('rows without a head keep their sizes %s, %s and %s', (...sizes) => {
+  const prices = ['1\t500,000\t500,000', '2\t30,000\t60,000', '3\t45,000\t135,000'];
+  const table = sizes.map((size, at) => `${['간판', '현판', '배너'][at]}\t${size}\t${prices[at]}`).join('\n');
+  expect(readPastedItems(table).map(({ spec }) => spec)).toEqual(sizes);
+});
+
 test('what a price list offers and nobody has ordered is no row, but may become one', () => {
   const table =
     '상품|공급가|주문수량|금액\n선반|12,000|10|120,000\n서랍|16,000||\n문짝|30,000|0|0\n브라켓|2,500|20|50,000';

@@ -30,6 +30,8 @@ const isMeasured = (text: string) =>
 /** LS-220 */
 export const IS_CODE = /^[^가-힣\s]*\d[^가-힣\s]*$/;
 
+const PLAIN_SIZE = /^[1-9]\d{2,3}$/;
+
 const isMostly = (texts: readonly string[], is: (text: string) => boolean) =>
   texts.length > 0 && texts.filter(is).length * 2 > texts.length;
 
@@ -84,11 +86,17 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
     .flatMap((texts, at) => (isText(at) && texts.some((text) => isWordy(text, at)) ? at : []))
     .sort((a, b) => isNote(a) - isNote(b) || goodsIn(b) - goodsIn(a) || a - b);
 
+  // Where one sign is "3000x900", another's "600" is a size, too.
+  const isOfSizes = (at: number) =>
+    at > nameAt &&
+    textsAt[at]!.some((text) => findSizes(text).length) &&
+    cellsAt(at).every((cell) => PLAIN_SIZE.test(cell) || (textsAt[at]!.includes(cell) && isMeasured(cell)));
+
   const blank = readHeading('');
   const columns = textsAt.map(
     (_, at): Column => ({
       ...{ ...blank, at, sums: [] },
-      values: at > nameAt ? goods.map((row) => countedIn(row[at])) : [],
+      values: at > nameAt && !isOfSizes(at) ? goods.map((row) => countedIn(row[at])) : [],
     }),
   );
   const hasSeparators = goods.some((row) => row.some((cell) => /\d,\d{3}/.test(plainText(cell))));
@@ -101,13 +109,14 @@ export function headingsWithout(rows: readonly Row[]): FoundColumns {
   const total = product || net || !isSingle ? undefined : findTotal(columns);
   // "1200" is a size beside a price of "45,000", and 900 beside one of 85000.
   const isSize = (at: number) =>
-    cellsAt(at).every((cell) => /^[1-9]\d{2,3}$/.test(cell)) &&
+    cellsAt(at).every((cell) => PLAIN_SIZE.test(cell)) &&
     columns[at]!.values.every((value, row) => {
       const price = product?.price.values[row] ?? 0;
       return !value || value * 50 < price || (hasSeparators && value >= 1000);
     });
   const roleOf = (at: number): Role => {
     if (at === nameAt) return 'name';
+    if (isOfSizes(at)) return 'spec';
     if ([product?.amount, net, total].some((column) => column?.at === at)) return 'amount';
     if (net && at === net.at - 1 && !isText(at)) return 'count';
     if (product?.price.at === at) return 'price';

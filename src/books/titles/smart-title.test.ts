@@ -191,6 +191,9 @@ test.each([
   '하늘카페 마루 변경으로 30만원 환급',
   '현장 크레인 2일 110만원',
   '하늘카페 타일 자재 8만원 카드결제',
+  // A table that was pasted into the title
+  '품명 수량 금액 현수막 2 60,000원',
+  'No 품명 단가 1 현수막 5장 60,000원',
 ])('"%s" has no price', (title) => {
   expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
 });

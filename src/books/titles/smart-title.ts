@@ -18,6 +18,7 @@ import { isNoParty, partyNames } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
+import { isHeadLine } from '../tables/headings';
 import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { orderOf } from './message-order';
@@ -211,7 +212,8 @@ export const parseScheduleSmartTitle = command(
     if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
       return { hasPrice: false };
     const order = orderOf(title.trim().slice(tags.length));
-    if (order.isOpen) return { hasPrice: false };
+    // Of a pasted table only its reader knows which figure is whose.
+    if (order.isOpen || isHeadLine(order.text)) return { hasPrice: false };
     const typed = withoutIntroduction(order.text)
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
