@@ -109,6 +109,22 @@ test.each([
   },
 );
 
+test('where nothing proves whose the backup is, the owner says so, and is one member', async () => {
+  const former = await openPc('nv-former', 10);
+  await typeEverything(former, 'first');
+  const file = await exportBackup(former);
+  const pc = await openPc('nv-new', 12, []);
+  await nameOwner(pc);
+  await run(pc, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '새 PC의 일' })]);
+  await importFile(pc, file);
+  await press(pc, '우리 회사 자료입니다');
+  await enterPin(pc);
+  await press(pc, '합치기');
+  await isBack(pc, '합치기');
+  await expectWords(pc, ['first'], 'first');
+  expect(await membersOn(pc)).toEqual(['김대표', '박기사']);
+});
+
 test('of a firm that works on two PCs a restore brings the backup’s version of everything, and a merge the later one', async () => {
   const former = await openPc('nv-former', 10);
   await typeEverything(former, 'first');

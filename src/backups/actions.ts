@@ -70,11 +70,11 @@ function agreesToRestore(label: string, data: unknown) {
     return confirmPresent(
       () =>
         [
-          `↩️ '${undoes.title}'을(를) 취소하시겠습니까?`,
+          `↩️ 이 복원을 취소하시겠습니까? ${undoes.title}`,
           '• 그때 들어온 것은 모든 기기에서 지우고, 바뀐 것은 그 전 내용으로 돌려놓습니다.',
           '• 그 뒤에 입력하거나 고친 것은 그대로 둡니다.',
         ].join('\n'),
-      { confirmLabel: '복원 취소' },
+      { confirmLabel: '복원 취소', cancelLabel: '그대로 두기' },
     );
   const text = () => {
     const losses = lossesByBackup(snapshot, true);

@@ -300,7 +300,9 @@ export const applyRestoredSnapshotData = command(
     const copy = Object(snapshot) as BackupSnapshot;
     try {
       const isOurs = (whose ?? findWhose(copy)) === 'ours';
-      if (!isOurs || !copy.undoes || way === 'merge') return await restore(copy, title, way, isOurs);
+      // In another calendar the copy is a backup like any other.
+      const isUndo = isOurs && way === 'restore' && copy.workspaceId === workspaceOfLists();
+      if (!isUndo || !copy.undoes) return await restore(copy, title, way, isOurs);
       await undo(copy, copy.undoes);
     } catch (error) {
       showToast(`복원 오류: ${messageOf(error)}`, 'error');
