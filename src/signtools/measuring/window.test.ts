@@ -89,6 +89,8 @@ test.each([false, true])(
     await editor.getByText('✨ 정면 이미지로 만들기').click();
     await editor.getByText('스케일 보정됨').waitFor();
     expectSizes(await sizesOf(page), measured, 0.002);
+    // The straightened photo knows no better.
+    expect((await summary(page)).advisorBadge).toContain('까지 다를 수 있습니다');
 
     await editor.getByText('작업 ▾').click();
     const download = page.waitForEvent('download');

@@ -3,6 +3,7 @@ import { clamp } from '../../../core/values/numbers';
 import { newCanvas } from '../../drawing/canvas';
 import { type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
 import { ensureRectFourPts } from './metrics';
+import { keepDoubt, movePlaced } from './precision';
 import { fitView } from './view';
 import {
   hasPhoto,
@@ -32,7 +33,7 @@ function moveShapes(move: (point: Point) => Point): Pick<Workspace, 'shapes'> {
 /** Replaces the photo by an edited one of which `move` tells where its points went. */
 function replacePhoto(img: Picture, move: (point: Point) => Point): void {
   const { refPts, cal } = workspace.get();
-  update({ img, ...moveShapes(move), refPts: refPts.map(move) });
+  update({ img, ...moveShapes(move), refPts: movePlaced(refPts, move) });
   if (cal) rebuildCalibration(true);
 }
 
@@ -209,10 +210,12 @@ export function rectifyPerspectiveToFront() {
     x: (x - view.left) * view.scale,
     y: (y - view.top) * view.scale,
   });
+  const refPts = [place({ x: 0, y: 0 }), place({ x: refW, y: 0 })] as const;
+  keepDoubt(refPts, workspace.get().shapes, workspace.get());
   update({
     img: canvas,
     mode: 'two',
-    refPts: [place({ x: 0, y: 0 }), place({ x: refW, y: 0 })],
+    refPts,
     ...moveShapes((point) => place(mapPt(cal.H, point))),
   });
   rebuildCalibration(true);
