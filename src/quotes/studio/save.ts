@@ -1,5 +1,6 @@
 import { offerToCard } from '../../books/party/card-offer';
 import { savedQuotesOf } from '../../books/quotes/numbers';
+import { reminderOfReopening } from '../../books/reopened';
 import { isOffer } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
@@ -182,8 +183,15 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
       : undefined;
   const forCard = forCardOf(form);
   const saving = [commitRows({ cal_events: rows, cal_clients: forCard.cards }, { audit: job.title })];
-  if (mark)
-    saving.push(commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title }));
+  if (mark) {
+    const remind = reminderOfReopening([job.id]);
+    const marking = commitRows(
+      { cal_events: markPayment(findLiveEvent(job.id)!, mark) },
+      { audit: job.title },
+    );
+    saving.push(marking);
+    void remind(marking);
+  }
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(mark ? findLiveEvent(job.id) : job) });
   // A title that was made of the rows is made anew in the studio too: the next message quotes it.
   if (quote && isRevised) studioDraft.set({ title: agreed!.title });

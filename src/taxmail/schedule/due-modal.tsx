@@ -1,5 +1,6 @@
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
+import { nounsOf } from '../../statements/nouns';
 import {
   Badge,
   Button,
@@ -33,8 +34,12 @@ const COLUMNS: Column<DueRow>[] = [
         <small>
           <Icon emoji="✉️" /> {snapshot.email || <b class="tone-danger">이메일 미등록</b>} · 당기{' '}
           {snapshot.count}건 ({formatWon(snapshot.total)})
-          {snapshot.unpaid > 0 && <b class="tone-danger"> · 총미수 {formatWon(snapshot.unpaid)}</b>}
-          {snapshot.isZero && <b class="tone-warn"> · (거래/미수 0원)</b>}
+          {snapshot.unpaid > 0 && (
+            <b class="tone-danger">
+              {` · 총${nounsOf(rule.ledgerMode === 'sales').open} ${formatWon(snapshot.unpaid)}`}
+            </b>
+          )}
+          {snapshot.isZero && <b class="tone-warn"> · (거래/잔액 0원)</b>}
         </small>
         <SideQuestion rule={rule} />
       </>

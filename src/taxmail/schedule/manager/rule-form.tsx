@@ -7,6 +7,7 @@ import { formatWon } from '../../../core/values/money';
 import { clamp } from '../../../core/values/numbers';
 import { compareNames } from '../../../core/values/text';
 import { kindOnSide } from '../../../reports/documents/report';
+import { nounsOf } from '../../../statements/nouns';
 import {
   type Binding,
   Button,
@@ -141,7 +142,8 @@ function LedgerMatch({ form }: { form: RuleSettings }) {
   return (
     <p>
       <Icon emoji="✅" /> 원장 일치 [{form.vendorName}]: {period.periodLabel} {count}건 · {formatWon(total)}
-      {unpaid > 0 && ` · 총미수 ${formatWon(unpaid)}`} → {tellPaper(form.docType, form.ledgerMode)}
+      {unpaid > 0 && ` · 총${nounsOf(form.ledgerMode === 'sales').open} ${formatWon(unpaid)}`} →{' '}
+      {tellPaper(form.docType, form.ledgerMode)}
     </p>
   );
 }
