@@ -945,7 +945,6 @@ declare
     and old.pin_code <> '';
   is_key constant boolean := tg_op <> 'DELETE' and new.role = 'admin' and new.is_active is not false
     and new.pin_code <> '';
-  shuts_out boolean;
   may_edit boolean;
 begin
   if auth.uid() is null then
@@ -968,10 +967,7 @@ begin
   if was_key and not is_key and not private.has_admin_pin(old.workspace_id, old.id) then
     may_edit := false;
   elsif own_role = 'admin' then
-    -- With the first PIN of another administrator, one who has none himself would shut himself out.
-    shuts_out := is_key and member.user_id is not null and new.id <> member.user_id
-      and not private.has_admin_pin(member.workspace_id);
-    may_edit := (private.holds_keys(member.workspace_id) and not shuts_out) or not (is_key
+    may_edit := private.holds_keys(member.workspace_id) or not (is_key
       or (tg_op <> 'INSERT' and old.role = 'admin' and (tg_op = 'DELETE' or new.role <> 'admin' or new.is_active is false)));
   elsif tg_op = 'INSERT' then
     may_edit := private.reaches(own_role, 'staff') and new.role in ('staff', 'viewer');

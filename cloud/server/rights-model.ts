@@ -95,12 +95,10 @@ export function mayEdit(firm: Firm, device: Device, before?: Person, after?: Per
   const level = levelOf(firm, device);
   // Else the firm would be open to whoever has the code again.
   if (isKey(before) && !isKey(after) && firm.people.filter(isKey).length === 1) return false;
-  if (level === 'admin') {
-    // With the first PIN of another administrator, one who has none himself would shut himself out.
-    const shutsOut = isKey(after) && !hasKey(firm) && device.person && device.person !== after!.id;
-    if (holdsKeys(firm, device) && !shutsOut) return true;
-    return !(isKey(after) || (before?.role === 'admin' && after?.role !== 'admin'));
-  }
+  if (level === 'admin')
+    return (
+      holdsKeys(firm, device) || !(isKey(after) || (before?.role === 'admin' && after?.role !== 'admin'))
+    );
   if (!after || (before && before.role !== after.role)) return false;
   if (before && before.id === device.person && before.role === level) return true;
   return reaches(level, 'staff') && !before?.pin && !reaches(after.role, 'manager');
