@@ -250,6 +250,19 @@ test('another firm’s backup comes in as rows of this firm, without its people,
   // Carried back, the rows are the old ones again.
   await restore(other, await backUp(own));
   expect(await titles(other)).toEqual(['매출', '수금', '우리 일']);
+
+  // Taken back, it is gone for the colleagues too, and what they have done since stays.
+  const colleague = await join('firm-other');
+  await save(colleague, id(12), { location: '본점' });
+  await save(colleague, id(14), { title: '그 뒤의 일' });
+  await expect.poll(() => titles(other)).toEqual(['그 뒤의 일', '매출', '수금', '우리 일']);
+  await other.run(async ({ backups }) => {
+    const [entry] = backups.getBrowserDailyBackups();
+    await backups.applyRestoredSnapshotData(await backups.readBrowserBackup(entry!), 'test');
+  });
+  await expect.poll(() => titles(colleague)).toEqual(['그 뒤의 일', '매출', '수금']);
+  const receipt = await other.run(({ state }) => state.events.find((event) => event.title === '수금'));
+  expect(receipt).toMatchObject({ location: '본점' });
 });
 
 test('a copy without pictures and files leaves those that are there now', async () => {
