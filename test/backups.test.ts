@@ -279,7 +279,7 @@ test('a copy without pictures and files leaves those that are there now', async 
   expect(light.events.find((row) => row.id === id(21))?.image_data).toBe('');
   await save(device, id(21), { title: '고침', quote_data: { items: [], memo: 'new', files } });
   expect(await restore(device, light)).toEqual([
-    "✅ 'test' 시점으로 모든 데이터가 복원되었습니다!",
+    "✅ 'test' 시점으로 모든 데이터가 복원되었습니다! 바뀜: 일정·전표 1건",
     '☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.',
   ]);
   const event = await device.run(({ state }, key) => state.events.find((row) => row.id === key), id(21));

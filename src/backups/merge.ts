@@ -40,24 +40,33 @@ export function compareLists(present: Lists, copies: Lists) {
   };
 }
 
+const tellCounts = (counts: readonly [label: string, events: number, clients: number][]): string =>
+  counts
+    .flatMap(([label, events, clients]) => {
+      const counted = [events && `일정·전표 ${events}건`, clients && `거래처 ${clients}곳`].filter(Boolean);
+      return counted.length ? `${label}: ${counted.join(', ')}` : [];
+    })
+    .join(' · ');
+
 export function summaryOfMerge(before: Lists, copies: Lists): string {
   const { events, clients } = compareLists(before, copies);
-  const parts = (
-    [
-      ['새로 들어옴', 'onlyThere'],
-      ['백업이 더 최근이라 바뀜', 'laterThere'],
-      ['이 기기가 더 최근이라 그대로 둠', 'laterHere'],
-    ] as const
-  ).flatMap(([label, key]) => {
-    const counted = [
-      events[key] && `일정·전표 ${events[key]}건`,
-      clients[key] && `거래처 ${clients[key]}곳`,
-    ].filter(Boolean);
-    return counted.length ? `${label}: ${counted.join(', ')}` : [];
-  });
-  return parts.length
-    ? `✅ 백업을 합쳤습니다. ${parts.join(' · ')}`
+  const counts = tellCounts([
+    ['새로 들어옴', events.onlyThere, clients.onlyThere],
+    ['백업이 더 최근이라 바뀜', events.laterThere, clients.laterThere],
+    ['이 기기가 더 최근이라 그대로 둠', events.laterHere, clients.laterHere],
+  ]);
+  return counts
+    ? `✅ 백업을 합쳤습니다. ${counts}`
     : '백업에 새로운 일정이나 거래처가 없습니다. 일정과 거래처는 그대로입니다.';
+}
+
+/** Empty when jobs and clients are as they were. */
+export function summaryOfRestore(before: Lists, copies: Lists): string {
+  const { events, clients } = compareLists(before, copies);
+  return tellCounts([
+    ['새로 들어옴', events.onlyThere, clients.onlyThere],
+    ['바뀜', events.laterThere + events.laterHere, clients.laterThere + clients.laterHere],
+  ]);
 }
 
 const receivedByHand = (event: CalendarEvent) =>

@@ -31,6 +31,7 @@ import {
   doubtsOfMerge,
   lossesOfRestore,
   summaryOfMerge,
+  summaryOfRestore,
   withInvoicesOfHere,
   withMoneyOfBoth,
 } from './merge';
@@ -256,12 +257,14 @@ async function restore(
   if (isOurs) await restoreOthers(snapshot, way, names);
   const kept = taken.events?.filter((event, at) => event !== lists.events?.[at]).length;
   const missing = missingAfter(snapshot, removed, isNew && isOurs);
-  if (way === 'restore')
-    showToast(
-      `✅ '${title}' 시점으로 ${missing.length || !isOurs ? '' : '모든 데이터가 '}복원되었습니다!${kept ? ` 그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : ''}`,
-      'success',
-    );
-  else showToast(summaryOfMerge({ events, clients }, lists), 'success');
+  if (way === 'restore') {
+    const parts = [
+      `✅ '${title}' 시점으로 ${missing.length ? '' : '모든 데이터가 '}복원되었습니다!`,
+      summaryOfRestore({ events, clients }, lists),
+      kept ? `그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : '',
+    ];
+    showToast(parts.filter(Boolean).join(' '), 'success');
+  } else showToast(summaryOfMerge({ events, clients }, lists), 'success');
   if (missing.length) showToast(missing.join('\n'), 'warn');
   if (!isOurs) tellForeign(snapshot);
   await reportUnsent(sending);
