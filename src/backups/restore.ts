@@ -173,7 +173,9 @@ function missingAfter(snapshot: Partial<BackupSnapshot>, removed: readonly Row[]
   const names = (removed as WorkspaceUser[]).map(({ name }) => name).join(', ');
   return [
     ...(names
-      ? [`이 캘린더에서 삭제된 직원(${names})은 들이지 않았습니다. 다시 일하면 [직원]에서 등록해 주세요.`]
+      ? [
+          `지금 직원 목록에 없는 직원(${names})은 들이지 않았습니다. 함께 일하는 분이면 [직원]에서 등록해 주세요.`,
+        ]
       : []),
     ...(count
       ? [`사진·파일 ${count}개는 백업에 주소만 있어, 예전 클라우드가 꺼져 있으면 보이지 않습니다.`]
