@@ -6,6 +6,8 @@ import { state } from '../../core/state';
 import type { QuoteItem } from '../../core/types';
 import { newMail } from '../../mail/log';
 import { type BatchState, listParties } from '../batch/session';
+import { orderOf, wasMailed } from '../schedule/dispatch';
+import { DEFAULT_SETTINGS, newRule, type StatementScheduleRule } from '../schedule/rule';
 import { loadBatchSmtpConfig, persistBatchSmtpConfig } from './account';
 import type { DocType } from './documents';
 import { periodOf } from './figures';
@@ -154,4 +156,21 @@ test('a statement that was sent is known again, however another PC words its let
   expect([isKnown(march), isKnown({ ...order, period: periodOf('2026-02') })]).toEqual([true, false]);
   booksOf(aDocument('sales', 110_000, { date: '2026-03-02' }));
   expect(isKnown(march)).toBe(false);
+});
+
+test.each<[string, Partial<StatementScheduleRule>, string, boolean]>([
+  ['a statement of two days before', {}, '2026-03-08', true],
+  ['a request for money of two days before', { docType: 'payment_request' }, '2026-03-08', false],
+  ['a request for money of the same morning', { docType: 'payment_request' }, '2026-03-10', true],
+  ['a statement that is to go out once more', { repeatedAt: '2026-03-09T00:00:00Z' }, '2026-03-08', false],
+])('whether a rule has nothing to add to %s', (_, fields, sentOn, isEnough) => {
+  const settings = { ...DEFAULT_SETTINGS, vendorName: PARTY, recipient: 'client@example.com' };
+  const rule = { ...newRule(settings), ...fields };
+  const periodInfo = periodOf('2026-03');
+  const words = { subject: '가', body: '나' };
+  const mail = composeStatementMail(orderOf(rule, periodInfo), rule.recipient, account, words);
+  const sent_at = `${sentOn}T03:00:00Z`;
+  state.emailLogs = [{ ...newMail(mail.logEntry('statement_auto', 'key')), status: 'sent', sent_at }];
+  announceRows('cal_email_logs', 'local');
+  expect(wasMailed({ rule, runSlotKey: '2026-03', triggerYmd: '2026-03-10', periodInfo })).toBe(isEnough);
 });

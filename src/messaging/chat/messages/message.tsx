@@ -136,7 +136,7 @@ const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) =>
     </button>
     {mayDelete(memo) && (
       <button type="button" title="메시지 삭제" onClick={() => deleteOfficeChatMessage(id)}>
-        <Icon emoji="🗑️" /> 삭제
+        <Icon emoji="🗑️" />
       </button>
     )}
   </div>
