@@ -57,6 +57,8 @@ export {
   beginQuestions,
   chooseAction,
   confirmAction,
+  type Question,
+  saveAfter,
   withPresentAnswers,
 } from './modal/present-answers';
 export * from './modal/tap-shield';

@@ -64,3 +64,36 @@ export async function withPresentAnswers<T>(prepare: () => Promise<T | undefined
   const prepared = await prepare();
   return prepared !== undefined && isOutdated() ? askAgain(() => withPresentAnswers(prepare)) : prepared;
 }
+
+/**
+ * What it adds to the answers, or whether the user goes on. Nothing means that there was nothing to ask; from a promise, that
+ * the user has gone back to the form.
+ */
+export type Question<A> = (
+  answers: A,
+) => Partial<A> | boolean | undefined | Promise<Partial<A> | boolean | null | undefined>;
+
+/**
+ * Asks one question after the other, each with what was answered before it, and saves. Only questions are awaited: a second
+ * press finds what the first has saved. When a colleague has changed the books by the last answer, all begins anew, and
+ * `begin` says which of the former answers still hold. `isOpen`: whether the form is still there.
+ */
+export function saveAfter<A extends object, R>(
+  questions: readonly Question<A>[],
+  begin: (former?: A) => A,
+  save: (answers: A) => Promise<R>,
+  isOpen: () => boolean = () => true,
+): Promise<R | undefined> {
+  const run = async (former?: A): Promise<R | undefined> => {
+    const isOutdated = beginQuestions();
+    let answers = begin(former);
+    for (const ask of questions) {
+      const asked = ask(answers);
+      const answer = asked instanceof Promise ? await asked : (asked ?? true);
+      if (!answer || !isOpen()) return undefined;
+      if (answer !== true) answers = { ...answers, ...answer };
+    }
+    return isOutdated() ? askAgain(() => run(answers)) : save(answers);
+  };
+  return run();
+}
