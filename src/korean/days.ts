@@ -9,9 +9,10 @@ import {
   parseDay,
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
+import { type Looking, lookingAt } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
-import { withPlainSigns } from './text';
+import { withoutSpans, withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
 /** One day when both are the same. */
@@ -27,19 +28,22 @@ export interface DaySpan extends Span<'day'>, Days {
   isRough?: boolean;
 }
 
-/** Where a day without its year or month is looked for: a plan lies ahead, an entry of the books back. */
-export type Looking = 'ahead' | 'back' | 'around';
-
 interface Sense {
   today: string;
-  looking?: Looking;
+  /** Without it, each day's own verb says so. */
+  looking?: Looking | undefined;
+}
+
+interface Known {
+  today: string;
+  looking: Looking;
 }
 
 type Groups = Record<string, string | undefined>;
 
 interface Form {
   pattern: RegExp;
-  read: (said: Groups, sense: Required<Sense>) => (Days & Pick<DaySpan, 'isRough'>) | undefined;
+  read: (said: Groups, sense: Known) => (Days & Pick<DaySpan, 'isRough'>) | undefined;
 }
 
 const raw = String.raw;
@@ -62,7 +66,7 @@ const REACH: Record<Looking, { back: number; ahead: number }> = {
   around: { back: 270, ahead: 300 },
 };
 
-function yearOf(month: number, day: number, { today, looking }: Required<Sense>): number {
+function yearOf(month: number, day: number, { today, looking }: Known): number {
   const year = Number(today.slice(0, 4));
   const away = daysBetween(today, formatDateYMD(new Date(year, month - 1, day)));
   if (away < -REACH[looking].back) return year + 1;
@@ -116,7 +120,7 @@ const yearNamed = ({ year, yearWord }: Groups, today: string): number | undefine
 };
 
 /** The `YYYY-MM` that was said in the manner of ANY_MONTH; without any, that of today. */
-function monthNamed(said: Groups, sense: Required<Sense>, day = 28): string | undefined {
+function monthNamed(said: Groups, sense: Known, day = 28): string | undefined {
   if (!said['month']) return addMonths(monthOf(sense.today), shiftOf(said['turn']) ?? 0);
   const month = readNumeral(said['month']);
   if (month < 1 || month > 12) return undefined;
@@ -124,7 +128,7 @@ function monthNamed(said: Groups, sense: Required<Sense>, day = 28): string | un
   return `${year}-${String(month).padStart(2, '0')}`;
 }
 
-function monthAndDay(said: Groups, sense: Required<Sense>): Days | undefined {
+function monthAndDay(said: Groups, sense: Known): Days | undefined {
   const day = readNumeral(said['day'] ?? '');
   return one(dayIn(monthNamed(said, sense, day), day));
 }
@@ -140,7 +144,7 @@ const wholeMonths = (first: string, count: number): Days => ({
 // ---- the readers of the forms
 
 /** Without a month, the next one that has the day; in the books the last one, unless it is about to come. */
-function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Days | undefined {
+function dayAlone({ day = '' }: Groups, { today, looking }: Known): Days | undefined {
   const number = readNumeral(day);
   const isMeant = (date: string | undefined) =>
     date &&
@@ -156,7 +160,7 @@ function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Da
   );
 }
 
-function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: Required<Sense>) {
+function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: Known) {
   const letter = WEEKDAYS.indexOf(weekday);
   const shift = shiftOf(turn);
   // Who plans "이번 주 일요일" on a Wednesday means the one that ends the week, and not the one behind him.
@@ -180,7 +184,7 @@ const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
 };
 
 /** 3월, 다음 달 중순, 월말 */
-function partOfMonth(said: Groups, sense: Required<Sense>): Days | undefined {
+function partOfMonth(said: Groups, sense: Known): Days | undefined {
   const month = monthNamed(said, sense);
   if (!month) return undefined;
   const [first, last] = PARTS_OF_MONTH[said['part']?.replace('월말', '말')[0] ?? ''] ?? [1, 31];
@@ -190,7 +194,7 @@ function partOfMonth(said: Groups, sense: Required<Sense>): Days | undefined {
 const NTH = ['첫째?', '둘째', '셋째', '넷째', '다섯째', '마지막'];
 
 /** 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일 */
-function nthWeek(said: Groups, sense: Required<Sense>): Days | undefined {
+function nthWeek(said: Groups, sense: Known): Days | undefined {
   const month = monthNamed(said, sense);
   const nth = NTH.findIndex((word) => new RegExp(`^${word}$`).test(said['nth'] ?? ''));
   if (!month) return undefined;
@@ -243,7 +247,7 @@ export const isHolidayName = (word: string): boolean =>
   new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
 
 /** 광복절, 추석 연휴 */
-function holiday({ holiday: said, all }: Groups, sense: Required<Sense>): Days | undefined {
+function holiday({ holiday: said, all }: Groups, sense: Known): Days | undefined {
   const name = new RegExp(`(?:^|·)(?:${meaningOf(HOLIDAYS, said)})${all ? '' : '(?!연휴)'}`);
   const isMeant = (day: string) => name.test(getKoreanHolidayName(day) ?? '');
   // The nearest one in the wanted direction. What is just past or about to come may be meant as well.
@@ -318,8 +322,8 @@ const FORMS: readonly Form[] = [
     raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
     ({ weekday, ...said }, { today, looking }) => {
       const isBefore = said['away'] === '전';
-      // A job "10일 전에" is to be done before the 10th.
-      if (isBefore && looking === 'ahead' && said['unit'] === '일') return undefined;
+      // A job "10일 전에" is to be done before the 10th, and "설치 하루 전" before that.
+      if (isBefore && looking === 'ahead' && (said['word'] || said['unit'] === '일')) return undefined;
       const day = dayAway(today, said, isBefore ? -1 : 1);
       return one(weekday ? addDays(sundayOf(day), WEEKDAYS.indexOf(weekday)) : day);
     },
@@ -413,9 +417,21 @@ const AFTER = new RegExp(
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
-function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
-  const found = findForms<DaySpan, Form>(text, FORMS, ({ groups = {} }, { read }) => {
-    const days = read(groups, sense);
+const IN_ROLE = new RegExp(`^${ROLE}(?![가-힣])`);
+/** What each day's own verb says of it. That of one day isn't to be found in another. */
+function lookingIn(text: string): (day: Omit<Span, 'kind'>) => Looking {
+  const days = findForms<Span, Form>(text, FORMS, () => ({ kind: 'day' }));
+  const words = withoutSpans(text, days);
+  return ({ start, end }) => {
+    const [joined = ''] = IN_ROLE.exec(words.slice(end)) ?? [];
+    return lookingAt(words, { start, end: end + joined.length });
+  };
+}
+
+function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
+  const lookingOf = looking ? () => looking : lookingIn(text);
+  const found = findForms<DaySpan, Form>(text, FORMS, ({ 0: said, index: start, groups = {} }, { read }) => {
+    const days = read(groups, { today, looking: lookingOf({ start, end: start + said.length }) });
     return (
       days && {
         kind: 'day',
@@ -442,8 +458,7 @@ function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
 /** 내일 이틀간, 내일부터 이틀 */
 const LASTS = new RegExp(raw`^\s?${LENGTH}(?<long>\s?(?:간|동안)(?:에|은|만)?)?(?![가-힣])`);
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
-export function findDays(said: string, { today, looking = 'ahead' }: Sense): DaySpan[] {
-  const sense = { today, looking };
+export function findDays(said: string, sense: Sense): DaySpan[] {
   const text = withPlainSigns(said);
   const found: DaySpan[] = [];
   for (const span of findSingle(text, sense)) {

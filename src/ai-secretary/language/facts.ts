@@ -2,7 +2,8 @@
 import { isLength } from '../../books/titles/appointment';
 import { isSaidTwice } from '../../books/titles/priced-parts';
 import { findCustomers } from '../../books/titles/title-client';
-import { type DaySpan, findDays, type Looking } from '../../korean/days';
+import { type DaySpan, findDays } from '../../korean/days';
+import type { Looking } from '../../korean/looking';
 import type { Amount } from '../../korean/money/amounts';
 import type { VatMode } from '../../korean/money/vat';
 import type { PartyNames, PartySpan } from '../../korean/names/parties';
@@ -147,7 +148,7 @@ function isRepair(text: string, { verb, start }: VerbSpan): boolean {
 interface Known {
   today: string;
   parties: PartyNames;
-  looking: Looking;
+  looking?: Looking | undefined;
 }
 
 export function readFacts(text: string, { today, parties: names, looking }: Known): Facts {

@@ -2,6 +2,7 @@
 
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
+import { PAST } from '../../korean/looking';
 import { isSupply } from '../../korean/trade-words';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
@@ -12,7 +13,7 @@ import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { isTask } from './questions/rule';
-import { isAsking, PAST, type Reading, readSentence } from './reading';
+import { isAsking, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
 import { asWork } from './work-done';
 
@@ -62,7 +63,7 @@ function readVat(reading: Reading): ParsedIntent | undefined {
   const asked = text.replace(TAX_TERM, (_, half, isAdvance) =>
     isAdvance ? `${half * 2 - 1}분기` : `${' 상하'[half]}반기`,
   );
-  const [day] = readSentence(asked, reading).facts.days;
+  const [day] = readSentence(asked, reading).factsFor('back').days;
   // 1월 25일까지 낼 부가세: a single day is when it is paid.
   const [startDate, endDate] =
     day && day.from !== day.to ? [day.from, day.to] : taxTermPaidIn(monthOf(day?.to ?? today));

@@ -1,7 +1,7 @@
 /** What a sentence is about, worked out once for all rules. */
 
 import { orderInMessage } from '../../korean/chat';
-import type { Looking } from '../../korean/days';
+import { type Looking, PAST } from '../../korean/looking';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
@@ -64,9 +64,9 @@ export interface Reading extends Surroundings {
   /** The text without the party's name, whose words mean nothing: 한솔문구 asks for no 문구. */
   rest: string;
   party: NamedParty;
-  /** With the days of the books: those that have been. */
+  /** Its days are behind or ahead as their own verbs say. */
   facts: Facts;
-  /** With the days of the calendar: those to come, or for a question the nearest. */
+  /** What is asked, or is to be changed, may lie elsewhere. */
   factsFor: (looking: Looking) => Facts;
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
   isAnalyticalOrCreative: boolean;
@@ -103,11 +103,6 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
   !senses.has('book') &&
   !senses.has('offCalendar') &&
   verbs.some(({ verb, isNegated }) => (verb === 'add' || verb === 'write') && !isNegated);
-
-/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
-export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
-  .join('')
-  .replace(/[있겠]/g, '');
 
 /** 외상 있나, 토요일 비나, 계산서 끊었냐, 받으면 될까, 비싼가: as a question ends, whatever its verb. */
 const ENDS_ASKING = new RegExp(
@@ -162,13 +157,13 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
   const text = withSpaces(withSpacedDoors(plain), today, parties);
-  const read = new Map<Looking, Facts>();
-  const factsFor = (looking: Looking): Facts => {
+  const read = new Map<Looking | undefined, Facts>();
+  const factsFor = (looking?: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });
     read.set(looking, known);
     return known;
   };
-  const facts = factsFor('back');
+  const facts = factsFor();
   const whole = facts.parties.filter(({ isCertain }) => isCertain);
   // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
   const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));

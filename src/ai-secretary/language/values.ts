@@ -1,6 +1,7 @@
 /** Loose values, as a model or a form gives them: "2025-3-7", "9:30", "300,000원". */
 import { formatDateYMD, parseDay } from '../../core/values/dates';
-import { findDays, type Looking } from '../../korean/days';
+import { findDays } from '../../korean/days';
+import type { Looking } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { findTimes } from '../../korean/times';

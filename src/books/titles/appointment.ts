@@ -1,9 +1,9 @@
 /** When a job is, as its title says it: never whom it is for or what. */
-import { daysBetween, today } from '../../core/values/dates';
+import { addDays, daysBetween, today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
-import { hasSum } from '../../korean/money/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -67,14 +67,15 @@ const OF_OTHERS = new RegExp(
   String.raw`^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|정산|${wordsFor('receive', 'pay', 'credit', 'owed', 'rest', 'means')}|[받주]기로|준[다대]|주신`,
 );
 /**
- * "17만원 내일 시공", "실측 금요일 사다리차": behind the work, a day to come is the job's, unless goods follow that may be named by it:
- * "수요일 예배 현수막".
+ * "17만원 내일 시공", "현수막 금요일 9만원", "간판 월요일 시공 완료": behind the work, a day is the job's, unless goods follow that may be named
+ * by it: "수요일 예배 현수막".
  */
 function isOfWork(title: string, { start, end }: Span): boolean {
   const rest = title.slice(end).trimStart();
   return (
     /[가-힣/]/.test(title.slice(start, end)) &&
-    (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
+    (!wordsLeft(rest, findAmounts(rest)).trim() ||
+      isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
       !(namesThing(rest) || hasSum(rest) || OF_OTHERS.test(rest)))
   );
 }
@@ -94,19 +95,35 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
     days: days.filter(
-      (day) =>
-        day.from !== day.to ||
-        isAtEdge(day) ||
-        isBeforeTime(day) ||
-        (day.from >= said && isOfWork(title, day)),
+      (day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day) || isOfWork(title, day),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };
 }
 
+/** Of a week, a weekend or a part of a month the first day that can be meant. A week begins on Sunday, and work on Monday. */
+export function firstDayOf({ from, to }: Pick<DaySpan, 'from' | 'to'>, today: string): string {
+  const first = addDays(from, 6) === to ? addDays(from, 1) : from;
+  return first > today || to < today ? first : today;
+}
+
+const LONGEST_ROUGH_DAY = 11;
+/** "간판 주말 시공", "다음 달 초 도장 80만원": the job is on one of these days, of which only the user knows which. */
+function roughDayIn(title: string, said: string): DaySpan | undefined {
+  const day = findDays(title, { today: said }).find(
+    (day) =>
+      day.isRough &&
+      daysBetween(day.from, day.to) < LONGEST_ROUGH_DAY &&
+      (!title.slice(0, day.start).trim() || isOfWork(title, day)),
+  );
+  const from = day && firstDayOf(day, said);
+  return from ? { ...day, from, to: from } : undefined;
+}
+
 export interface Appointment {
   /** What the job is called without them; the whole title when it is nothing else. */
   title: string;
+  /** A rough one stays in the title. */
   day?: DaySpan;
   time?: { from: string; to: string };
 }
@@ -129,13 +146,14 @@ const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $
 export function takeAppointment(typed: string, said?: string): Appointment {
   const title = separated(withoutTakenBack(orderInMessage(typed), said ?? today()));
   const { days, times } = appointmentIn(title, said);
+  const rough = days[0] ? undefined : roughDayIn(title, said ?? today());
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time
   const day = days.find(({ end }) => time && !title.slice(end, time.start).trim()) ?? days[0];
   const read = [day, time].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,
-    ...(day && { day }),
+    ...((day ?? rough) && { day: day ?? rough }),
     ...(time && { time: { from: time.from, to: endOf(time) } }),
   };
 }

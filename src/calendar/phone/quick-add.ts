@@ -81,6 +81,9 @@ const withWholeWeekday = (line: string) =>
     ? `${line[0]}요일${line.slice(1)}`
     : line;
 
+const appointmentOf = (line: string) => takeAppointment(withWholeWeekday(withoutAddress(line)));
+const ROUGH_DAY = '정확한 날짜를 확인해 주세요';
+
 /** Whose the name in the line is. */
 export const answersInLine = nameAnswers();
 
@@ -88,7 +91,7 @@ export const answersInLine = nameAnswers();
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
-  const { title, day, time } = takeAppointment(withWholeWeekday(withoutAddress(line)));
+  const { title, day, time } = appointmentOf(line);
   const start = day?.from ?? (state.selectedDate || today());
   const client = answersInLine.clientOf(tagOf(category) + title);
   const event = newEvent({
@@ -164,7 +167,10 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
   const dayOf = (date = '') =>
     `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
-  const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
+  const isRough = appointmentOf(title).day?.isRough;
+  const when = [(isElsewhere || isRough) && day, !all_day && start_time, isRough && `(${ROUGH_DAY})`]
+    .filter(Boolean)
+    .join(' ');
   const client = client_name
     ? `🏢 ${client_name}${isNewParty(client_name) ? ' (새 거래처)' : ''}`
     : amount

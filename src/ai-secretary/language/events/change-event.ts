@@ -80,7 +80,7 @@ const isHung = ({ text, facts }: Reading, { mood, start, isNegated }: VerbSpan) 
 const isDelivered = ({ text }: Reading, { start }: VerbSpan) => /^납품\s?완료/.test(text.slice(start));
 
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
-  const facts = reading.factsFor('around');
+  const { facts } = reading;
   const order = orderOf(facts);
   const finished = facts.verbs.find(
     (verb) => verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb),

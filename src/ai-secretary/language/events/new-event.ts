@@ -1,12 +1,13 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
+import { firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
-import { addDays } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
 import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
+import { PAST } from '../../../korean/looking';
 import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
 import { PART } from '../../../korean/times';
@@ -14,21 +15,11 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
-import {
-  isAsking,
-  isCalendarOrder,
-  MAY_ASK,
-  OPENS_WINDOW,
-  PAST,
-  type Reading,
-  readSentence,
-} from '../reading';
-import { asWork, lookingOf } from '../work-done';
+import { isAsking, isCalendarOrder, MAY_ASK, OPENS_WINDOW, type Reading, readSentence } from '../reading';
+import { asWork } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
-/** With the days of the calendar. */
-function factsOfJob(reading: Reading): Facts {
-  const facts = reading.factsFor(lookingOf(reading));
+function factsOfJob({ facts }: Reading): Facts {
   // Beside an exact time, a part of the day names the occasion: the 점심 of "12시 하늘카페 사장님이랑 점심".
   const exact = facts.times.filter(({ isRough }) => !isRough);
   const times = exact.length ? exact : facts.times;
@@ -100,9 +91,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
 function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt: string } {
   if (!day) return { date: today, doubt: '날짜 말씀이 없어 오늘로 적었습니다.' };
   if (day.from === day.to) return { date: day.from, doubt: '' };
-  // A week begins on Sunday, and work on Monday.
-  const first = addDays(day.from, 6) === day.to ? addDays(day.from, 1) : day.from;
-  const date = first > today ? first : today;
+  const date = firstDayOf(day, today);
   return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
 
@@ -245,7 +234,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   // 수고했어 오늘, 어제 갔다왔지, 간판값 30만원 떼였어: it tells of what has been, and of money that isn't known.
   const isTold = TELLS.test(title);
   const isPlanned =
-    (times.length > 0 && lookingOf(reading) !== 'back') ||
+    (times.length > 0 && !isTold) ||
     days.some(
       ({ from, to, isRough }) => from > reading.today || (!isTold && to >= reading.today && !isRough),
     );

@@ -13,7 +13,6 @@ import type { IntentOf, ParsedIntent } from '../../intent';
 import { newEventOf } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
-import { lookingOf } from '../work-done';
 import { paymentOf } from './kinds';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
@@ -80,7 +79,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
   // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
-  const [day] = reading.factsFor(lookingOf(reading)).days;
+  const [day] = reading.facts.days;
   return jobOf(
     readSentence(calledWork(text), reading),
     read,

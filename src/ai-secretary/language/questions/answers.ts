@@ -44,9 +44,9 @@ const sumsOfFirm: Answer = (reading) =>
 
 export const screen =
   (modalKey: ScreenKey): Answer =>
-  ({ facts, party }) => {
-    const month = monthAsked(facts);
-    return intent('open_modal', { modalKey, vendorName: party.name, ...(month && { month }) });
+  (reading) => {
+    const month = monthAsked(reading);
+    return intent('open_modal', { modalKey, vendorName: reading.party.name, ...(month && { month }) });
   };
 const ledgerOf: Answer = (reading) => {
   const isPurchase = reading.isVendor?.(reading.party.name) === true || /매입처?\s?[원장]/.test(reading.rest);
@@ -58,7 +58,7 @@ const paper =
   (docType: DocType): Answer =>
   (reading) => {
     const { facts, party, isVendor } = reading;
-    const month = monthAsked(facts);
+    const month = monthAsked(reading);
     if (isVendor?.(party.name) || (facts.days.length && !month)) return ledgerOf(reading);
     const [sum] = facts.amounts;
     return intent('open_statement', {
@@ -88,9 +88,10 @@ function quotes(reading: Reading): ParsedIntent | undefined {
 }
 
 /** 세금계산서 안 끊은 거 있어?, 12월분 계산서 발행할 거, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
-export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent {
+export function readInvoice(reading: Reading): ParsedIntent {
+  const { text, party, isVendor } = reading;
   const isPurchase = /받/.test(text) || isVendor?.(party.name) === true;
-  const month = monthAsked(facts);
+  const month = monthAsked(reading);
   if (
     !isPurchase &&
     /[안못]\s?[끊한했발보]|미발행|(?:발행|발급)할|끊을|계산서.*(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)/.test(

@@ -3,7 +3,6 @@
 import { lastDayOf, monthOf } from '../../../core/values/dates';
 import type { DaySpan } from '../../../korean/days';
 import type { ParsedIntent } from '../../intent';
-import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
@@ -47,7 +46,7 @@ export const isOpenToday = (reading: Reading) =>
   (askedDays(reading)?.endDate ?? reading.today) >= reading.today;
 
 /** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
-export const askedPeriod = ({ facts }: Reading) => firstOf(facts.days);
+export const askedPeriod = ({ factsFor }: Reading) => firstOf(factsFor('back').days);
 
 export const monthAround = (day: string) => ({
   startDate: `${monthOf(day)}-01`,
@@ -55,7 +54,8 @@ export const monthAround = (day: string) => ({
 });
 
 /** The month that is asked for: 지난달, 12월, 어제. Of several months, none. */
-export function monthAsked({ days: [day] }: Facts): string | undefined {
+export function monthAsked({ factsFor }: Reading): string | undefined {
+  const [day] = factsFor('back').days;
   const month = day && monthOf(day.from);
   return month && month === monthOf(day.to) ? month : undefined;
 }

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { findDays } from './days';
+
+const [SATURDAY, NEW_YEARS_EVE, NEW_YEAR] = ['2027-01-02', '2026-12-31', '2027-01-01'];
+
+test.each([
+  [SATURDAY, '안전표지 24만 월요일 납품', '2027-01-04'],
+  [SATURDAY, '금요일까지 납품', '2027-01-08'],
+  [SATURDAY, '금요일까지 시공 끝냈어', '2027-01-01'],
+  [SATURDAY, '금요일까지 시공 완료', '2027-01-08'],
+  [SATURDAY, '월요일 시공 완료', '2026-12-28'],
+  [SATURDAY, '월요일 시공 예정', '2027-01-04'],
+  [SATURDAY, '금요일로 잡았어 환풍구 공사 55만', '2027-01-08'],
+  [SATURDAY, '월요일에 하기로 했어', '2027-01-04'],
+  [SATURDAY, '간판 달았어 월요일에', '2026-12-28'],
+  [SATURDAY, '월요일에 시트지 바꿨어', '2026-12-28'],
+  [SATURDAY, '시공 월요일로 바뀌었어', '2027-01-04'],
+  [NEW_YEARS_EVE, '5일 납품', '2027-01-05'],
+  [NEW_YEARS_EVE, '28일 시공 완료', '2026-12-28'],
+  [NEW_YEARS_EVE, '12월 29일 배너 납품했고 5만', '2026-12-29'],
+  [NEW_YEARS_EVE, '28일 입금 30만원', '2026-12-28'],
+  [NEW_YEARS_EVE, '월요일에 보내야 돼', '2027-01-04'],
+  [NEW_YEARS_EVE, '5일까지 송금', '2027-01-05'],
+  [NEW_YEARS_EVE, '28일 매출 30만원 등록해줘', '2026-12-28'],
+  [NEW_YEAR, '31일까지 계단 논슬립', '2027-01-31'],
+  [NEW_YEAR, '31일에 조명 시공했어', '2026-12-31'],
+  [NEW_YEAR, '수요일에 준대', '2027-01-06'],
+])('on %s, "%s" is on %s', (today, text, day) => {
+  expect(findDays(text, { today })[0]?.from).toBe(day);
+});
+
+test('each day follows the verb of its own clause', () => {
+  const days = findDays('월요일에 간판 달았고 금요일에 배너 시공', { today: SATURDAY });
+  expect(days.map(({ from }) => from)).toEqual(['2026-12-28', '2027-01-08']);
+});

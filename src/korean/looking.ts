@@ -1,0 +1,67 @@
+/** Whether a day lies behind or ahead, as its own verb says: 월요일에 달았고 금요일에 시공 has one of each. */
+import { NUMERAL } from './money/numerals';
+import type { Span } from './span';
+import { UNDERSTOOD } from './text';
+import { findVerbs, isOfMoney } from './verbs';
+import { wordsFor } from './vocabulary';
+
+/** Where a day without its year or month is looked for: a plan lies ahead, an entry of the books back. */
+export type Looking = 'ahead' | 'back' | 'around';
+
+/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
+export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
+  .join('')
+  .replace(/[있겠]/g, '');
+
+/** 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. */
+const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇][^\\s${UNDERSTOOD}]*`);
+/** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어: told as done, and the day is still to come. */
+const ARRANGED =
+  /(?:잡[았혔힘음]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|야\s?[했함])\S*(?:\s[했함됐]\S*)?$/;
+/** 25일 납품함: as notes are written, of what was done and of what is to be done. */
+const NOTED = /(?:옴|(?<![포명])함|나감)$/;
+/** Also as the books write it: 28일 간판 외상. */
+const DONE = new RegExp(
+  `(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
+);
+const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
+
+/** Marks, sums and days say nothing of what was done. */
+const END = new RegExp(
+  `(?:[\\s.,!?~()${UNDERSTOOD}]|(?:\\d[\\d,.]*\\s?[천백십만억]*|(?<!\\S)${NUMERAL}+[천백십만억]+)\\s?원?에?)+$`,
+);
+/** 입금 등록해줘: nor does what the program is to do. */
+function withoutOrder(clause: string): string {
+  const said = clause.replace(END, '');
+  const last = findVerbs(said).at(-1);
+  const isForProgram =
+    last?.end === said.length &&
+    ['add', 'handle', 'show', 'write'].includes(last.verb) &&
+    (last.mood === 'order' || last.mood === 'noun');
+  return isForProgram ? withoutOrder(said.slice(0, last.start)) : said;
+}
+
+/** What governs a day stands behind it in Korean, or where nothing does, right before it: 끝냈어 월요일에. */
+function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
+  const behind = text.slice(day.end);
+  const verb = PAST_WORD.exec(behind);
+  const clause = withoutOrder(verb ? behind.slice(0, verb.index + verb[0].length) : behind);
+  return /[가-힣]{2}/.test(clause) ? clause : withoutOrder(text.slice(0, day.start));
+}
+
+/** `text` has its days out of sight, and `day` holds its particle. */
+export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking {
+  const clause = clauseOf(text, day);
+  if (ARRANGED.test(clause)) return 'ahead';
+  const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
+  if (last?.mood === 'question') return 'around';
+  const isLimit = text.endsWith('까지', day.end);
+  // 금요일로 바뀌었어, but not 월요일에 시트지 바꿨어
+  const isPutThere =
+    last && (last.verb === 'move' || (last.verb === 'correct' && text.endsWith('로', day.end)));
+  if (isPutThere || last?.mood === 'coming' || last?.mood === 'order') return 'ahead';
+  // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
+  if (last && isOfMoney(last)) return last.mood === 'noun' && isLimit ? 'ahead' : 'back';
+  if (NOTED.test(clause)) return 'around';
+  return DONE.test(clause) || (IS_FINISHED.test(clause) && !isLimit) ? 'back' : 'ahead';
+}
