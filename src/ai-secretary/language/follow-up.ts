@@ -54,7 +54,9 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
   const isOfRest = !facts.days.length && wantsAnswer(reading) && ASKS_FOR_REST.test(said);
-  if (again || !(isOfRest || TOPIC.test(said))) return again || said;
+  // 줄 돈 얼마 남았어, and to him the firm owes nothing: to all others.
+  const isOfFirm = facts.senses.has('payable') && around.owedTo?.(lastVendor) === 0;
+  if (again || isOfFirm || !(isOfRest || TOPIC.test(said))) return again || said;
   const [day] = before?.facts.days ?? [];
   // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.
   const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
