@@ -9,10 +9,11 @@ import { contractOf } from './contracts';
 import { namesGoods } from './priced-parts';
 import type { PricedTitle } from './smart-title';
 
-/** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that. */
+/** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that, and "간판 교체하고" isn't. */
 const mayBeSameWork = (name: string, open: string) =>
   name
     .split(' ')
+    .filter((word, at) => !at || !word.endsWith('고'))
     .every((word) =>
       compactName(open).includes(compactName(word.replace(/(?:공사|시공|설치|작업|건으로|[비값건])$/, ''))),
     );
