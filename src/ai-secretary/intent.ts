@@ -169,7 +169,8 @@ interface Params {
    */
   update_event: WantedEvent &
     EventOrder & { isOrdered?: boolean; isLater?: boolean; otherwise?: IntentOf<'create_event'> };
-  delete_event: WantedEvent;
+  /** `otherwise`: 간판 지워줘 may order work on the sign as well. */
+  delete_event: WantedEvent & { otherwise?: IntentOf<'create_event'> };
   create_event: {
     date?: string;
     startTime?: string;

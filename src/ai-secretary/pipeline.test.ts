@@ -623,6 +623,24 @@ test('right after a job was entered or changed, the next words can correct it or
   expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
 });
 
+test('to take off a sign is work, unless the calendar has a job of that name: then the user says which', async () => {
+  models.script('gemini', { status: 500 });
+  state.events = [];
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 간판 지워줘`);
+  expect(buttonOf(last(), 'commitEvent')).toBeDefined();
+  state.events = [anEvent({ id: 'job-1', title: `${PARTY} 간판 시공`, start_date: today() })];
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 간판 지워줘`);
+  const card = last();
+  expect(buttonOf(card, 'commitEvent')).toBeDefined();
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([{ id: 'job-1', is_deleted: false }]);
+  await pressButton(card.id, buttonOf(card, 'askDelete'));
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([{ id: 'job-1', is_deleted: true }]);
+});
+
 test('the history names each job that was entered or changed here', async () => {
   Object.assign(state, { events: [], auditLogs: [] });
   announceAllRows();

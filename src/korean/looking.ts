@@ -43,15 +43,19 @@ function withoutOrder(clause: string): string {
 
 /** What governs a day stands behind it in Korean, or where nothing does, right before it: 끝냈어 월요일에. */
 function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
-  const behind = text.slice(day.end);
+  const [behind = ''] = text.slice(day.end).split('\n');
   const verb = PAST_WORD.exec(behind);
   const clause = withoutOrder(verb ? behind.slice(0, verb.index + verb[0].length) : behind);
   return /[가-힣]{2}/.test(clause) ? clause : withoutOrder(text.slice(0, day.start));
 }
 
+/** A bill or a receipt that was pasted: its days have been. */
+const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증)\s*\n/;
+
 /** `text` has its days out of sight, and `day` holds its particle. */
 export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking {
   const clause = clauseOf(text, day);
+  if (IS_PAPER.test(text)) return 'back';
   if (ARRANGED.test(clause)) return 'ahead';
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
   if (last?.mood === 'question') return 'around';

@@ -1,19 +1,19 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
 import { isLength } from '../../books/titles/appointment';
-import { isSaidTwice } from '../../books/titles/priced-parts';
+import { isSaidTwice, namesThing } from '../../books/titles/priced-parts';
 import { findCustomers } from '../../books/titles/title-client';
 import { type DaySpan, findDays } from '../../korean/days';
 import type { Looking } from '../../korean/looking';
 import type { Amount } from '../../korean/money/amounts';
 import type { VatMode } from '../../korean/money/vat';
 import type { PartyNames, PartySpan } from '../../korean/names/parties';
+import { ownVerbs, verbsInNames } from '../../korean/own-verbs';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
-import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 
 /** Words with a meaning of their own in an order for the books or the calendar. The first that fits holds. */
@@ -44,7 +44,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '에 좀 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 \\* x × 부탁해 부탁해요 부탁드려요 네 응',
+    '에 좀 아직 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 \\* x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -138,13 +138,6 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => {
   return sense === 'book' ? [sense, side] : [sense];
 };
 
-/** 간판 고치고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
-function isRepair(text: string, { verb, start }: VerbSpan): boolean {
-  const [, thing = ''] = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start)) ?? [];
-  const isThing = isProductOrSpecWord(thing) || isSupply(thing) || /^(?:차|트럭|기계)$/.test(thing);
-  return verb === 'correct' && isThing;
-}
-
 interface Known {
   today: string;
   parties: PartyNames;
@@ -163,7 +156,6 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
     return more;
   };
   const rest = () => withoutSpans(text, spans);
-  const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));
   const dated = findDays(rest(), { today, looking });
   const isWorked = (day: Span) => isLength(text, day);
   const days = add(dated.filter((day) => !isWorked(day)));
@@ -174,16 +166,26 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
       return { kind: 'quantity', start, end, value, unit: '일', measure: '일' };
     }),
   );
+  const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));
   const times = add(findTimes(rest()));
-  const verbs = findVerbs(rest()).map((verb) =>
-    isRepair(text, verb) ? { ...verb, verb: 'work' as const } : verb,
-  );
+  const mayBeNamed = rest();
+  const verbs = ownVerbs(mayBeNamed);
+  // 금 매입 배너: no purchase
+  const inNames = verbsInNames(mayBeNamed);
   const read = add(readText(rest()));
   const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
   add(verbs.filter(isFree));
   // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.
   const parts = add(found.filter((party) => isFree(party) && !knownSense(party.part ?? '')));
-  const words = wordsIn(rest(), WORDS);
+  // 명세서 봉투, 영수증 이벤트 배너
+  const isPaperOfGoods = ({ text: word, end }: Word) =>
+    /^(?:거래)?명세서|^청구서|^영수증/.test(word) &&
+    namesThing(text.slice(end).trim().split(/\s+/, 2).join(' '));
+  const words = wordsIn(rest(), WORDS).map((word) =>
+    isPaperOfGoods(word) || inNames.some(({ start, end }) => word.start < end && word.end > start)
+      ? { ...word, sense: undefined }
+      : word,
+  );
   const amounts = read.filter((span) => span.kind === 'amount');
   // The price of one is repeated in the sum of all, which counts: 일당 25만원 2일 50만원.
   const isSummedUp = isSaidTwice(text, [...read, ...worked], amounts);

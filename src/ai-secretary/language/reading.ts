@@ -227,7 +227,7 @@ const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'fi
 export const saysHowPaid = ({ facts: { spans } }: Reading, isJob: boolean): boolean =>
   spans.some((span) => !isFiller(span)) &&
   spans.every((span) => {
-    if (isWord(span)) return OF_PAYMENT.includes(span.sense) || (isJob && span.text === '아직');
+    if (isWord(span)) return OF_PAYMENT.includes(span.sense);
     if (!isVerb(span)) return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
     const { verb, mood, isNegated } = span;
     if (!isJob) return isOfMoney(span) && mood === 'done' && !isNegated;

@@ -8,11 +8,13 @@ import { readNewEvent } from './events/new-event';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
+import { type Purpose, purposeOf } from './purpose';
 import { ASKS_FOR_MONEY, askedByName, screen, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, items } from './questions/money';
 import { askedDays, isChange, isTask, type Rule } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
+import { WHOLE } from './questions/things';
 import { isAsking, MAY_ASK, type Reading, readSentence, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 import { tools } from './tools';
@@ -100,10 +102,15 @@ const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
     /앱\s*비밀번호|네이버\s*메일|smtp/i,
     intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' }),
   ],
-  [/브리핑(?!\s*메일)|챙길\s*[일거것]|요약\s*보고/, intent('boss_briefing', {})],
+  [
+    new RegExp(String.raw`브리핑${WHOLE}(?!\s*메일)|챙길\s*[일거것]|요약\s*보고`),
+    intent('boss_briefing', {}),
+  ],
   // 통장 잔액 얼마야, 시재 얼마 있어, 대출 얼마 남았어
   [
-    /(?:통장|은행|계좌|현금|회사|대출|할부)\S*\s(?:잔[고액]|(?:남은\s)?돈|얼마나?\s(?:있|남)|내역)|(?<![가-힣])(?:시재|잔고)/,
+    new RegExp(
+      String.raw`(?:통장|은행|계좌|현금|회사|대출|할부)\S*\s(?:잔[고액]|(?:남은\s)?돈|얼마나?\s(?:있|남)|내역)|(?<![가-힣])(?:시재|잔고)${WHOLE}`,
+    ),
     sayOnly(
       '🏦 통장 잔액과 남은 대출금은 은행에서만 확인하실 수 있습니다. 장부에 적힌 들어온 돈과 나간 돈은 "이번 달 정산"이라고 물어보세요.',
     ),
@@ -179,40 +186,37 @@ const asked: Rule = (reading) => {
   return !isTold && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
 };
 
-const RULES = firstOf([
-  hearsay,
-  tools,
-  remindClient,
-  newClient,
-  reminder,
-  readCorrectedPrice,
-  readLedgerOrder,
-  readSettledParty,
-  readCompleteOrder,
-  readDeleteOrder,
-  readMoveOrder,
-  readNewEvent,
-  shareSchedule,
-  messenger,
-  screens,
-  scheduleMail,
-  memos,
-  toldContact,
-  asked,
-]);
+/** Who reads a sentence, in this order, by what it is for (`purpose.ts`). */
+const READERS: Record<Purpose, Rule> = {
+  // What no order of the books or the calendar claims is read as a job's title, by a model or by `last-resort.ts`.
+  order: firstOf([hearsay, readLedgerOrder, readNewEvent, memos]),
+  other: firstOf([
+    ...[hearsay, tools, remindClient, newClient, reminder, readCorrectedPrice],
+    // money, and after it the jobs of the calendar
+    ...[readLedgerOrder, readSettledParty],
+    ...[readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent],
+    // windows and what is sent
+    ...[shareSchedule, messenger, screens, scheduleMail, memos, toldContact],
+    // A question comes last: nearly every word can be asked for.
+    asked,
+  ]),
+};
 
 /** Nothing when the sentence is for a model. */
-export const parseLocalKoreanCommand = (said: string, surroundings: Surroundings): ParsedIntent | undefined =>
-  RULES(readTold(said, surroundings)) || undefined;
+export function parseLocalKoreanCommand(said: string, surroundings: Surroundings): ParsedIntent | undefined {
+  const reading = readTold(said, surroundings);
+  return READERS[purposeOf(reading)](reading) || undefined;
+}
 
-/** The order to write a quote, behind what is to stand in it: 타일 120만원 조명 80만원 | 으로 견적서 만들어줘. */
-const QUOTE_ORDER = /(?:으?로)?\s+견적서?[을를]?\s*(?:좀\s*)?\S+(?:\s?(?:줘|주세요))?[.!~]*$/;
+/** The order to write a quote, wherever it stands: 견적서 써줘 | 욕실 타일 150만원; 타일 120만원 조명 80만원 | 으로 견적서 만들어줘. */
+const QUOTE_ORDER =
+  /(?:(?<=\S)으?로)?(?:^|\s+)(?:견적서?[을를]?|(?:(?:좀|하나)\s)*(?:(?:써|짜|내|채워)\s?(?:줘|주세요)|(?:작성|만들어|뽑아|생성)\S*(?:\s(?:줘|주세요))?))(?=$|[\s:,.!~])[:,.!~]*/g;
 
 /** What was named with its price stands in the quote; the rest a model would do in a conversation, and the user by hand. */
 export function openStudioInstead({ text, party, isQuoteDraftRequest }: Reading): ParsedIntent | undefined {
   if (!isQuoteDraftRequest) return undefined;
   const client = party.isCertain ? party.name : '';
-  const work = text.replace(QUOTE_ORDER, '');
+  const work = text.replace(QUOTE_ORDER, ' ').trim();
   const read = work === text ? undefined : parseScheduleSmartTitle(work, client);
   if (read?.hasPrice && !read.receipt && read.items.every(({ name, unitPrice }) => name && unitPrice))
     return intent(

@@ -25,6 +25,8 @@ const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
 const IS_COUNTED = new RegExp(
   String.raw`(?:명|인|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
+/** "크레인 2일 110만원", but not "크레인 2일" */
+const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}\\s*$`);
 /**
  * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
  */
@@ -33,6 +35,7 @@ export function isLength(title: string, { start, end }: Span): boolean {
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
+    (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
 }
@@ -113,6 +116,7 @@ function roughDayIn(title: string, said: string): DaySpan | undefined {
   const day = findDays(title, { today: said }).find(
     (day) =>
       day.isRough &&
+      !day.isNamed &&
       daysBetween(day.from, day.to) < LONGEST_ROUGH_DAY &&
       (!title.slice(0, day.start).trim() || isOfWork(title, day)),
   );

@@ -178,6 +178,11 @@ const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
 /** "커피믹스랑 휴지", but not "노랑 통닭" */
 const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
+/** 완료 현수막, 변경 스티커 */
+const isDeed = (word: string) =>
+  findVerbs(word).some(
+    ({ verb, end }) => ['finish', 'cancel', 'correct', 'move'].includes(verb) && end === word.length,
+  );
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(text: string): string {
   // Of a bare 부동산 only the place tells which.
@@ -193,7 +198,7 @@ export function guessNewClient(text: string): string {
     // 천호대로 123 신축공사 가림막
     .replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '')
     .split(' ');
-  while (saysHow(words[0] ?? '')) words.shift();
+  while (saysHow(words[0] ?? '') || isDeed(words[0] ?? '')) words.shift();
   const price = words.findIndex((word, at) => at > 0 && hasSum(word));
   if (price > 0) words.length = price;
   // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.

@@ -125,6 +125,8 @@ function toldIn(words: string): Said[] {
       IS_BEHIND.test(before) || (isAside && (NAMES_MONEY.test(said) || PART_BEFORE.test(before)));
     if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
+    // "입금 완료 도장 3만원" names a stamp.
+    if (/(?:완료|확인)$/.test(told) && /^\s[가-힣]/.test(after)) return [];
     const isByClient = verb === 'receive' || BY_CLIENT.test(told);
     const time = mood === 'noun' ? timeOf(words, verbStart, end) : 'past';
     return { kind: 'said', start, end, time: time === 'later' || isByClient ? time : 'open' };

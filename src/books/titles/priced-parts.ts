@@ -1,6 +1,7 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
+import { verbsInNames } from '../../korean/own-verbs';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -196,7 +197,13 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
   const isOfWork = isWork || hasGoods || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
-  if (NO_SALE.test(words) || PAYS_STAGE.test(words) || (!isOfWork && isOnlyMoney(words))) return [];
+  // 금 매입 배너 is sold.
+  if (
+    NO_SALE.test(wordsLeft(words, verbsInNames(words))) ||
+    PAYS_STAGE.test(words) ||
+    (!isOfWork && isOnlyMoney(words))
+  )
+    return [];
   if (namesOffer(words) || isOldDebt(title)) return [];
 
   // A total holds over the other figures, wherever it stands.

@@ -16,6 +16,7 @@ import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { Message, MessageButton } from '../../types';
 import { askAll, askWhich, eventOfCard, waitForYes } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
+import { proposeEvent } from './new-event';
 import { timeOf } from './times';
 
 export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
@@ -49,7 +50,19 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
   // 하늘카페 취소됐어: the job that is still to come, and not what was sold or paid before.
   const isOnlyParty = !params.sum && params.vendorName && (params.keyword ?? '') === params.vendorName;
   const isInBooks = Boolean(params.vendorName) && !isOnlyParty && !params.isOnCalendar;
-  const { events } = findCalendarEventsForAiAction({ ...params, isInBooks });
+  const { events, isExact } = findCalendarEventsForAiAction({ ...params, isInBooks });
+  const [job] = events;
+  if (params.otherwise)
+    return proposeEvent(
+      params.otherwise,
+      isExact && job && !isMoneyDocument(job)
+        ? {
+            event: job,
+            question: '그 일정을 지울까요, 아니면 새로 하실 일인가요?',
+            button: { label: '🗑️ 그 일정 삭제', look: 'danger', action: 'askDelete', args: { id: job.id } },
+          }
+        : undefined,
+    );
   const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
   const found = isOnlyParty && !params.isAll && planned.length ? planned : events;
   if (!found.length) {

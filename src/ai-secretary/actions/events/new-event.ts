@@ -26,6 +26,7 @@ import { newEvent } from '../../../core/data/new-event';
 import { commitRows } from '../../../core/data/rows';
 import { noteOnWaiting } from '../../../core/outcome';
 import { showToast } from '../../../core/toast';
+import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { hasSum } from '../../../korean/money/amounts';
@@ -45,7 +46,7 @@ import { keepAnsweredNames } from '../../money/parties';
 import { canAccessFinanceForAi } from '../../money/rights';
 import { bold, buttons, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
-import type { CardRow, Message, ProposedEvent } from '../../types';
+import type { CardRow, Message, MessageButton, ProposedEvent } from '../../types';
 import { partyOfCard } from '../../whose-order';
 import { noteOnContract } from '../ledger/hints';
 import { eventOfCard, jumpToDate, stopWaiting } from './event-cards';
@@ -84,7 +85,20 @@ export const followTypedClient = (messageId: string): void =>
     return { blocks: blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 
-export function proposeEvent({ params, reply }: IntentOf<'create_event'>): string {
+/** A job of the calendar that may be meant instead, and what is to become of it. */
+interface Standing {
+  event: CalendarEvent;
+  question: string;
+  button: MessageButton;
+}
+
+const mayBePriced = (event: CalendarEvent): Standing => ({
+  event,
+  question: `그 일의 금액이면 그 일정을 열어 ${event.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+  button: { label: '✏️ 그 일정 열기', look: 'confirm', action: 'openEvent', args: { id: event.id } },
+});
+
+export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?: Standing): string {
   const { vendorName: party = '', startTime, endTime } = params;
   const said = params.amount ?? 0;
   const amount = canAccessFinanceForAi() ? said : 0;
@@ -109,9 +123,10 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
   const { mayPrice, priceBefore } = params;
   const lowered = client && amount && priceBefore ? billedAt(client, priceBefore)?.rawEvent : undefined;
-  const standing =
+  const priced =
     (lowered && !isMoneyDocument(lowered) ? lowered : undefined) ??
     (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
+  const standing = other ?? (priced && mayBePriced(priced));
   // What was sold without a job stands in the ledger alone.
   const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);
   const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client);
@@ -132,8 +147,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
           : standing
             ? paragraph([
                 '📅 ',
-                bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
-                ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+                bold(`${standing.event.start_date.slice(5)} ${toldEvent(standing.event).title}`),
+                ` 일정이 이미 있습니다. ${standing.question}`,
               ])
             : mayBeLowered
               ? paragraph(
@@ -159,12 +174,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
         ],
       },
       buttons(
-        standing !== undefined && {
-          label: '✏️ 그 일정 열기',
-          look: 'confirm',
-          action: 'openEvent',
-          args: { id: standing.id },
-        },
+        standing ? standing.button : false,
         {
           label: event.editedId
             ? '✅ 이대로 고치기'

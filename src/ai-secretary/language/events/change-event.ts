@@ -2,14 +2,15 @@
 
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { type DaySpan, readLength } from '../../../korean/days';
+import { isOnGoods } from '../../../korean/own-verbs';
 import type { Span } from '../../../korean/span';
-import type { VerbSpan } from '../../../korean/verbs';
+import { findVerbs, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent, type ParsedIntent, sayOnly } from '../../intent';
+import { type IntentOf, intent, type ParsedIntent, sayOnly } from '../../intent';
 import type { Facts } from '../facts';
 import { isAboutLedger, isInstead } from '../ledger/refusals';
 import { type Reading, readSentence } from '../reading';
-import { readTitledJob } from './new-event';
+import { newEventOf, readTitledJob } from './new-event';
 import {
   CHANGES,
   enteredIn,
@@ -38,6 +39,15 @@ function deletesPayment({ text, party }: Reading, sum?: number): ParsedIntent | 
   return intent('delete_event', { ...what, isLastCreated: true, ...(sum && { sum }) });
 }
 
+/** 유리창 글씨 지워줘, 간판 빼줘: work on goods, unless the calendar has a job of that name. */
+function workOrdered(reading: Reading, { start, end, mood }: VerbSpan): IntentOf<'create_event'> | undefined {
+  const { text } = reading;
+  const order = findVerbs(text).find((verb) => verb.start === start);
+  const isWork = order && mood === 'order' && !/^삭제/.test(text.slice(start)) && isOnGoods(text, order);
+  const job = isWork && newEventOf(readSentence(`${text.slice(0, start)}제거${text.slice(end)}`, reading));
+  return job && job.action === 'create_event' ? job : undefined;
+}
+
 export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   const reading = CALLED_OFF.test(said.text)
     ? readSentence(said.text.replace(CALLED_OFF, ' 취소'), said)
@@ -49,7 +59,9 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   if (order?.verb !== 'cancel' || !(isToCome || isOrdered(order))) return undefined;
   const payment = isToCome ? undefined : deletesPayment(reading, facts.amounts[0]?.value);
   if (payment) return payment;
-  if (!isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
+  const job = workOrdered(reading, order);
+  if (!isAboutEvent(reading, facts)) return job;
+  if (movesMoney(facts)) return undefined;
   // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
   // 55만원 카드 취소했어 is about a payment.
@@ -60,8 +72,9 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   const entered = enteredIn(facts);
   // 어제 넣은 거: the day of the entry, and not that of the job.
   const isOfEntry = entered !== undefined && date !== '' && facts.days[0]!.end <= entered.start;
+  const wanted = isOfEntry ? { ...target, date: '', enteredOn: date } : target;
   return keyword || isLastCreated || date || 'isAll' in target
-    ? intent('delete_event', isOfEntry ? { ...target, date: '', enteredOn: date } : target)
+    ? intent('delete_event', job ? { ...wanted, otherwise: job } : wanted)
     : undefined;
 }
 

@@ -3,6 +3,7 @@
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween, whoseName } from '../../../books/party/whose';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { payoutIn, saysDueLater } from '../../../books/titles/payout';
@@ -127,6 +128,17 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
+/** 대한아크릴 50만원 월요일에 보내야 돼, 하늘카페 아직 30만원 안 줬어: that much is open in the books. */
+function isOwedAlready({ text, facts, party }: Reading): boolean {
+  const [sum] = facts.amounts;
+  return (
+    sum !== undefined &&
+    party.isCertain &&
+    !goodsOf(text, facts).name &&
+    [true, false].some((isSales) => claimOn(party.name, isSales).total >= sum.value)
+  );
+}
+
 const REST = new RegExp(wordsFor('rest'));
 /** 간판 49만원 새로 달았고 월말에 준대: the work was done, whenever it is paid. */
 function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent | undefined {
@@ -139,6 +151,7 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   // 목수 이씨 노임 56만원 아직 못 줬어: he has worked, and is owed it.
   // 박반장 4일 100만원 입금 부탁드려요: he asks for it.
   const isWageOpen = facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming') && payoutIn(text);
+  if (isOwedAlready(reading)) return undefined;
   if (isWageOpen || facts.verbs.some(({ verb, isNegated }) => verb === 'pay' && isNegated)) {
     const named = withNewParty(withNewPayee(reading));
     const ways = optionsFor(named, vendorName || named.party.name).filter(({ kind }) => kind !== 'paid');
@@ -257,7 +270,7 @@ function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedInten
     isAsking(said) ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  if (payee === undefined) return found;
+  if (payee === undefined || (found && offersCalendar(found) && isOwedAlready(said))) return found;
   const options = optionsFor(said, party.name);
   const [payout, other] = options;
   // 목수 2명 일당 50만원 줬어: for each of them, or for both?

@@ -11,7 +11,7 @@ import { intent, type ParsedIntent, sayOnly } from '../../intent';
 import { isBareApproval } from '../approval';
 import { type Facts, hasSense, isUnread, isWord, OF_BOOKS } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
-import { isTradeWord } from './goods';
+import { goodsOf, isTradeWord } from './goods';
 import { tellsOfMoney } from './kinds';
 
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
@@ -178,13 +178,21 @@ function readDeduction({ text, party: { name: vendorName }, facts }: Reading): P
   return intent('explain_ledger', { vendorName, isPurchase, bills, ...voucher }, reply);
 }
 
+/** 하늘카페 금요일에 30만원 넣어준대: without goods, a sum is what is put into the bank. */
+const isPutIn = ({ text, facts }: Reading) =>
+  facts.amounts.length > 0 &&
+  facts.verbs.some(({ verb, mood, isNegated }) => verb === 'add' && mood === 'coming' && !isNegated) &&
+  !goodsOf(text, facts).name;
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
   if (isAsking(reading)) return undefined;
   const deduction = readDeduction(reading);
   if (deduction) return deduction;
-  const isMeant = (isAboutLedger(facts) || isCorrected(reading)) && !hasSense(facts, 'calendar', 'order');
+  const isMeant =
+    (isAboutLedger(facts) || isCorrected(reading) || isPutIn(reading)) &&
+    !hasSense(facts, 'calendar', 'order');
   if (!SET_OFF.test(text) && !CARD_CALLED_OFF.test(text) && !isMeant) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))

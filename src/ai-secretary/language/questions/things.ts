@@ -36,7 +36,9 @@ export const THINGS = Object.keys(NAMES) as Thing[];
 export const namesOf = (...things: readonly Thing[]) =>
   `(?:${things.map((thing) => NAMES[thing].replaceAll(' ', '\\s?')).join('|')})`;
 
-const PATTERNS = THINGS.map((thing) => [thing, new RegExp(`(?<![가-힣])${namesOf(thing)}`)] as const);
+/** 원장실, 정산소, 청구서함, 브리핑룸, 잔고장: a longer word, which is called so and means something else. */
+export const WHOLE = '(?!(?:실|소|룸|장|님|(?<=서)함)(?![가-힣]{2}))';
+const PATTERNS = THINGS.map((thing) => [thing, new RegExp(`(?<![가-힣])${namesOf(thing)}${WHOLE}`)] as const);
 /** The thing that the words name, and whether they say nothing else. */
 export function thingNamed(words: string): { thing: Thing; isAlone: boolean } | undefined {
   for (const [thing, pattern] of PATTERNS) {

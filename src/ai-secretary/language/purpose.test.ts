@@ -1,0 +1,64 @@
+import { beforeAll, expect, test } from 'vitest';
+import { openBooks, parties, today } from '../../../test/assistant-rules';
+import { readWithoutModel } from './last-resort';
+import { readSentence } from './reading';
+import { parseLocalKoreanCommand } from './rules';
+
+beforeAll(openBooks);
+
+const read = (text: string) => {
+  const around = { today, parties };
+  return parseLocalKoreanCommand(text, around) ?? readWithoutModel(readSentence(text, around));
+};
+
+test.each([
+  ['내일 하늘카페 기존 간판 제거', '2025-03-06', 0],
+  ['하늘카페 낙서 삭제 작업 10만원', today, 100_000],
+  ['하늘카페 준공 완료 현수막 5만원', today, 50_000],
+  ['하늘카페 영업시간 변경 스티커 2장 금요일 2만4천', '2025-03-07', 24_000],
+  ['하늘카페 공연 연기 안내 배너 월욜까지 4만5천', '2025-03-10', 45_000],
+  ['월요일 하늘카페 간판 전원 스위치 이동 9만', '2025-03-10', 90_000],
+  ['하늘카페 유리창 글자 지우기 7만', today, 70_000],
+  ['하늘카페 주소 표지판 3만원', today, 30_000],
+  ['하늘카페 입금 완료 도장 3만원', today, 30_000],
+  ['하늘카페 금 매입 배너 5만원', today, 50_000],
+  ['하늘카페 원장실 블라인드시트 12만 금요일 시공', '2025-03-07', 120_000],
+  ['하늘카페 명세서 봉투 500매 5만원', today, 50_000],
+  ['하늘카페 정산소 간판 다음주 월욜 38만', '2025-03-10', 380_000],
+  ['하늘카페 영수증 이벤트 배너 5만원', today, 50_000],
+])('"%s" is an order', (text, date, amount) => {
+  expect(read(text)).toMatchObject({
+    action: 'create_event',
+    params: { vendorName: '하늘카페', date, amount, paymentStatus: amount ? 'unpaid' : 'none' },
+  });
+});
+
+test.each([
+  ['브리핑룸 표찰', 'create_memo'],
+  ['홈택스 안내문', 'create_memo'],
+  ['공과금 수납함', 'create_memo'],
+  ['잔고장 수리', 'create_memo'],
+  ['취소됐대 하늘카페 현수막', 'delete_event'],
+  ['하늘카페 시공 금요일로 변경', 'update_event'],
+  ['하늘카페 금액 수정 30만원', 'update_event'],
+  ['하늘카페 명세서 출력', 'open_statement'],
+  ['하늘카페 원장열어줘', 'open_statement'],
+  ['홈택스 열어줘', 'open_modal'],
+  ['하늘카페 300만원 금요일에 넣어준대', 'explain_ledger'],
+  ['하늘카페 아직 300만원 안 줬어', 'explain_ledger'],
+  ['대한아크릴 300만원 월요일에 보내야 돼', 'explain_ledger'],
+])('"%s": %s', (text, action) => {
+  expect(read(text)?.action).toBe(action);
+});
+
+test.each([
+  '견적서 써줘 하늘카페 욕실 타일 교체 150만원',
+  '하늘카페 욕실 타일 교체 150만원 견적서 써줘',
+  '하늘카페 욕실 타일 교체 견적 150만으로 하나 써줘',
+])('"%s" puts all of it into the quote', (text) => {
+  const items = [{ name: '욕실 타일 교체', unitPrice: 1_500_000 }];
+  expect(read(text)).toMatchObject({
+    action: 'draft_quote',
+    params: { quoteDraft: { client: '하늘카페', items } },
+  });
+});

@@ -1,0 +1,58 @@
+/** Which verbs of a sentence are its own, and which are work on goods: 현수막 취소해줘, but 예약 취소 안내판 and 간판 글씨 지우기. */
+import { findAmounts } from './money/amounts';
+import { isBookWord, isOfTrade, isProductOrSpecWord } from './trade-words';
+import { findVerbs, isOfMoney, type VerbSpan } from './verbs';
+import { isWordFor } from './vocabulary';
+
+/** 취소, 입금 완료: no ending says that it is ordered or told. */
+const isBare = (text: string, { mood, start, end }: VerbSpan) =>
+  mood === 'noun' || /(?:완료|완|끝|확인)$/.test(text.slice(start, end));
+
+/** Any word but one of the books, and none that only joins others: 취소 좀, 입금 건. */
+const isName = (word: string) => word.length > 1 && !isBookWord(word);
+
+const OF_BOOKS: readonly VerbSpan['verb'][] = ['sell', 'buy'];
+
+/**
+ * Before goods or work, a bare noun is a part of their name, whatever it says: 완료 기념 현수막, 입금 완료 도장. What was understood before
+ * stands between: 취소 | 금강건설 | 현수막.
+ */
+function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boolean {
+  if (verb.verb === 'work' || verb.isNegated || !isBare(text, verb)) return false;
+  const [, gap = '', next = ''] = /^(\s?)([가-힣A-Za-z]+)/.exec(text.slice(verb.end)) ?? [];
+  if (!next) return false;
+  const [, before = ''] = /([가-힣]+)\s$/.exec(text.slice(0, verb.start)) ?? [];
+  // 매입 아크릴판 and 입금 간판값 are headings of the books, 통행료 납부 안내 is a bill, and 금 매입 배너 is a banner.
+  const isOfBooks = isOfMoney(verb) || OF_BOOKS.includes(verb.verb);
+  const goods = text.slice(verb.end).trim().split(/\s+/, 2);
+  if (isOfBooks && !goods.some(isProductOrSpecWord)) return false;
+  if (isOfBooks && verb.mood === 'noun' && !/[가-힣]/.test(before)) return false;
+  const other = verbs.find(({ start }) => start === verb.end + gap.length);
+  if (!other) return isName(next);
+  return other.verb === 'work' ? other.mood === 'noun' : isInName(text, other, verbs);
+}
+
+/** What is done to goods as well as to an entry of the calendar. */
+const MAY_BE_WORK = /^(?:제거|삭제|수정|변경|이동|지[우워]|빼|없애|고[치쳤쳐]|바[꾸꿔꿨]|옮[기겨])/;
+const isAppointment = isWordFor('appointment');
+
+/** 기존 간판 제거, 전등 바꿨어, 문 여는 방향 변경 35만원: where 금액 고쳤어 and 실측 변경 are about what the program keeps. */
+export function isOnGoods(text: string, verb: VerbSpan): boolean {
+  if (!MAY_BE_WORK.test(text.slice(verb.start))) return false;
+  const [, thing = ''] = /([^\s\d]+?)[을를도]?\s*$/.exec(text.slice(0, verb.start)) ?? [];
+  if (!thing || isAppointment(thing) || isBookWord(thing)) return false;
+  if (isOfTrade(thing) || /^(?:차|트럭|기계)$/.test(thing)) return true;
+  return verb.mood === 'noun' && isName(thing) && findAmounts(text.slice(verb.end)).length > 0;
+}
+
+export const verbsInNames = (text: string): VerbSpan[] =>
+  findVerbs(text).filter((verb, _, verbs) => isInName(text, verb, verbs));
+
+export const ownVerbs = (text: string): VerbSpan[] =>
+  findVerbs(text)
+    .filter((verb, _, verbs) => !isInName(text, verb, verbs))
+    .map((verb) =>
+      isOnGoods(text, verb) && !(verb.verb === 'cancel' && verb.mood === 'order')
+        ? { ...verb, verb: 'work' }
+        : verb,
+    );
