@@ -171,8 +171,12 @@ async function sendToParty(
   email: string,
 ): Promise<SendStatus> {
   const failed = (detail: string): SendStatus => ({ type: 'err', text: '❌ 실패', detail });
+  const isKnown: SendStatus = { type: 'ok', text: '✅ 이미 발송됨' };
   try {
-    const mail = composeStatementMail(orderFor(choice, name), email, account, template);
+    const order = orderFor(choice, name);
+    // A rule may have had its turn while the first mails went out.
+    if (!mayRepeat && sentAlready(order, email, template).length) return isKnown;
+    const mail = composeStatementMail(order, email, account, template);
     const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.paperKey}`;
     const entry = mail.logEntry('statement_batch', key);
     let result = await sendOnce(entry, mail.deliver, { byHand: true });
@@ -180,7 +184,7 @@ async function sendToParty(
       result = await sendUnclaimed(entry, mail.deliver);
     if (result.status === 'sent')
       return { type: 'ok', text: `✅ 발송완료 (${result.answer.pdfSizeKB ?? 0}KB)` };
-    if (result.status === 'already-sent') return { type: 'ok', text: '✅ 이미 발송됨' };
+    if (result.status === 'already-sent') return isKnown;
     return failed(result.status === 'refused' ? result.error : HELD);
   } catch (error) {
     console.error('[statement mail]', error);
