@@ -187,3 +187,17 @@ test.each([
   const rows = buildAllEnrichedPsmStatements(direction === 'sales');
   expect(sumOf(rows, ({ vatAmount }) => vatAmount)).toBe(left - Math.round(left / 1.1));
 });
+
+test('a deposit that goes back leaves nothing owing, also of work that was called off with it', async () => {
+  const refund = async (party: string) => {
+    openErpVoucherModal('', { direction: 'payment', party, sum: 1_500_000, isRefund: true });
+    openModals.set(['erp-voucher-modal']);
+    await saveErpVoucher();
+    return [claimOn(party).balance, told(party).turnover];
+  };
+  booksOf();
+  await onPhone('서가람 계약금 150만 받음');
+  expect([await refund('서가람'), user.asked]).toEqual([[0, 0], []]);
+  await onPhone('박지영 인테리어 600만 계약금 150만 받음');
+  expect([await refund('박지영'), user.asked]).toEqual([[0, 0], ['일도 취소되었나요?']]);
+});

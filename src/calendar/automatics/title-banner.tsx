@@ -77,7 +77,14 @@ export function StoredPriceNotice() {
       </Notice>
     );
   const calledOff = noteOnCalledOff(form);
-  return calledOff ? <Notice tone="warn">{calledOff}</Notice> : null;
+  return calledOff ? (
+    <Notice tone="warn">
+      <span>{calledOff}</span>
+      <Button size="sm" onClick={() => eventDraft.set({ amount: 0 })}>
+        청구액 지우기
+      </Button>
+    </Notice>
+  ) : null;
 }
 
 /** Says what the title was read as, and offers the other VAT mode. */
@@ -259,7 +266,7 @@ export function LessOwed() {
       name: `${formatWon(lost)} 대손`,
       fields: { ...voucher('received'), sum: lost, ledgerBook: '대손' },
     },
-    credit: { name: `${formatWon(sum)} 지급`, fields: voucher('repaid') },
+    credit: { name: `${formatWon(sum)} 지급`, fields: { ...voucher('repaid'), isRefund: true } },
   };
   const own = vouchers[less];
   // What is given back may be the money for an order that was called off.

@@ -1036,9 +1036,7 @@ test.each([
   await run(page, 'openEventModal');
   await page.fill('#evt-title', `${PARTY} 선금 10만원 환불`);
   await page.click('#evt-title-less-owed >> text=100,000원 지급');
-  const saved = run(page, 'saveErpVoucher');
-  await page.click('text="받은 돈 환불"');
-  await saved;
+  await run(page, 'saveErpVoucher');
   expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(owed);
   expect((await rowsOn(page, 'events')).map(({ amount }) => amount).filter(Boolean)).toEqual([300_000]);
 });

@@ -19,7 +19,7 @@ import { remindersOfDeleting } from '../../books/kept-money';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { getStatementDetails } from '../../books/rules/ledger/details';
-import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { findLedgerRow, unspentCredit } from '../../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
@@ -38,6 +38,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { holds, keeping } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
+import { formatWon } from '../../core/values/money';
 import { printQuoteForEventId } from '../../papers/print-event';
 import {
   askAgain,
@@ -75,6 +76,8 @@ export interface VoucherPresets {
   said?: string;
   /** The bill that the money was given for. */
   paysFor?: string;
+  /** The money went back to whom it had come from. */
+  isRefund?: boolean;
   /** For whoever has a question open until the document is in the books. */
   whenSaved?: () => void;
 }
@@ -109,7 +112,7 @@ function newValues(presets: VoucherPresets): VoucherForm {
 let opened = BLANK_FORM;
 /** The document as it was when the form was opened. */
 let openedEvent: CalendarEvent | undefined;
-let { said, paysFor, whenSaved }: VoucherPresets = {};
+let { said, paysFor, isRefund, whenSaved }: VoucherPresets = {};
 
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
@@ -151,7 +154,7 @@ export const openErpVoucherModal = command(
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
     opened = storedValues(id) ?? newValues(presets ?? {});
     openedEvent = findLiveEvent(id);
-    ({ said, paysFor, whenSaved } = presets ?? {});
+    ({ said, paysFor, isRefund, whenSaved } = presets ?? {});
     voucherDraft.reset(opened);
     changedMeanwhile.clear();
     showModal(VOUCHER_MODAL);
@@ -176,6 +179,21 @@ export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVouc
   closeModal(VOUCHER_MODAL);
   openEventModal(id);
 });
+
+/** Of a deposit that went back in part the firm may keep the rest, which is income only when the owner says so. */
+function offerToKeepRest({ direction, party, paid: sum }: VoucherForm): void {
+  if (direction !== 'collection' && direction !== 'prepaid_in') return;
+  if (!sum || unspentCredit(party) < sum) return;
+  const memo = '계약 해지 위약금';
+  showToast(
+    `[${party}]의 선입금 ${formatWon(sum)}이 남아 있습니다. 돌려주지 않을 돈이면 매출로 적어 주세요.`,
+    'info',
+    {
+      label: '매출로 적기',
+      run: () => openErpVoucherModal('', { direction: 'sales', party, sum, memo }),
+    },
+  );
+}
 
 const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp-v-total-sum' };
 
@@ -226,13 +244,13 @@ async function save(keepOpen: boolean = false): Promise<void> {
       return markInvoiced(invoiced, invoice.isSales);
     }
   }
-  const form = await withAnswers(sided, deliveries.length > 0);
+  const form = await withAnswers(sided, deliveries.length > 0, isRefund);
   if (!form) return;
   const before = findLiveEvent(form.id);
   const change = { before, after: buildDocument(form, before) };
   // A refund changes the payment that it is taken from, which the user hasn't opened.
-  const isRefund = form.id !== sided.id;
-  const askAboutMonth = isRefund ? monthQuestion([change]) : otherMonthQuestion(before, change.after);
+  const isTakenBack = form.id !== sided.id;
+  const askAboutMonth = isTakenBack ? monthQuestion([change]) : otherMonthQuestion(before, change.after);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const openedAs = openedEvent;
@@ -246,6 +264,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
     remindOfIssuedPapers(before, event);
     if (event && before && openedAs?.id === id)
       tellOfOverwritten({ own: event, theirs: before, before: openedAs, merged: event });
+    if (isTakenBack) offerToKeepRest(form);
     if (event) await askIfBookedTwice(event);
   });
 }

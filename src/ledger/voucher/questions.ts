@@ -12,6 +12,7 @@ import {
   type VoucherForm,
   withDirection,
   withPayStatus,
+  withTypedAmount,
 } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims/claims';
@@ -30,6 +31,7 @@ import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/act
 import type { Invoice } from '../../calendar/actions/invoice-question';
 import { siteOfPurchase } from '../../calendar/actions/site-question';
 import { formatWon } from '../../core/values/money';
+import { inBrackets, withOthers } from '../../core/values/text';
 import { askWhichWay, confirmAction } from '../../ui';
 
 const billOf = ({ party, memo, items, total, date }: VoucherForm) => ({
@@ -118,11 +120,33 @@ function asRefund(
   return { ...form, refund, paid: left };
 }
 
-/** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */
-async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+const nameOfGoods = ({ items, memo }: VoucherForm) => withOthers(items[0]?.name || memo, items.length);
+
+/** All that came in for a job is back with its client. Whether the work is still to be done, only the user knows. */
+async function withCancelledWork(refund: VoucherForm): Promise<VoucherForm | undefined> {
+  const { direction, total, paid, coveredAmount, party } = refund;
+  if (direction !== 'sales' || total <= 0 || paid || coveredAmount) return refund;
+  const answer = await askWhichWay({
+    title: '일도 취소되었나요?',
+    text: `받은 돈을 모두 돌려주면 [${party}]의 ${inBrackets(nameOfGoods(refund))} 청구액 ${formatWon(total)}이 미수금으로 남습니다.\n취소된 일이면 청구액도 함께 지웁니다.`,
+    choices: [
+      { value: 'cancelled', label: '취소된 일' },
+      { value: 'goes-on', label: '일은 그대로' },
+    ],
+    isEven: true,
+  });
+  return answer === 'cancelled' ? withTypedAmount(refund, 'total', 0) : answer && refund;
+}
+
+/**
+ * Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. `isRefund`: the user
+ * has said that it went back.
+ */
+async function withPaymentAnswer(form: VoucherForm, isRefund: boolean): Promise<VoucherForm | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
   const credit = asRefund(form, true, creditsFor(form, true));
   const refund = credit ?? asRefund(form, true, receiptsFrom(form.party));
+  if (isRefund && refund) return withCancelledWork(refund);
   const refundChoice = refund ? [{ value: 'refund', label: '받은 돈 환불' } as const] : [];
   const reason = credit ? '환불로 적어야 다음 매출에서 빠지지 않습니다' : '환불로 적어 주세요';
   const answer = await askWhichWay({
@@ -137,7 +161,7 @@ async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undef
       ...(credit ? refundChoice : []),
     ],
   });
-  if (answer === 'refund') return refund;
+  if (answer === 'refund') return refund && withCancelledWork(refund);
   return answer === 'cost' ? asPaidCost(form) : answer && form;
 }
 
@@ -248,11 +272,15 @@ async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefi
  * The form to book; nothing when the user goes back to it. A stored document has been answered for, and so is whether the
  * books hold this work already when the user has called it new.
  */
-export async function withAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
+export async function withAnswers(
+  form: VoucherForm,
+  isNewWork: boolean,
+  isRefund = false,
+): Promise<VoucherForm | undefined> {
   if (form.id) return form;
   if (form.total < 0 && !isSettlement(form.direction)) return withReturnAnswer(form);
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
-  if (form.direction === 'payment') return withPaymentAnswer(form);
+  if (form.direction === 'payment') return withPaymentAnswer(form, isRefund);
   if (form.direction === 'collection') return withCollectionAnswer(form);
   return form.direction === 'purchase' ? withPurchaseAnswers(form) : form;
 }

@@ -58,7 +58,7 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   // Money was given back.
   const [price, moved] =
     direction === 'sales' ? [edited?.amount, '받은 돈'] : [edited?.expense_amount, '준 돈'];
-  if (after < before && form.total === price)
+  if (after < before && (form.refund || form.total === price))
     return `✏️ [${party}] ${moved} ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
   const received = form.paid + form.coveredAmount;
   const surplus = edited && direction === 'sales' ? noteOnSurplus(edited, booked.event, received) : '';

@@ -448,26 +448,37 @@ test('an advance that a supplier returns pays none of the next purchase', async 
 });
 
 test.each([
-  ['to come', 7, 1_000_000, 'unpaid'],
-  ['overdue', -7, 1_000_000, 'unpaid'],
-  ['without a price', 7, 0, 'none'],
-])('the deposit of a cancelled order, %s, is given back from that order', async (_, days, amount, status) => {
-  const start_date = addDays(TODAY, days);
-  const order = anEvent({
-    ...{ client_name: PARTY, start_date, end_date: start_date, amount, paid_amount: 500_000, paid_at: TODAY },
-    payment_status: amount ? 'partial' : 'none',
-    quote_data: { isSalesStatement: true, items: [], files: [], memo: '' },
-  });
-  const page = await openPage({ events: [order] });
-  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
-  await page.fill('#erp-v-paid-amount', '500000');
-  await page.click('text=확인 (저장)');
-  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
-  await says(page, '500,000원이 0원으로');
-  expect(await rowsOn(page, 'events')).toMatchObject([
-    { amount, paid_amount: 0, payment_status: status, quote_data: { items: [] } },
-  ]);
-});
+  ['to come', 7, 1_000_000],
+  ['overdue', -7, 1_000_000],
+  ['without a price', 7, 0],
+])(
+  'the deposit of a cancelled order, %s, is given back and nothing is owed for it',
+  async (_, days, amount) => {
+    const start_date = addDays(TODAY, days);
+    const order = anEvent({
+      ...{
+        client_name: PARTY,
+        start_date,
+        end_date: start_date,
+        amount,
+        paid_amount: 500_000,
+        paid_at: TODAY,
+      },
+      payment_status: amount ? 'partial' : 'none',
+      quote_data: { isSalesStatement: true, items: [], files: [], memo: '' },
+    });
+    const page = await openPage({ events: [order] });
+    await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
+    await page.fill('#erp-v-paid-amount', '500000');
+    await page.click('text=확인 (저장)');
+    await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+    if (amount) await page.click('#app-fork-modal button:has-text("취소된 일")');
+    await says(page, '500,000원이 0원으로');
+    expect(await rowsOn(page, 'events')).toMatchObject([
+      { amount: 0, paid_amount: 0, payment_status: 'none', quote_data: { items: [] } },
+    ]);
+  },
+);
 
 test('a quote whose stages are billed by themselves is never billed as a whole', async () => {
   const items = [{ name: '인테리어', unitPrice: 33_000_000 }];
