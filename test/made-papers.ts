@@ -317,6 +317,7 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
             'signature',
             'stacked',
             'box below',
+            'letterhead',
           ]),
     );
     const honoured = `${addressee.name}${pick([' 귀하', ' 귀중', '귀하', '  귀하'])}`;
@@ -383,6 +384,21 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       next();
       if (chance(60)) {
         put(40, `사업자등록번호 ${issuer.bizNo}`);
+        next();
+      }
+    } else if (style === 'letterhead') {
+      const { name, address, phone, bizNo, owner } = issuer;
+      for (const line of [name, address, phone, `${bizNo} ${owner}`]) {
+        put(1150 - widthOf(line), line);
+        next();
+      }
+      for (const [field, value] of [
+        [pick(['거래일자', '발행일']), printedDate],
+        [pick(['수신처', '수 신 처', '수신']), addressee.name],
+        ['사업자번호', chance(50) ? addressee.bizNo : ''],
+      ] as const) {
+        put(40, value && field);
+        put(220, value);
         next();
       }
     } else if (style === 'signature') {
@@ -576,6 +592,12 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
         `입금계좌: ${pick(['국민은행', '농협', '기업은행'])} ${123 + random(700)}-${10 + random(89)}-${100000 + random(800000)} ${issuer.name}`,
       );
       next();
+    }
+    if (style === 'letterhead') {
+      put(600, '인수자 확인');
+      put(850, pick(['공급자 확인 (인)', '공급자 확인']));
+      next();
+      put(870, issuer.owner);
     }
     if (style === 'signature') {
       put(500, `${issuer.name} ${pick(['(인)', `대표 ${issuer.owner} (인)`])}`);

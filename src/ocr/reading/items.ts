@@ -105,7 +105,7 @@ function readQuantityAndPrice(
 }
 
 /** "6개" in a cell of its own. */
-export const COUNT = /^(\d{1,4})\s?(?:개|인분|잔|병|매|장|EA)$/i;
+export const COUNT = /^(\d{1,4})\s?(?:개|인분|잔|병|매|장|식|대|세트|EA|SET)$/i;
 
 interface Layout {
   isPriceFirst: boolean;

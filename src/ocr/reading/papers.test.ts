@@ -46,6 +46,14 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    "the firm's letterhead, and below the rows who signs",
+    '거래명세서\t누브라 사인\n220-81-62517\t김누브\n합계금액 VAT 포함)\n거래일자\t2026-12-20\t금액 (부가세 별도)\t200,000\n수 신 처\t은행나무빌딩\n부 가 세 (10%)\t20,000\nNo.\t품목명\t규격\t수량\t단가\t금액\n1\t안내판\t3 식\t40,000\t120,000\n2\t현판\t1 식\t100,000\t100,000\n합 계 VAT 별도)\t200,000\n부 가 세 (10%)\t20,000\n합 계 금 액 VAT 포함)\t220,000\n인수자 확인\t공급자 확인 (인)\n김누브',
+    'sales',
+    '은행나무빌딩',
+    220000,
+    2,
+  ],
+  [
     "the firm's own fields below its customer, without their label",
     '거래명세표\n공급받는자\t은행나무빌딩 귀하\n등록번호\t220-81-62517\n상호\t누브라 사인\n품목\t수량\t단가\t금액\n안내판\t2\t50,000\t100,000\n합계 110,000',
     'sales',

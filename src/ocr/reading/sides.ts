@@ -17,8 +17,8 @@ type Side = 'supplier' | 'buyer' | 'unsided';
 const PAYEE = '받[는으신은]+\\s?(?:분|사람)|수취인|입금계좌\\s*예금주';
 const PAYER = '보[내낸][는신]*\\s?(?:분|사람)|송금인|[입출]금[자인]|의뢰인|출금계좌\\s*예금주';
 
-/** "(공급받는자 보관용)" says whose copy it is. */
-const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
+/** "(공급받는자 보관용)" says whose copy it is, and "공급자 확인" who signs. */
+const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:(?:보관)?용|확인|서명|날인)\s*[)\]]?/g;
 /** What a paper calls who is paid, and who pays: on an invoice, for a lease, in a contract, on a receipt. */
 const SUPPLIER =
   '공급(?:자|하는\\s?자|업체)|납품업체|드리는\\s?[분곳]|수주[처자]|임대인|수급사업자|수급인|매도인|영수[인자]|청구인|차주';

@@ -76,6 +76,8 @@ const DAY_WITH_COMMAS = /(?<!\d)(20\d{2}), ?(1?\d)[,.] ?([0-3]?\d)(?![\d,])/g;
 const MISREAD_LIGHT = /(?<=[가-힣])빚|빚(?=[가-힣])/g;
 /** "ｌ 미송합판": the first row's number. */
 const MISREAD_FIRST = /^[ｌlI|](?= +[가-힣])/gm;
+/** "합계금액 VAT 포함) 470,000" */
+const LOST_BRACKET = /(?<!\([^()\n]*)((?:VAT|부가세) ?(?:별도|포함))\)/g;
 /** "자진납부 (2096감경)" */
 const MISREAD_PERCENT = /(?<=\([1-9]0)9?6(?=\s?(?:감경|경감|감면|할인))/g;
 /** "공급자 402,000" is a sum, and nobody's name. */
@@ -131,6 +133,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(DAY_WITH_COMMAS, '$1. $2. $3')
     .replace(MISREAD_LIGHT, '빛')
     .replace(MISREAD_PERCENT, '%')
+    .replace(LOST_BRACKET, '($1)')
     .replace(MISREAD_FIRST, '1')
     .replace(MISREAD_SUPPLY, '공급가')
     .replace(BEFORE_SUM, ' ')
