@@ -17,7 +17,11 @@ interface Talk {
    */
   table: string;
   party: string;
+  /** The price was named, and nobody has answered yet. */
+  isOffer?: boolean;
 }
+
+const OFFERED = / 견적$/;
 
 /** Nothing for a text that is no conversation about a price. */
 export function readTalk(copied: string): Talk | undefined {
@@ -28,7 +32,8 @@ export function readTalk(copied: string): Talk | undefined {
   const isForm = turns.some(({ sender }) => readHeading(sender).role !== 'unknown');
   if (!priced || isForm) return undefined;
   const order = orderInMessage(copied, partyNames());
-  const title = parseScheduleSmartTitle(order);
+  const isOffer = OFFERED.test(order);
+  const title = parseScheduleSmartTitle(order.replace(OFFERED, ''));
   const party = title.hasPrice ? title.vendorName : '';
   if (saysCalledOff(order)) return { table: '', party };
   if (!other && priced.lines.filter(hasSum).length > 1) return { table: priced.lines.join('\n'), party };
@@ -38,7 +43,7 @@ export function readTalk(copied: string): Talk | undefined {
   );
   const sum = `합계\t\t\t\t${title.rawSupplySum}`;
   const lines = [HEAD.join('\t'), ...rows, sum, VAT_NOTES[title.vatHint]];
-  return { table: lines.filter(Boolean).join('\n'), party };
+  return { table: lines.filter(Boolean).join('\n'), party, isOffer };
 }
 
 /** The text that rows are read from, whatever was copied. */

@@ -85,7 +85,7 @@ const withoutTitled = (text: string) => {
 export function cleanVendorCand(raw: string): string {
   const name = withoutStaff(
     withoutRowNumber(
-      withoutTitled(raw).replace(/^[:：|\s-]+|^\S\s+상호\s+|^(?:수신|임대인|청구인)\s+/, ''),
+      withoutTitled(raw).replace(/^[:：|.…·\s-]+|^\S\s+상호\s+|^(?:수신|임대인|청구인)\s+/, ''),
     ).replace(BEHIND_NAME, ''),
   )
     .replace(LETTERS_APART, '$1')

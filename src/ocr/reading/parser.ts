@@ -202,7 +202,9 @@ function withoutTalk(text: string): string {
   const talk = TRANSFER.test(text) ? undefined : readTalk(text);
   if (!talk) return text;
   const day = text.split('\n').findLast((line) => readChatMessage(line.trim())?.day);
-  return [day && readChatMessage(day.trim())!.day, talk.party, talk.table].filter(Boolean).join('\n');
+  return [talk.isOffer && '견적서', day && readChatMessage(day.trim())!.day, talk.party, talk.table]
+    .filter(Boolean)
+    .join('\n');
 }
 
 const linesIn = (text: string) =>

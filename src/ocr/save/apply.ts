@@ -26,7 +26,7 @@ import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
-import { askWhatFormLacks, isNewCost, isPartySettled } from './booked-before';
+import { askWhatFormLacks, isNewCost, isPartySettled, settledSide } from './booked-before';
 import { upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -290,6 +290,10 @@ function finish(message: string): boolean {
 
 const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   if (!(await isPartySettled())) return false;
+  const isForEntryBar =
+    studio.get().source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal');
+  // The other forms are of one side, or their buttons name it.
+  if (isForEntryBar && (await settledSide(readForm().mode === 'sales')) === undefined) return false;
   const photo = await archivedPhoto();
   const result = readForm();
   const isSalesDocument = result.mode === 'sales';
@@ -317,7 +321,6 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     if (booking.payer) return false;
   }
   const isForStudio = source === 'qsm' && isModalOpen('quote-statement-manager-modal');
-  const isForEntryBar = source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal');
   const way = isForStudio
     ? await askWayIntoStudio(result)
     : isForEntryBar
