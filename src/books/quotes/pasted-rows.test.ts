@@ -681,6 +681,12 @@ test.each([
   expect(readPastedItems(table).map(({ spec }) => spec)).toEqual(sizes);
 });
 
+test('a size that is a number alone is no price, where nothing multiplies out', () =>
+  expect(readPastedItems('간판\t3000x900\t500,000\n현판\t600\t30,000')).toMatchObject([
+    { spec: '3000x900', unitPrice: 500_000 },
+    { spec: '600', unitPrice: 30_000 },
+  ]));
+
 test('what a price list offers and nobody has ordered is no row, but may become one', () => {
   const table =
     '상품|공급가|주문수량|금액\n선반|12,000|10|120,000\n서랍|16,000||\n문짝|30,000|0|0\n브라켓|2,500|20|50,000';

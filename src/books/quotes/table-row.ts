@@ -169,7 +169,9 @@ export function readRow(
     headings[at]?.role === 'unknown' ||
     (headings[at]?.role !== 'name' && (speaksOfCosts(typed[at]!) || /^-?[\d.]+\s*%$/.test(typed[at]!)));
   const cells = typed.map((cell, at) => (isOpen(at) ? '' : cell));
-  const values = cells.flatMap((cell) => (cell ? readCell(cell) : []));
+  // Under "3000x900", "600" is a size.
+  const isSpec = (at: number) => headings[at]?.role === 'spec' && /^\d+$/.test(cells[at]!);
+  const values = cells.flatMap((cell, at) => (isSpec(at) ? { text: cell } : cell ? readCell(cell) : []));
   const found = values.flatMap(({ text }) => text ?? []);
   const unit =
     found.find((text, at) => at > 0 && IS_UNIT.test(text)) || values.find((cell) => cell.unit)?.unit;

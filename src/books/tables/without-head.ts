@@ -57,10 +57,12 @@ export interface FoundColumns {
 
 export function headingsWithout(rows: readonly Row[]): FoundColumns {
   const width = Math.max(...rows.map(({ length }) => length));
+  const isFigure = (cell: Cell | undefined) =>
+    !Number.isNaN(figureIn(cell)) || findSizes(plainText(cell)).length > 0;
   const withFigures = (least: number) =>
     rows.filter((row) => {
       const label = row.map(plainText).find((text) => /\p{L}/u.test(text)) ?? '';
-      return label && !isSumRow(label) && row.filter((cell) => !Number.isNaN(figureIn(cell))).length >= least;
+      return label && !isSumRow(label) && row.filter(isFigure).length >= least;
     });
   const priced = withFigures(2);
   const goods = priced.length ? priced : withFigures(1);
