@@ -182,6 +182,7 @@ test('what an employee has noted offline waits while he may only read, and he is
   const phone = await openNewDevice('?ws=firm-11&role=staff&user=박기사');
   await shows(phone, '박기사', 'STAFF');
   await expect.poll(() => userOn(owner, '박기사')).toBeTruthy();
+  await phone.waitForSelector('#sync-badge.online');
   await phone.context().setOffline(true);
   await run(phone, 'openEventModal');
   await phone.fill('#evt-title', '옥상 실측');
