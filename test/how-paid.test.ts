@@ -2,10 +2,11 @@
 import { expect, test } from 'vitest';
 import { buildDocument, completeForm } from '../src/books/documents/document';
 import { withParty, withPayMethod } from '../src/books/documents/form-rules';
-import { formForNewDocument } from '../src/books/documents/form-values';
+import { formForDocument, formForNewDocument } from '../src/books/documents/form-values';
 import { quickLedgerEntry } from '../src/books/documents/quick-entry';
 import { bookEntry } from '../src/books/entries';
 import { getStatementDetails } from '../src/books/rules/ledger/details';
+import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -14,6 +15,7 @@ import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { today } from '../src/core/values/dates';
 import { giroDraft, submitQuickGiroBill } from '../src/giro/quick-entry';
+import { methodInJob, methodInTitle, storedMethod } from '../src/korean/money/payment-methods';
 import {
   onErpVoucherPaidAmountInput,
   onErpVoucherPayMethodChange,
@@ -169,4 +171,36 @@ test('a supplier who is always paid by card is owed nothing; a customer who most
   expect(states.map(([, state]) => state)).toEqual(['paid', 'unpaid', 'paid', 'unpaid']);
   expect(states[0]![0]).toBe('paid');
   expect(withPayMethod(formForNewDocument('sales', PARTY, today()), '카드').payStatus).toBe('paid');
+});
+
+test.each([
+  ['카드결제', '카드', '신용카드'],
+  ['현금', '현금', '현금출납부'],
+  ['계좌이체', '은행', '보통예금'],
+  ['어음/기타', '어음', '받을어음'],
+])('a job that was paid by %s opens in its voucher as %s', async (inJob, inVoucher, book) => {
+  openJob();
+  eventDraft.set({
+    title: '간판',
+    client: PARTY,
+    amount: 110_000,
+    paymentStatus: 'paid',
+    paidAmount: 110_000,
+  });
+  eventDraft.set({ paymentMethod: inJob });
+  await saveEventFromModal();
+  const row = findLedgerRow(state.events.at(-1)!.id)!;
+  expect([formForDocument(row, true).payMethod, row.ledgerBook]).toEqual([inVoucher, book]);
+  // And back, whichever form has stored it.
+  expect([inJob, inVoucher].map((stored) => methodInJob(storedMethod(stored)!))).toEqual([inJob, inJob]);
+});
+
+test.each([
+  ['카드 다이소 3만원', '카드'],
+  ['법카 주유 5만원', '카드'],
+  ['카드 200장 5만원', undefined],
+  ['카드 200장 5만원 현금', '현금'],
+  ['간판 33만원 어음', '어음'],
+])('%s was paid by %s', (title, method) => {
+  expect(methodInTitle(title)).toBe(method);
 });

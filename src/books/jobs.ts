@@ -6,6 +6,7 @@
 
 import type { CalendarEvent, QuoteItem, VatMode } from '../core/types';
 import { type VatBreakdown, wholeWon } from '../core/values/money';
+import { storedMethod } from '../korean/money/payment-methods';
 import { isSupplier } from './party/directory';
 import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
@@ -151,7 +152,7 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
 
 /** What is bought by card or in cash isn't owed. */
 const isPaidAtOnce = (event: CalendarEvent | undefined) =>
-  ['카드결제', '카드', '현금'].includes(event?.payment_method ?? '') ||
+  ['카드', '현금'].includes(storedMethod(event?.payment_method) ?? '') ||
   provesPayment(event?.tax_invoice_status);
 
 function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent | undefined): CalendarEvent {

@@ -22,6 +22,7 @@ import { changeRows } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
+import { methodNotByBank } from '../../korean/money/payment-methods';
 import { conversation, rememberContext } from '../conversation';
 import type { AiLedgerSpec } from '../types';
 import { normalizeAiLedgerSpec } from './entry';
@@ -94,10 +95,7 @@ function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: Calendar
 function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
   const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
-  const method =
-    entry.paymentStatus === 'unpaid'
-      ? undefined
-      : (['현금', '카드', '어음'] as const).find((each) => paymentMethod.includes(each));
+  const method = entry.paymentStatus === 'unpaid' ? undefined : methodNotByBank(paymentMethod);
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
   return {
     direction: entryType,

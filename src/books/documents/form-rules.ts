@@ -1,5 +1,6 @@
 /** The voucher form as a record, and the rules that keep its fields consistent. Each returns the next form. */
 import type { VatMode } from '../../core/types';
+import { methodInVoucher, methodNotByBank, PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
 import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
@@ -35,7 +36,8 @@ import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherI
 import { withoutSupplyPrice } from './supply-price';
 import { signedPrice } from './totals';
 
-export const PAY_METHODS = ['외상', '현금', '카드', '은행', '어음', '혼합'] as const;
+/** Owed, or paid in one of these ways, or in several. */
+export const PAY_METHODS = ['외상', ...PAYMENT_METHODS.map(methodInVoucher), '혼합'] as const;
 export type PayMethod = (typeof PAY_METHODS)[number];
 
 export interface VoucherForm {
@@ -195,7 +197,7 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
   const { vatCalc, tradeMethod } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   return {
     vatMode: vatCalc,
-    payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
+    payMethod: methodNotByBank(tradeMethod) ?? '외상',
     ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
   } as const;
 }

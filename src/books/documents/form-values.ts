@@ -2,7 +2,7 @@
 import { sameValue } from '../../core/sync/merge/values';
 import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { methodInTitle } from '../../korean/money/payment-methods';
+import { methodInTitle, methodNotByBank } from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
 import { isVoucherRow, paidByHand } from '../rules/ledger/details';
 import { statusOfPayment } from '../rules/settlement/payment';
@@ -50,9 +50,7 @@ function methodOf(row: EnrichedStatement): PayMethod {
   const said = !isChosen && paidByHand(row) > 0 && (isByCard ? '카드' : methodInTitle(title));
   const paidBy = said || row.paymentMethod;
   return (
-    PAY_METHODS.find((method) => method === paidBy) ??
-    (['카드', '현금'] as const).find((method) => paidBy.includes(method)) ??
-    (isPaid ? '은행' : '외상')
+    PAY_METHODS.find((method) => method === paidBy) ?? methodNotByBank(paidBy) ?? (isPaid ? '은행' : '외상')
   );
 }
 

@@ -1,13 +1,18 @@
 /** How money came in, as far as anybody has written it down. */
 import type { CalendarEvent } from '../../core/types';
-import { methodIn, methodInTitle, type PaymentMethod } from '../../korean/money/payment-methods';
+import {
+  methodIn,
+  methodInTitle,
+  type PaymentMethod,
+  storedMethod,
+} from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
 import type { EnrichedStatement } from '../rules/types';
 
 /** "간판 33만원 카드결제": the slip is its proof, unless the title speaks of an invoice, or another method was chosen. */
 export const isByCard = (title: string, method: string | null | undefined) =>
-  method ? method === '카드결제' : methodInTitle(title) === '카드' && !/계산서/.test(title);
+  method ? storedMethod(method) === '카드' : methodInTitle(title) === '카드' && !/계산서/.test(title);
 
 const IS_ISSUED = String.raw`\s?(?:발행\s?)?(?:완료|[함됨]|했\S*|됐\S*|끊(?:음|었\S*)|끊어\s?[줌줬드]\S*)(?![가-힣]|\s*(?:이?후|뒤|시|전|예정|요청)(?![가-힣]))`;
 const INVOICED = new RegExp(`계산서${IS_ISSUED}`);

@@ -21,7 +21,7 @@ import { changeRows, findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { partNamedIn } from '../../korean/money/breakdowns';
-import { methodIn } from '../../korean/money/payment-methods';
+import { methodNotByBank } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
 import { closeModal, goToField } from '../../ui';
 import { areOnlyTyped, EVENT_MODAL, eventDraft } from '../event-modal/draft';
@@ -126,10 +126,6 @@ export function voucherOf({ kind, party, sum, bill }: MoneyOption, day: string) 
   } as const;
 }
 
-/** These have a book of their own; money paid in any other way stands in that of its party. */
-export const cashOrCardIn = (text: string) =>
-  (['현금', '카드'] as const).find((method) => method === methodIn(withoutNames(text)));
-
 const namesWork = (title: string) => withoutNames(title).split(' ').some(isWorkWord);
 
 /** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
@@ -187,7 +183,7 @@ export function takeMoney(option: MoneyOption | undefined): void {
   if (voucher) {
     callCommand('openErpVoucherModal', '', {
       ...voucher,
-      payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
+      payMethod: option.kind === 'carried' ? undefined : methodNotByBank(withoutNames(title)),
       memo: option.kind === 'carried' ? '전기이월' : partNamedIn(title),
       said: title,
       whenSaved: leaveToVoucher,

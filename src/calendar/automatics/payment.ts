@@ -4,6 +4,7 @@ import { provesPayment } from '../../books/rules/settlement/payment';
 import { proofSaid } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
+import { methodInJob } from '../../korean/money/payment-methods';
 import type { EventForm } from '../event-modal/form';
 import { statusByAmounts } from '../event-modal/ledger-line';
 import { convertAmount } from '../quote-panel/quote-draft';
@@ -89,7 +90,7 @@ export function paymentOf(form: EventForm, given: Given, reading: Reading): Even
   const paid = {
     ...form,
     paidAmount: isPaidByIt ? receivedByProof(form, given) : (said ?? paidAmount),
-    paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
+    paymentMethod: paymentMethod || (isByCard ? methodInJob('카드') : ''),
   };
   const settled = { ...paid, paymentStatus: statusOf(paid, given, reading) };
   return { ...settled, taxInvoiceStatus: proofOf(settled, given) };

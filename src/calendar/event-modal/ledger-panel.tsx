@@ -9,6 +9,12 @@ import { findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { spokenDay } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import {
+  methodInJob,
+  PAYMENT_METHODS,
+  type PaymentMethod,
+  storedMethod,
+} from '../../korean/money/payment-methods';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
@@ -61,13 +67,19 @@ const TAX_STATUSES = [
   { value: 'card', label: '💳 카드결제 완료' },
 ];
 
-const PAYMENT_METHODS = [
+const ICONS: Record<PaymentMethod, string> = { 현금: '💵', 카드: '💳', 계좌이체: '🏦', 어음: '📄' };
+const METHOD_OPTIONS = [
   { value: '', label: '선택 안함' },
-  { value: '계좌이체', label: '🏦 계좌이체' },
-  { value: '카드결제', label: '💳 카드결제' },
-  { value: '현금', label: '💵 현금' },
-  { value: '어음/기타', label: '📄 어음/기타' },
+  ...PAYMENT_METHODS.map((method) => ({
+    value: methodInJob(method) as string,
+    label: `${ICONS[method]} ${methodInJob(method)}`,
+  })),
 ];
+/** A voucher or a scanned paper may have named it otherwise. */
+function shownMethod(stored: string): string {
+  const method = storedMethod(stored);
+  return method ? methodInJob(method) : stored;
+}
 
 const labelIn = (options: readonly { value: string; label: string }[], value: string) =>
   // Without its emoji.
@@ -196,7 +208,7 @@ export function ReceiptFields() {
         booked
           ? `첫 회(${spokenDay(booked)})의 것`
           : [
-              paymentMethod && labelIn(PAYMENT_METHODS, paymentMethod),
+              paymentMethod && labelIn(METHOD_OPTIONS, shownMethod(paymentMethod)),
               labelIn(TAX_STATUSES, taxInvoiceStatus),
             ]
               .filter(Boolean)
@@ -205,7 +217,11 @@ export function ReceiptFields() {
     >
       <FormGrid>
         <Field id="evt-payment-method" label="🏦 결제수단">
-          <Select options={PAYMENT_METHODS} {...eventDraft.bind('paymentMethod')} />
+          <Select
+            options={METHOD_OPTIONS}
+            {...eventDraft.bind('paymentMethod')}
+            value={shownMethod(paymentMethod)}
+          />
         </Field>
         <Field id="evt-tax-invoice" label="🧾 세금계산서 · 증빙 상태">
           <Select options={TAX_STATUSES} {...eventDraft.bind('taxInvoiceStatus')} />

@@ -1,8 +1,9 @@
 /** Money for what is in the books already, told on the quick line: "하늘카페 78만원 입금", "대성목재 45만원 송금". */
 import { isAdvance, isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { bookEntry } from '../../books/entries';
-import { BOOK_OF_METHOD } from '../../books/rules/books';
+import { bookForMethod } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledger/ledgers';
+import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -10,8 +11,9 @@ import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { partNamedIn } from '../../korean/money/breakdowns';
+import { methodNotByBank } from '../../korean/money/payment-methods';
 import { partyQuestion, payerOf } from '../actions/party-question';
-import { cashOrCardIn, type voucherOf } from '../automatics/open-money';
+import type { voucherOf } from '../automatics/open-money';
 
 type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
 
@@ -59,7 +61,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
   const party = await partyOfVoucher(voucher);
   if (party === undefined) return false;
   const left = whatIsLeft({ ...voucher, party });
-  const method = cashOrCardIn(line);
+  const method = methodNotByBank(withoutNames(line));
   const booked = bookEntry({
     direction,
     party,
@@ -67,7 +69,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     date,
     ...(direction === 'sales' || direction === 'purchase'
       ? { items: [{ name: '전기이월' }] }
-      : method && { payMethod: method, ledgerBook: BOOK_OF_METHOD[method] }),
+      : method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(direction)) }),
     ...(isSettlement(direction) && { memo: partNamedIn(line) }),
     ...(paysFor && { data: { paysFor } }),
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),

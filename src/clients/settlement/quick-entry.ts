@@ -30,6 +30,7 @@ import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
+import { methodInJob } from '../../korean/money/payment-methods';
 import {
   askAgain,
   beginQuestions,
@@ -118,7 +119,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     client_name: client,
     contact_phone: '',
     tax_invoice_status: entry.proof,
-    payment_method: entry.proof === 'card' ? '카드결제' : getPartyMasterConfig(client).tradeMethod,
+    payment_method: entry.proof === 'card' ? methodInJob('카드') : getPartyMasterConfig(client).tradeMethod,
     subtasks: [],
     quote_data: {
       ledgerBook: pickLedgerBook(client, isSale),

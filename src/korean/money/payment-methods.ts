@@ -1,24 +1,54 @@
-/** How money was paid, where a text says so. */
+/** The ways to pay, for all forms and readers, and how a text says which of them it was. */
+import { isSupplyShop } from '../trade-words';
 import { wordsFor } from '../vocabulary';
 import { findAmounts } from './amounts';
 
-export const PAYMENT_METHODS = ['현금', '카드', '계좌이체'] as const;
-export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
+/** Jobs and vouchers store them by names of their own, and other devices go on reading these. */
+const METHODS = {
+  // A 현금영수증 is also written for a transfer.
+  현금: { inJob: '현금', inVoucher: '현금', words: new RegExp(`${wordsFor('cash')}(?!영수증)`) },
+  카드: { inJob: '카드결제', inVoucher: '카드', words: /카드|법카/ },
+  계좌이체: {
+    inJob: '계좌이체',
+    inVoucher: '은행',
+    words: /이체|입금|송금|계좌|통장|은행|토스|페이(?![가-힣])/,
+  },
+  어음: { inJob: '어음/기타', inVoucher: '어음', words: /어음/ },
+} as const;
 
-/** A 현금영수증 is also written for a transfer. */
-const METHODS: readonly [PaymentMethod, RegExp][] = [
-  ['현금', new RegExp(`${wordsFor('cash')}(?!영수증)`)],
-  ['카드', /카드|법카/],
-  ['계좌이체', /이체|입금|송금|계좌|통장|은행|토스|페이(?![가-힣])/],
-];
+export type PaymentMethod = keyof typeof METHODS;
+export const PAYMENT_METHODS = Object.keys(METHODS) as PaymentMethod[];
+
+export const methodInJob = (method: PaymentMethod) => METHODS[method].inJob;
+export const methodInVoucher = (method: PaymentMethod) => METHODS[method].inVoucher;
+
+/** What is stored, by whichever form. */
+export const storedMethod = (stored: string | null | undefined): PaymentMethod | undefined =>
+  PAYMENT_METHODS.find((method) =>
+    [method, methodInJob(method), methodInVoucher(method)].some((name) => name === stored),
+  );
 
 export function methodIn(text: string): PaymentMethod | undefined {
-  const [method, other] = METHODS.flatMap(([name, words]) => (words.test(text) ? [name] : []));
+  const [method, other] = PAYMENT_METHODS.filter((each) => METHODS[each].words.test(text));
   return other ? undefined : method;
 }
+
+/** For a voucher. Money at the bank is in the party's own book, and what is paid there later is owed until then. */
+export function methodNotByBank(text: string) {
+  const method = methodIn(text);
+  return method && method !== '계좌이체' ? methodInVoucher(method) : undefined;
+}
+
+/** Before a price 카드 may be what is sold, as in "카드 200장", but neither 법카 nor what stands before a shop: "카드 다이소". */
+export const saysByCard = (text: string): boolean =>
+  /(?<![가-힣])법(?:인\s?카드|카)(?:로|(?![가-힣]))/.test(text) ||
+  Array.from(text.matchAll(/(?<![가-힣])(?:체크|신용)?카드로?\s+([가-힣A-Z]+)/g)).some(([, word]) =>
+    isSupplyShop(word!),
+  );
 
 /** What stands behind the price: "카드 200장 5만원 현금" */
 export function methodInTitle(title: string): PaymentMethod | undefined {
   const [price] = findAmounts(title);
-  return price && methodIn(title.slice(price.end));
+  const behind = price && methodIn(title.slice(price.end));
+  return behind ?? (price && saysByCard(title.slice(0, price.start)) ? '카드' : undefined);
 }

@@ -1,6 +1,7 @@
 import { formatBizNumber } from '../../books/party/client-record';
 import type { PartyRole } from '../../books/party/memo-tags';
 import type { VatMode } from '../../core/types';
+import { PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { BookInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -36,9 +37,7 @@ const VAT_RULES: Option<VatMode>[] = [
 const TRADE_METHODS = [
   '외상거래',
   { value: '세금계산서', label: '세금계산서 발행' },
-  '현금거래',
-  '카드거래',
-  '계좌이체',
+  ...PAYMENT_METHODS.map((method) => (method === '계좌이체' ? method : `${method}거래`)),
 ];
 
 const BALANCE_REPORTS = [

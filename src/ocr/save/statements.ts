@@ -17,6 +17,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
+import { methodInVoucher } from '../../korean/money/payment-methods';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { isModalOpen, singleFlight, withPresentAnswers } from '../../ui';
@@ -102,7 +103,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     items: bookedItems(result, vatMode, words),
     memo: projectMemo,
     payStatus: isPaid ? 'paid' : 'unpaid',
-    payMethod: isPaid ? (paymentMethod === '계좌이체' ? '은행' : paymentMethod) : '외상',
+    payMethod: isPaid ? methodInVoucher(paymentMethod) : '외상',
     showOnCalendar: !isSales || choices.showOnCalendar,
     clientRecords: choices.savesClient ? clientRecordsOf(result, isSales) : [],
     auditTag: words.audit,

@@ -3,6 +3,7 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
+import type { PaymentMethod } from '../../korean/money/payment-methods';
 import type { DocMode, ScannedItem, VatModeHint } from '../reading/document';
 
 /** A row as it is edited: an emptied quantity or price counts as 0. */
@@ -114,7 +115,7 @@ export interface OcrResult {
   projectMemo: string;
   taxStatus: string;
   isPaid: boolean;
-  paymentMethod: '카드' | '현금' | '계좌이체';
+  paymentMethod: PaymentMethod;
   vatModeHint: VatModeHint;
   supplyAmount: number;
   vatAmount: number;
@@ -123,7 +124,7 @@ export interface OcrResult {
 }
 
 /** What is still open says nothing about how it will be paid, and is stored as a transfer. */
-function methodOf({ payStatus, taxStatus }: Pick<OcrForm, 'payStatus' | 'taxStatus'>) {
+function methodOf({ payStatus, taxStatus }: Pick<OcrForm, 'payStatus' | 'taxStatus'>): PaymentMethod {
   if (payStatus === 'paid_cash') return '현금';
   return payStatus === 'paid_card' || taxStatus === 'card' ? '카드' : '계좌이체';
 }

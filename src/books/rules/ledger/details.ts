@@ -6,20 +6,19 @@ import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
 import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
 import { TITLE_TAG } from '../../../korean/chat-message';
-import { methodInTitle } from '../../../korean/money/payment-methods';
+import { methodIn, methodInTitle } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
 import {
   asNamedNow,
   bankBook,
+  bookForMethod,
   bookForPayment,
   bookWithoutMoney,
-  CARD_BOOK,
-  CASH_BOOK,
   creditBook,
   isLetOff,
 } from '../books';
-import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
+import { getLedgerData, isPricedAtZero, ledgerSideOf, marksVoucher, partyOf } from '../classify';
 import type {
   Closing,
   EnrichedStatement,
@@ -39,10 +38,9 @@ function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean):
   return isPaid && !data.voucherPayments?.length;
 }
 
-function bookByMethod(event: CalendarEvent, method: string): string | undefined {
-  if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
-  if (method.includes('현금')) return CASH_BOOK;
-  return method.includes('은행') || method.includes('이체') ? bankBook() : undefined;
+function bookByMethod(event: CalendarEvent, said: string, isSales: boolean): string | undefined {
+  const method = event.tax_invoice_status === 'card' ? '카드' : methodIn(said);
+  return method === '계좌이체' ? bankBook() : method && bookForMethod(method, isSales);
 }
 
 function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
@@ -51,7 +49,7 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   if (stored && !isOfMoney) return asNamedNow(stored);
   const said = isOfMoney && methodInTitle(event.title ?? '');
   const method = data.paymentMethod || event.payment_method || said || '';
-  return bookByMethod(event, method) ?? creditBook(isSales);
+  return bookByMethod(event, method, isSales) ?? creditBook(isSales);
 }
 
 /**
@@ -63,7 +61,7 @@ export function bookOfMoney({ ledgerBook, title, rawEvent }: StatementDetails, i
   // The row would say 계좌이체 where nothing was chosen.
   const chosen = getLedgerData(rawEvent).paymentMethod || rawEvent.payment_method;
   const method = chosen || (isFirst && methodInTitle(title)) || '';
-  return bookByMethod(rawEvent, method) ?? bankBook();
+  return bookByMethod(rawEvent, method, ledgerSideOf(rawEvent) === 'sales') ?? bankBook();
 }
 
 /** Whoever reads a message about a copied job needn't know that it was copied. */
