@@ -30,6 +30,7 @@ const HEAD = '품명\t수량\t단가\t금액';
 const TABLES = {
   'with VAT': `${HEAD}\n간판\t2\t451,000\t902,000\n시공\t1\t110,000\t110,000\n합계(VAT포함)\t\t\t1,012,000`,
   'without VAT': `${HEAD}\n간판\t2\t410,000\t820,000\n시공\t1\t100,000\t100,000\n부가세\t\t\t92,000\n합계\t\t\t1,012,000`,
+  'with a discount on its sum': `${HEAD}\n간판\t2\t410,000\t820,000\n시공\t1\t122,000\t122,000\n부가세\t\t\t94,200\n총합계\t\t\t1,036,200\n단수정리\t\t\t-24,200`,
 };
 const TOTAL = 1_012_000;
 

@@ -1,5 +1,6 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
+import { pricedInMode } from '../../books/documents/supply-price';
 import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { otherReadingOf, textsBeside, withOtherReading, withTextsBeside } from '../../books/quotes/rows';
 import { saysUnread } from '../../books/quotes/talk';
@@ -21,7 +22,8 @@ function add(rows: readonly QuoteItem[]): void {
   const filled = items.filter(({ name, total }) => name.trim() || total);
   const added = rows.map((row) => {
     const other = otherReadingOf(row);
-    const fields = (item: QuoteItem) => withTextsBeside(rowFromItem(item, vatMode), textsBeside(item));
+    const fields = (item: QuoteItem) =>
+      withTextsBeside(rowFromItem(pricedInMode(item, vatMode), vatMode), textsBeside(item));
     return withOtherReading(fields(row), other && fields(other));
   });
   setErpVoucherRows([...filled, ...added]);

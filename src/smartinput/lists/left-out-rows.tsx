@@ -1,4 +1,5 @@
 import './left-out-rows.css';
+import { pricedInMode } from '../../books/documents/supply-price';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import {
   confirmReading,
@@ -144,11 +145,15 @@ export const ReadingChoices = <R extends Row>(props: ReadingsProps<R>) => (
 
 export function LeftOutRows({ editor }: { editor: QuoteEditor }) {
   const rows = useObservable(editor, (quote) => quote.leftOut);
-  const add = (added: readonly QuoteItem[]) =>
+  function add(added: readonly QuoteItem[]) {
+    const { items, vatMode } = editor.get();
+    // The VAT mode may be another one since they were pasted.
+    const priced = added.map((row) => pricedInMode(row, vatMode));
     editor.patch({
-      items: [...editor.get().items.filter(isFilledItem), ...added],
+      items: [...items.filter(isFilledItem), ...priced],
       leftOut: rows.filter((row) => !added.includes(row)),
     });
+  }
   const items = useObservable(editor, (quote) => quote.items);
   return (
     <>
