@@ -338,6 +338,13 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       next();
     } else if (style === 'headed boxes') {
       const [left, right] = chance(60) ? [seller, buyer] : [buyer, seller];
+      if (chance(30)) {
+        tags.push('with letterhead');
+        for (const line of [issuer.name, `${issuer.bizNo} ${issuer.owner}`]) {
+          put(1100 - widthOf(line), line);
+          next();
+        }
+      }
       for (const [at, party] of [left, right].entries()) put(220 + at * 600, labelOf(party));
       next();
       for (const field of ['상호', '사업자번호', '대표자', '주소'] as const) {

@@ -215,8 +215,14 @@ function findBlocks(texts: readonly PlacedText[]): Blocks | undefined {
   const top = Math.min(
     ...texts.filter((text) => !isLabel(text) && (text.left >= edge || fieldOf(text))).map((text) => text.top),
   );
+  // "공급받는자 | 공급자": each stands above its own block.
+  const heads = rowsOf(texts).flatMap((row) => {
+    const labels = row.texts.filter((text) => LABEL.test(wordOf(text)));
+    return labels.length > 1 ? labels : [];
+  });
   // Only what it labels stands behind it: a field, or the name alone.
   const isBeforeLeft = (label: PlacedText) =>
+    heads.includes(label) ||
     texts.some((text) => !isLabel(text) && text.left < edge && label.left <= text.left);
   return blocksOf(
     texts,

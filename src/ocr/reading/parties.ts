@@ -273,6 +273,16 @@ export function readParties(
   const writers = [...cleaned(capturesOf(text, MERCHANT)), ...(isOrder ? [] : findSignedOff(text))];
   if (!supplier && !buyer && writers.some(isOwnName))
     supplier = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
+  // The firm's letterhead may stand above the other party's fields.
+  if ([supplier, buyer].every((party) => party && isFirm(paperParty(party), firm))) {
+    const belowLetterhead = (part: string) =>
+      namesAtLabels(part).some(isOther)
+        ? withoutCellsOf([firm.name, ...findBizNumbers(part).filter(isOwnNumber)], part)
+        : '';
+    const [ofBuyer, ofSupplier] = [sides.buyer, sides.supplier].map(belowLetterhead) as [string, string];
+    if (ofBuyer) buyer = partyOf(ofBuyer, !isOrder, context);
+    else if (ofSupplier) supplier = partyOf(ofSupplier, isOrder, context);
+  }
   // An addressee that stands inside the supplier's part.
   if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
   // The proof of a transfer labels both, and its head is the bank's.
