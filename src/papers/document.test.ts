@@ -360,3 +360,13 @@ test('seven rows fill one page in every theme, and totals and seal take the last
     );
   }
 });
+
+test('a statement shows what was paid of it, and what is open', async () => {
+  const job = { id: 'job', client_name: '하늘카페', amount: 4_906_000, payment_status: 'partial' };
+  const page = await openPage({ events: [anEvent({ ...job, paid_amount: 2_000_000 })] });
+  await run(page, 'openEventQuotePrintById', 'job', null, 'statement');
+  const paper = page.frameLocator('iframe');
+  await paper.locator('#rest-val', { hasText: '2,906,000' }).waitFor();
+  await paper.locator('#live-doctype-sel').selectOption('quote');
+  await paper.locator('#rest-row').waitFor({ state: 'hidden' });
+});

@@ -10,12 +10,13 @@ import {
 } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { freeQuoteNumber } from '../books/quotes/numbers';
+import { settledOf } from '../books/quotes/share-text';
 import { themesCss } from '../books/quotes/themes';
 import { lastDayOfWork } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { isOffer, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { stillToInvoice } from '../books/rules/issued-papers';
-import { getEventMoney } from '../books/rules/ledger/details';
+import { getEventMoney, sumOfClosings } from '../books/rules/ledger/details';
 import { command } from '../core/command';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { findRow } from '../core/data/rows';
@@ -92,6 +93,13 @@ function saleOfQuote(quote: CalendarEvent): CalendarEvent | undefined {
   return job && !job.is_deleted && !isOffer(job) && Number(job.amount) > 0 ? job : undefined;
 }
 
+/** What its client needn't pay any more. */
+function settledFor(sources: readonly CalendarEvent[]): PrintableQuoteRequest['settled'] {
+  const { received, closings } = settledOf(...sources);
+  const sum = received + sumOfClosings(closings);
+  return sum ? { name: closings[0] ? '이미 정산된 금액' : '입금하신 금액', sum } : undefined;
+}
+
 /** An invoice is written over what was sold, whatever was offered before. */
 function toInvoice({ sources }: ShownPaper, total: number) {
   const [first] = sources;
@@ -134,7 +142,8 @@ export const renderPrintableQuoteWindow = command(
   async (request: PrintableQuoteRequest = {}, sources: readonly CalendarEvent[] = []): Promise<void> => {
     if (!(await offersPrice(request))) return;
     const isUnfinished = sources.some((job) => !job.is_done && lastDayOfWork(job) > today());
-    const { doc, html, fileName } = buildQuotePage({ ...request, isUnfinished });
+    const settled = settledFor(sources);
+    const { doc, html, fileName } = buildQuotePage({ ...request, isUnfinished, settled });
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
     if (request.shareMode === 'kakao_pdf' || request.shareMode === 'image') {
       lastDocument.set({ html, title: fileName });

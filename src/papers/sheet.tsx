@@ -112,12 +112,15 @@ const TOTAL_ROWS = [
   { class: 'part', label: '합 계 (VAT 별도)', id: 'bot-supply-val' },
   { class: 'part', label: '부 가 세 (10%)', id: 'bot-vat-val' },
   { class: 'grand', label: 'bot-grand-label', id: 'bot-grand-val' },
+  { class: 'part', label: 'settled-label', id: 'settled-val', row: 'settled-row' },
+  { class: 'grand', label: '남 은 금 액', id: 'rest-val', row: 'rest-row' },
 ] as const;
 
 function Figures({ doc, rows }: Props & { rows: typeof SUMMARY_ROWS | typeof TOTAL_ROWS }) {
   const amounts: Record<string, string> = textsOfAmounts(doc.priced);
+  const shown = rowsShownForType(doc, doc.type);
   return rows.map((row) => (
-    <div class={row.class}>
+    <div class={row.class} {...('row' in row && { id: row.row, hidden: !shown[row.row] })}>
       <span id={row.label in amounts ? row.label : undefined}>{amounts[row.label] ?? row.label}</span>
       <span id={row.id} class="figure" {...editable}>
         {amounts[row.id]}

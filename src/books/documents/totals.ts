@@ -57,6 +57,13 @@ export interface PricedDocument extends QuoteVatBreakdown {
   rawSum: number;
   /** All of its price is taken off. */
   isFree: boolean;
+  /** What was paid of it already, or closed without money. */
+  settled?: Settled | undefined;
+}
+
+export interface Settled {
+  name: string;
+  sum: number;
 }
 
 export const asVatMode = (mode: unknown): VatMode =>

@@ -9,6 +9,7 @@ import {
   type DocumentSource,
   type PricedDocument,
   priceDocument,
+  type Settled,
   sumOfItems,
   toLine,
   withVatMode,
@@ -43,6 +44,8 @@ export interface PrintableQuoteRequest extends DocumentSource {
   shareMode?: ShareMode;
   taxInvoiceStatus?: string;
   paymentMethod?: string;
+  /** What its client has paid of it already, or was let off. */
+  settled?: Settled | undefined;
   /** Its work is planned or still goes on, so a statement can't confirm that it was delivered. */
   isUnfinished?: boolean;
   /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
@@ -179,11 +182,9 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
   const offered = price(request, recipient, context);
   // What was done for free is delivered too, and its statement says what it was.
   const isFree = type === 'statement' && !offered.lines.length && !!request.title;
-  const priced = isFree
-    ? { ...offered, lines: [toLine({ name: request.title! }, offered.vatMode)] }
-    : offered;
-  const lines = priced.lines.flatMap(({ name, amount }) => [name, amount]);
-  const digits = digitsOf(recipient.name, date, ...lines);
+  const lines = isFree ? [toLine({ name: request.title! }, offered.vatMode)] : offered.lines;
+  const priced = { ...offered, lines, settled: request.settled };
+  const digits = digitsOf(recipient.name, date, ...lines.flatMap(({ name, amount }) => [name, amount]));
   const numbers = {
     quote: request.quoteNo || `${quoteNumberPrefix(profile, year)}-${digits}`,
     statement: `TS-${year}-${digits}`,
@@ -251,13 +252,15 @@ export function rowsShownForType(doc: QuoteDocument, type: DocType) {
   return {
     ...Object.fromEntries(notices.map((_, notice) => [`notice-${notice}`, belongs.has(notice)])),
     'doc-valid-row': !isStatement,
+    'settled-row': isStatement && !!doc.priced.settled,
+    'rest-row': isStatement && !!doc.priced.settled,
     'doc-bizno-row': isStatement || !!recipient.bizNo,
     'doc-email-row': isStatement || !!recipient.email,
     'doc-biztype-row': isStatement || !!recipient.bizType,
   };
 }
 
-export function textsOfAmounts({ supply, vat, grandTotal, vatMode }: PricedDocument) {
+export function textsOfAmounts({ supply, vat, grandTotal, vatMode, settled }: PricedDocument) {
   const tax = vatMode === 'none' ? '부가세 미적용' : 'VAT 포함';
   return {
     'top-grand-label': `합계금액 (${tax})`,
@@ -268,6 +271,9 @@ export function textsOfAmounts({ supply, vat, grandTotal, vatMode }: PricedDocum
     'bot-supply-val': formatAmount(supply),
     'bot-vat-val': formatAmount(vat),
     'bot-grand-val': `₩ ${formatAmount(grandTotal)}`,
+    'settled-label': settled?.name ?? '',
+    'settled-val': formatAmount(settled?.sum ?? 0),
+    'rest-val': `₩ ${formatAmount(Math.max(0, grandTotal - (settled?.sum ?? 0)))}`,
     'notice-line-0': `1. ${VAT_NOTICES[vatMode]}`,
   };
 }

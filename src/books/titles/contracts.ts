@@ -75,9 +75,16 @@ const offersTo = eventsBy((event) =>
 const offersInStages = eventsBy((event) =>
   isOffer(event) && getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
 );
-/** A quote on the calendar isn't billed yet. */
-export const hasOffer = (party: string): boolean =>
-  [offersTo, offersInStages].some((offers) => offers(resolveParty(party).name).length > 0);
+/** The quotes on the calendar that aren't billed yet, or stage by stage. */
+const allOffersTo = (party: string) =>
+  [offersTo, offersInStages].flatMap((offers) => offers(resolveParty(party).name));
+export const hasOffer = (party: string): boolean => allOffersTo(party).length > 0;
+
+/** The contract that a bill for one of its stages needn't name. */
+export function onlyOfferTo(party: string): CalendarEvent | undefined {
+  const [offer, other] = party.trim() ? allOffersTo(party) : [];
+  return other ? undefined : offer;
+}
 
 /** The client's contract is billed stage by stage, so that its 중도금 pays nothing that he owes besides. */
 export const paysNextStage = (text: string, party: string): boolean =>

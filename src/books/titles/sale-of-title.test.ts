@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
+import { booksOf } from '../../../test/ledger';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -272,4 +273,19 @@ test.each([
     { isSalesStatement: true },
   );
   expect(isPricedAtZero(withoutPriceOfTitle(job))).toBe(isFree);
+});
+
+test.each([
+  ['미소치과 계약금 660만 세금계산서 발행', 6_600_000, '', '계약금'],
+  ['미소치과 중도금 300만 청구', 3_000_000, '', '중도금'],
+  ['미소치과 중도금 300만 청구', 3_000_000, '미소치과 리모델링', '리모델링 중도금'],
+  ['미소치과 욕실 계약금 300만원 청구', 3_000_000, '미소치과 리모델링', '욕실 계약금'],
+  ['미소치과 간판 청구 300만원', 3_000_000, '', '간판'],
+])('"%s" over %i is on the paper of "%s" as "%s"', (title, amount, contract, name) => {
+  const items = [{ name: '공사', qty: 1, unitPrice: 22_000_000 }];
+  const quote_data = { items, memo: '', files: [] };
+  const offer = { title: contract, amount: 22_000_000, payment_status: 'none', quote_data };
+  booksOf(...(contract ? [anEvent({ ...offer, client_name: '미소치과' })] : []));
+  const job = book(anEvent({ title, amount, client_name: '미소치과' }));
+  expect(getLedgerData(job).items.map((item) => item.name)).toEqual([name]);
 });

@@ -3,6 +3,9 @@
 import { command } from '../../core/command';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
+import { withVat } from '../../core/values/money';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { partNamedIn } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import { usualVatMode } from '../documents/carry-over';
 import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../documents/totals';
@@ -18,7 +21,7 @@ import {
   withLedgerData,
 } from '../rules/classify';
 import { withoutCopyMark } from '../rules/ledger/details';
-import { offerOf } from './contracts';
+import { offerOf, onlyOfferTo } from './contracts';
 import { withoutSum } from './money';
 import { isOfOpenJob } from './open-job';
 import {
@@ -32,8 +35,11 @@ import { namesItsCost } from './spending';
 import { knownClientIn, withoutClient } from './title-client';
 import { atPrice, tidy, withoutProgress, withoutRemarks, workOr } from './title-items';
 
+/** "간판 청구 300만원": that it is billed is said by the paper itself. */
+const withoutBilling = (work: string) => work.replace(/(?:^|\s)(?:청구|발행)$/, '');
+
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
-  items.map(({ lineSupply, ...item }) => item);
+  items.map(({ lineSupply, ...item }) => ({ ...item, name: withoutBilling(item.name) || item.name }));
 
 /** What the title says, else what was chosen in the form, else how the client's prices are meant. */
 const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>
@@ -73,10 +79,23 @@ function wholeWork(
   ...sums: (number | null | undefined)[]
 ): string {
   const typed = collapseSpaces(withoutCopyMark(title ?? ''));
-  const work = workInTitle(typed);
-  const nameless = tidy(withoutClient(work, client ?? '')) || work;
-  const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
-  return workOr(withoutRemarks(withoutProgress(tidy(unpriced))), '매출 내역');
+  const all = workInTitle(typed);
+  const own = tidy(withoutClient(all, client ?? ''));
+  const unpriced = withoutSum(withoutMoneyNotes(own || all), sums.map(toNumber));
+  const work = workOr(withoutRemarks(withoutProgress(tidy(unpriced))), '매출 내역');
+  // "계약금 30%" says how the price is paid.
+  const isBilled = ({ value, role, start, end }: Amount) =>
+    (role === 'deposit' || role === 'balance') &&
+    !typed.slice(start, end).includes('%') &&
+    sums.some((sum) => sum === value || sum === withVat(value));
+  const stage = findAmounts(typed).some(isBilled) ? partNamedIn(typed) : '';
+  if (!stage || work.includes(stage)) return work;
+  // "미소치과 계약금 660만 세금계산서 발행" names no work: that is the contract's.
+  const named = own && withoutBilling(work);
+  const contract = named ? undefined : onlyOfferTo(client ?? '');
+  return [named || (contract && wholeWork(contract.title, client, contract.amount)), stage]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
