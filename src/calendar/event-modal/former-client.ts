@@ -47,7 +47,7 @@ export function withCardBefore(
 export interface SiteAnswer {
   form: EventForm;
   /** The former client's card without what was never its own. */
-  cards: ClientRecord[];
+  siteCards: ClientRecord[];
 }
 
 /**
@@ -57,7 +57,7 @@ export interface SiteAnswer {
 export async function askAboutSite(form: EventForm): Promise<SiteAnswer | undefined> {
   const [former, client] = [openedForm.get().client.trim(), resolveParty(form.client).name];
   const kept = form.id ? detailsOfFormer(form, former, client) : [];
-  if (!kept.length) return { form, cards: [] };
+  if (!kept.length) return { form, siteCards: [] };
   const answer = await askWhichWay({
     title: '현장은 그대로인가요?',
     text: `거래처를 [${former}]에서 [${client}](으)로 바꿉니다.\n현장 정보(${kept.map((field) => form[field]).join(' · ')})는 [${former}] 카드에 있는 것입니다.`,
@@ -66,7 +66,7 @@ export async function askAboutSite(form: EventForm): Promise<SiteAnswer | undefi
       { value: 'payer', label: '현장은 그대로' },
     ],
   });
-  if (answer !== 'slip') return answer && { form, cards: [] };
+  if (answer !== 'slip') return answer && { form, siteCards: [] };
   const before = cardBefore(eventAsOpened());
   const typed = kept.filter((field) => before[field] !== undefined);
   const known = { phone: knownDetails(client).phone, location: addressOfSite(client, form.title) };
@@ -78,6 +78,6 @@ export async function askAboutSite(form: EventForm): Promise<SiteAnswer | undefi
   const card = Object.fromEntries(typed.map((field) => [field, before[field]]));
   return {
     form: eventDraft.get(),
-    cards: typed.length ? [buildClientRecord({ name: former, ...card })] : [],
+    siteCards: typed.length ? [buildClientRecord({ name: former, ...card })] : [],
   };
 }

@@ -2,6 +2,7 @@ import { BUSINESS_DETAILS } from '../../books/party/known-details';
 import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { isBookedOn } from '../../books/recurrence';
+import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
 import type { RowsChange } from '../../core/app-events';
@@ -32,6 +33,12 @@ export const eventAsOpened = () => openedVersion;
 /** The event that the form shows: a stored one, or a copy that isn't. None for a new event. */
 export const sourceOfForm = (): CalendarEvent | undefined =>
   eventDraft.get().id ? findRow('cal_events', eventDraft.get().id) : unsavedEvent;
+
+/** Whoever copies a sale orders it a second time. */
+export function isCopy(): boolean {
+  const { title } = openedForm.get();
+  return withoutCopyMark(title) !== title.trim();
+}
 
 /** The day from which a repeating event was opened. */
 export const dayOfForm = () => openedDay;

@@ -3,7 +3,6 @@ import { reminderOfReopening } from '../../books/reopened';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { sameSaleOf } from '../../books/rules/repeats';
 import { markPayment } from '../../books/rules/settlement/payment-badge';
-import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
@@ -17,9 +16,8 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { type Question, saveAfter } from '../../ui';
-import { findSavedQuote, isLaterOrder, vaultDataOf } from '../vault/saved-quote';
-import { agreedQuote } from './agreed-quote';
-import { forCardOf, keepSiteOf, recipientOf } from './client';
+import { findSavedQuote, isLaterOrder } from '../vault/saved-quote';
+import { forCardOf, keepSiteOf } from './client';
 import { isEmptyDocument, readStudio, studioDraft } from './draft';
 import {
   findLiveEvent,
@@ -31,22 +29,12 @@ import {
   paymentFieldsOf,
   takeColleaguesChanges,
   takePriceOfJob,
-  titleThatHolds,
-  withTextsOfJob,
 } from './form-of';
-import { firstJobIdOf, hasValidTotal, inventJobTitle, isUnbilled, jobRows, keepsItsMoney } from './job';
+import { hasValidTotal } from './job';
+import { type Answers, agreedQuote, changeOfJob } from './job-change';
 import { mayUseStudio } from './rights';
 import { noteOnSave } from './save-notes';
-import { beginAnew, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
-
-interface Answers {
-  /** The total that the user has read. */
-  read: number;
-  /** The user was asked which job this is. */
-  isJobChosen?: boolean;
-  /** What came in for a new job besides a deposit that is in the books already. */
-  received?: number;
-}
+import { beginAnew, chooseJob, isTakenOver, takeColleaguesQuote } from './which-job';
 
 function isComplete(): boolean {
   const doc = readStudio();
@@ -113,8 +101,8 @@ function askAboutPaid() {
 function askAboutMonth(answers: Answers) {
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!stored) return undefined;
-  const { rows, mark } = changeOfJob(answers);
-  const changed = [rows[0]!, ...(mark ? markPayment(stored, mark) : [])];
+  const { job, mark } = changeOfJob(answers);
+  const changed = [job, ...(mark ? markPayment(stored, mark) : [])];
   return monthQuestion(changed.map((after) => ({ before: findRow('cal_events', after.id), after })))?.();
 }
 
@@ -128,41 +116,10 @@ const QUESTIONS: readonly Question<Answers>[] = [
   askAboutMonth,
 ];
 
-/**
- * "Paid" and "unpaid", chosen for a job that keeps the price that was read, are marked as on its badge: a deposit that
- * the one replaces comes back with the other.
- */
-function markOf(job: CalendarEvent, read: number): 'paid' | 'unpaid' | undefined {
-  const { paymentStatus: status, loadedPaymentStatus: before, priced } = readStudio();
-  const isRepriced = [Number(job.amount), read].some((total) => total !== priced.grandTotal);
-  if (status === before || isRepriced || isUnbilled(job) || keepsItsMoney(job)) return undefined;
-  const mark = status === 'billed' && replacedDeposit(job) ? 'unpaid' : status;
-  return mark === 'paid' || mark === 'unpaid' ? mark : undefined;
-}
-
-/** The rows to store, the job first, and what they were made of. Changes nothing. */
-function changeOfJob({ read, received }: Answers) {
-  const form = readStudio();
-  const [stored, quote] = [findLiveEvent(form.eventId), findSavedQuote(form.vaultId)];
-  const mark = stored && markOf(stored, read);
-  if (mark) form.paymentStatus = form.loadedPaymentStatus;
-  form.title = titleThatHolds() || inventJobTitle(form);
-  const own = stored && quote ? withTextsOfJob(form, stored) : form;
-  const doc = stored && quote && isPaidByAnother(stored, quote) ? { ...own, ...recipientOf(stored) } : own;
-  const isRaised = stored && doc.priced.grandTotal > read;
-  const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
-  const newId = findRow('cal_events', firstId) ? undefined : firstId;
-  return {
-    ...{ form, stored, quote, doc, mark },
-    rows: jobRows(doc, stored, newId, isRaised ? read : received),
-  };
-}
-
 async function store(answers: Answers): Promise<boolean> {
   const change = changeOfJob(answers);
-  const { form, stored, quote, doc, mark, rows } = change;
-  const job = rows[0]!;
-  const agreed = agreedQuote(form, job, stored, quote);
+  const { form, stored, quote, doc, mark, rows, job } = change;
+  const agreed = agreedQuote(change);
   const sale = { party: doc.client, amount: Number(job.amount), date: doc.date };
   const planned = answers.isJobChosen ? undefined : sameSaleOf(sale);
   const { cards, offer } = forCardOf(form);
@@ -193,7 +150,7 @@ async function store(answers: Answers): Promise<boolean> {
   const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
   if ((!stored || agreed?.isRevised) && studioDraft.get().eventId === job.id)
     studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
-  showToast(noteOnSave(job, change, planned?.date), 'success');
+  showToast(noteOnSave(change, planned?.date), 'success');
   offerToCard(offer);
   if (stored) remindOfIssuedPapers(stored, job);
   return true;
