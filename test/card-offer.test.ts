@@ -27,6 +27,10 @@ test.each([
     await page.click('.toast >> text=카드도 바꾸기');
     await expect
       .poll(async () => (await rowsOn(page, 'clients'))[0])
-      .toMatchObject({ ...OF_CARD, manager_name: OF_SITE.manager });
+      .toMatchObject({
+        ...OF_CARD,
+        manager_name: OF_SITE.manager,
+        memo: expect.stringContaining(`[대표자: ${OF_CARD.manager_name}]`),
+      });
   },
 );

@@ -5,15 +5,18 @@ import { showToast } from '../../core/toast';
 import { readClient } from './client-record';
 import { buildClientRecord } from './clients';
 import { eventsCorrectedBy } from './corrected';
-import { findClient } from './master';
-import { markDetails } from './memo-tags';
+import { findClient, getPartyMasterConfig } from './master';
+import { markDetails, withTag } from './memo-tags';
 import type { CardOffer } from './party-details';
 
 const LABELS = { manager: '담당자', bizNumber: '사업자번호', email: '이메일', bizType: '업태/종목' } as const;
 
+/** A new contact doesn't own the firm: tax invoices go on naming whom they named. */
 function takeOver({ name, details }: CardOffer): void {
+  const { ceo } = getPartyMasterConfig(name, 'sales');
   const built = buildClientRecord({ ...details, name });
-  const card = { ...built, memo: markDetails(built.memo ?? '', Object.keys(details), true) };
+  const memo = markDetails(built.memo ?? '', Object.keys(details), true);
+  const card = { ...built, memo: details.manager && ceo ? withTag(memo, 'ceo', ceo) : memo };
   const rows = { cal_clients: [card], cal_events: eventsCorrectedBy(readClient(card)) };
   void toastWhenSaved(commitRows(rows, { audit: name }), `🏢 [${name}] 거래처 카드를 바꿨습니다.`);
 }

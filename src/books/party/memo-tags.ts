@@ -91,7 +91,7 @@ export function markDetails(memo: string, details: readonly string[], areOfSite:
 }
 
 /** The memo with this value of the tag in place of any other. */
-function withTag(memo: string, setting: TaggedSetting, value: string): string {
+export function withTag(memo: string, setting: TaggedSetting, value: string): string {
   const rest = memo.replace(new RegExp(`\\[${TAG_LABELS[setting]}:[^\\]]*\\]\\s*`, 'g'), '');
   return withMemoTags(rest, { [setting]: value }).trim();
 }
