@@ -44,17 +44,11 @@ export function withCardBefore(
   return { ...job, quote_data: { ...data, cardBefore: before } };
 }
 
-export interface SiteAnswer {
-  form: EventForm;
-  /** The former client's card without what was never its own. */
-  siteCards: ClientRecord[];
-}
-
 /**
  * The work may still be done at the former client's, whoever pays for it now. If that one was a slip, its address leaves
  * with it, and what was typed for the job leaves its card. Nothing when the user doesn't go on.
  */
-export async function askAboutSite(form: EventForm): Promise<SiteAnswer | undefined> {
+export async function askAboutSite(form: EventForm) {
   const [former, client] = [openedForm.get().client.trim(), resolveParty(form.client).name];
   const kept = form.id ? detailsOfFormer(form, former, client) : [];
   if (!kept.length) return { form, siteCards: [] };

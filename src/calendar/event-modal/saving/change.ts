@@ -28,9 +28,9 @@ import { recordOf } from '../record';
 export interface Answers {
   /** As it is to be saved. The draft keeps what was typed. */
   form: EventForm;
-  /** The former client's card, once it was asked whose the site is. */
+  /** Once it was asked whose the site is: the former client's card without what was never its own. */
   siteCards?: ClientRecord[];
-  /** Whether the same work is billed already. */
+  /** The user was asked whether the same work is billed already. */
   isBillAsked?: boolean;
   /** What the job received besides a deposit that is in the books already. */
   deposit?: { received: number; usesCredit: boolean };
