@@ -151,7 +151,8 @@ function edgeOf(texts: readonly PlacedText[]): number | undefined {
       (BEGINS_WITH_LABEL.test(wordOf(text)) && row.texts.slice(0, at).some((before) => !isLabel(before)));
     return row.texts.find(begins)?.left ?? [];
   });
-  if (beginnings.length) return Math.min(...beginnings);
+  // The field that comes again may be the second one of its line.
+  if (beginnings.length) return Math.min(...beginnings, edgeOfLabel(texts) ?? Infinity);
   const fields = texts.filter(fieldOf);
   const addressee = texts.find((text) => ADDRESSEE.test(wordOf(text)));
   if (!addressee) return edgeOfLabel(texts);
