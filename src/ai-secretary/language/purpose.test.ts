@@ -43,6 +43,8 @@ test.each([
   ['하늘카페 금액 수정 30만원', 'update_event'],
   ['하늘카페 명세서 출력', 'open_statement'],
   ['하늘카페 원장열어줘', 'open_statement'],
+  ['원장열어줘', 'open_modal'],
+  ['하늘카페 실측 변경', 'none'],
   ['홈택스 열어줘', 'open_modal'],
   ['하늘카페 300만원 금요일에 넣어준대', 'explain_ledger'],
   ['하늘카페 아직 300만원 안 줬어', 'explain_ledger'],

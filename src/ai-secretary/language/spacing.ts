@@ -7,20 +7,23 @@ import { findTimes } from '../../korean/times';
 import { isProductWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { senseOf } from './facts';
+import { type Sense, senseOf } from './facts';
 
 const JOINED = /[가-힣\d:.,]{5,40}/g;
 const LONGEST_PIECE = 12;
 const LONGEST_NAME = 7;
 
 /** A question is an order to tell something. */
-type Kind = 'party' | 'order' | 'day' | 'other';
+type Kind = 'party' | 'order' | 'day' | 'thing' | 'other';
 type Piece = readonly [text: string, kind: Kind];
 
 /** Words that no reader knows by themselves, but that stand in what is dictated. */
 const OTHERS = new RegExp(
   `^(?:전화|주소|번호|연락처|전화번호|${wordsFor('labour', 'wage')}|나머지는?|돈은|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$`,
 );
+
+const isOfProgram = (sense: Sense | undefined) =>
+  sense === 'paper' || sense === 'book' || sense === 'calendar' || sense === 'debt';
 
 /** What all of the piece is; nothing when a letter of it is left over. */
 function kindOf(piece: string, today: string, parties: readonly string[]): Kind | undefined {
@@ -31,6 +34,8 @@ function kindOf(piece: string, today: string, parties: readonly string[]): Kind 
   if (verb) return verb.mood === 'order' ? 'order' : 'other';
   const sense = senseOf(piece);
   if (sense === 'question') return 'order';
+  // 원장열어줘
+  if (isOfProgram(sense)) return 'thing';
   const isOther =
     (sense !== undefined && sense !== 'order') ||
     isProductWord(piece) ||
@@ -72,6 +77,6 @@ export const withSpaces = (text: string, today: string, parties: readonly string
     const pieces = split(word, today, parties);
     if (!pieces) return splitBehindName(word, today, parties) ?? word;
     const has = (wanted: Kind) => pieces.some(([, kind]) => kind === wanted);
-    const isSentence = pieces.length > 1 && (has('party') || (has('day') && has('order')));
+    const isSentence = pieces.length > 1 && (has('party') || ((has('day') || has('thing')) && has('order')));
     return isSentence ? pieces.map(([piece]) => piece).join(' ') : word;
   });

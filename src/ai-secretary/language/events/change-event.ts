@@ -292,7 +292,8 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   // 오후 거 내일로: it says which ones.
   const isWhich = lastTime?.isRough && newDay && lastTime.end <= newDay.start;
   const newTime = isWhich ? '' : (lastTime?.from ?? '');
-  if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
+  const mayMove = isJob && (order.verb === 'move' || order.mood === 'noun');
+  if (!newDay && !newTime) return mayMove ? ASKS_WHERE_TO : undefined;
   // A week is no day to move to: 다음주로.
   if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
   const before = {
