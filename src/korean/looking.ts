@@ -1,5 +1,6 @@
 /** Whether a day lies behind or ahead, as its own verb says: 월요일에 달았고 금요일에 시공 has one of each. */
 import { NUMERAL } from './money/numerals';
+import { ownVerbs } from './own-verbs';
 import type { Span } from './span';
 import { UNDERSTOOD } from './text';
 import { findVerbs, isOfMoney } from './verbs';
@@ -25,6 +26,16 @@ const DONE = new RegExp(
   `(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
 );
 const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
+
+/** 금요일 매출 스티커 3장, 28일 입금 간판값: what stands before the goods says what an entry of the books is. */
+const isEntry = (clause: string) =>
+  /(?<![가-힣])매[출입]\s/.test(clause) ||
+  ownVerbs(clause).some(
+    (verb) =>
+      verb.mood === 'noun' &&
+      verb.end < clause.length &&
+      (isOfMoney(verb) || /^(?:출고|판매|입고|구매)/.test(clause.slice(verb.start))),
+  );
 
 /** Marks, sums and days say nothing of what was done. */
 const END = new RegExp(
@@ -66,6 +77,7 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looki
   if (isPutThere || last?.mood === 'coming' || last?.mood === 'order') return 'ahead';
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
   if (last && isOfMoney(last)) return last.mood === 'noun' && isLimit ? 'ahead' : 'back';
+  if (isEntry(clause)) return 'back';
   if (NOTED.test(clause)) return 'around';
   return DONE.test(clause) || (IS_FINISHED.test(clause) && !isLimit) ? 'back' : 'ahead';
 }

@@ -4,9 +4,16 @@ import { isBookWord, isOfTrade, isProductOrSpecWord } from './trade-words';
 import { findVerbs, isOfMoney, type VerbSpan } from './verbs';
 import { isWordFor } from './vocabulary';
 
-/** 취소, 입금 완료: no ending says that it is ordered or told. */
-const isBare = (text: string, { mood, start, end }: VerbSpan) =>
-  mood === 'noun' || /(?:완료|완|끝|확인)$/.test(text.slice(start, end));
+const ENDS_AS_NOUN = /\u11b7$/;
+/** 취소, 입금 완료, 알림: no ending says that it is ordered or told. */
+function isBare(text: string, verb: VerbSpan): boolean {
+  const said = text.slice(verb.start, verb.end);
+  return (
+    verb.mood === 'noun' ||
+    /(?:완료|완|끝|확인)$/.test(said) ||
+    (!isOfMoney(verb) && ENDS_AS_NOUN.test(said.normalize('NFD')))
+  );
+}
 
 /** Any word but one of the books, and none that only joins others: 취소 좀, 입금 건. */
 const isName = (word: string) => word.length > 1 && !isBookWord(word);
@@ -21,12 +28,12 @@ function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boo
   if (verb.verb === 'work' || verb.isNegated || !isBare(text, verb)) return false;
   const [, gap = '', next = ''] = /^(\s?)([가-힣A-Za-z]+)/.exec(text.slice(verb.end)) ?? [];
   if (!next) return false;
-  const [, before = ''] = /([가-힣]+)\s$/.exec(text.slice(0, verb.start)) ?? [];
+  const [before = ''] = /[가-힣]+\s$/.exec(text.slice(0, verb.start)) ?? [];
   // 매입 아크릴판 and 입금 간판값 are headings of the books, 통행료 납부 안내 is a bill, and 금 매입 배너 is a banner.
   const isOfBooks = isOfMoney(verb) || OF_BOOKS.includes(verb.verb);
   const goods = text.slice(verb.end).trim().split(/\s+/, 2);
   if (isOfBooks && !goods.some(isProductOrSpecWord)) return false;
-  if (isOfBooks && verb.mood === 'noun' && !/[가-힣]/.test(before)) return false;
+  if (isOfBooks && verb.mood === 'noun' && !before && !/^안내/.test(next)) return false;
   const other = verbs.find(({ start }) => start === verb.end + gap.length);
   if (!other) return isName(next);
   return other.verb === 'work' ? other.mood === 'noun' : isInName(text, other, verbs);

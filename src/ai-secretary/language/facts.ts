@@ -190,8 +190,11 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   // The price of one is repeated in the sum of all, which counts: 일당 25만원 2일 50만원.
   const isSummedUp = isSaidTwice(text, [...read, ...worked], amounts);
   const vats = read.filter((span) => span.kind === 'vat');
+  // 현수막 금요일 출고: on a day to come that is a plan, and no sale yet.
+  const isPlanned = days.some(({ from }) => from > today);
+  const isOfBooks = (word: string) => !(isPlanned && /^(?:출고|판매|입고|구매)/.test(word));
   const labels = [...amounts, ...verbs].flatMap(({ start, end }) =>
-    (text.slice(start, end).match(/[가-힣]+/g) ?? []).map(knownSense),
+    (text.slice(start, end).match(/[가-힣]+/g) ?? []).filter(isOfBooks).map(knownSense),
   );
   return {
     parties: [...certain, ...parts].sort((a, b) => a.start - b.start),

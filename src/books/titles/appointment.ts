@@ -3,7 +3,6 @@ import { addDays, daysBetween, today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
-import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -77,9 +76,7 @@ function isOfWork(title: string, { start, end }: Span): boolean {
   const rest = title.slice(end).trimStart();
   return (
     /[가-힣/]/.test(title.slice(start, end)) &&
-    (!wordsLeft(rest, findAmounts(rest)).trim() ||
-      isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
-      !(namesThing(rest) || hasSum(rest) || OF_OTHERS.test(rest)))
+    (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) || !(namesThing(rest) || OF_OTHERS.test(rest)))
   );
 }
 
