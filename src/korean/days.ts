@@ -322,8 +322,8 @@ const FORMS: readonly Form[] = [
     raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
     ({ weekday, ...said }, { today, looking }) => {
       const isBefore = said['away'] === '전';
-      // A job "10일 전에" is to be done before the 10th, and "설치 하루 전" before that.
-      if (isBefore && looking === 'ahead' && (said['word'] || said['unit'] === '일')) return undefined;
+      // A job "10일 전에" is to be done before the 10th.
+      if (isBefore && looking === 'ahead' && said['unit'] === '일') return undefined;
       const day = dayAway(today, said, isBefore ? -1 : 1);
       return one(weekday ? addDays(sundayOf(day), WEEKDAYS.indexOf(weekday)) : day);
     },
@@ -417,6 +417,7 @@ const AFTER = new RegExp(
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
+const BEHIND_WORK = new RegExp(`${wordsFor('act', 'appointment')}\\s$`);
 const IN_ROLE = new RegExp(`^${ROLE}(?![가-힣])`);
 /** What each day's own verb says of it. That of one day isn't to be found in another. */
 function lookingIn(text: string): (day: Omit<Span, 'kind'>) => Looking {
@@ -431,6 +432,8 @@ function lookingIn(text: string): (day: Omit<Span, 'kind'>) => Looking {
 function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
   const lookingOf = looking ? () => looking : lookingIn(text);
   const found = findForms<DaySpan, Form>(text, FORMS, ({ 0: said, index: start, groups = {} }, { read }) => {
+    // 설치 하루 전 연락: before that day, and not before today.
+    if (groups['away'] === '전' && BEHIND_WORK.test(text.slice(0, start))) return undefined;
     const days = read(groups, { today, looking: lookingOf({ start, end: start + said.length }) });
     return (
       days && {

@@ -29,6 +29,8 @@ function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boo
   const [, gap = '', next = ''] = /^(\s?)([가-힣A-Za-z]+)/.exec(text.slice(verb.end)) ?? [];
   if (!next) return false;
   const [before = ''] = /[가-힣]+\s$/.exec(text.slice(0, verb.start)) ?? [];
+  // 견적서 발송 | 간판 300만원
+  if (/[서표]\s$/.test(before) && isBookWord(before.trim())) return false;
   // 매입 아크릴판 and 입금 간판값 are headings of the books, 통행료 납부 안내 is a bill, and 금 매입 배너 is a banner.
   const isOfBooks = isOfMoney(verb) || OF_BOOKS.includes(verb.verb);
   const goods = text.slice(verb.end).trim().split(/\s+/, 2);

@@ -26,8 +26,9 @@ export function purposeOf(reading: Reading): Purpose {
   if (!head || isSaid || isAsking(reading)) return 'other';
   const said = reading.text.slice(head.start, head.end);
   const before = facts.spans[facts.spans.indexOf(head) - 1];
-  // 명세서 인쇄
-  if (isAct(said) && before && isWord(before) && before.sense === 'paper') return 'other';
+  // 명세서 인쇄, 일정 복구
+  const isOfProgram = before && isWord(before) && before.sense && before.sense !== 'filler';
+  if (isAct(said) && isOfProgram) return 'other';
   if (MAY_STAND_THERE.test(said) && !facts.amounts.length) return 'other';
   const isGoods = isVerb(head)
     ? head.verb === 'work' && head.mood === 'noun'

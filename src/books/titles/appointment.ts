@@ -25,7 +25,7 @@ const IS_COUNTED = new RegExp(
   String.raw`(?:명|인|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
 /** "크레인 2일 110만원", but not "크레인 2일" */
-const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}\\s*$`);
+const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}(?:\\s?임대)?\\s*$`);
 /**
  * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
  */
