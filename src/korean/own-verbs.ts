@@ -1,6 +1,6 @@
 /** Which verbs of a sentence are its own, and which are work on goods: 현수막 취소해줘, but 예약 취소 안내판 and 간판 글씨 지우기. */
 import { findAmounts } from './money/amounts';
-import { isBookWord, isOfTrade, isProductOrSpecWord } from './trade-words';
+import { isBookWord, isMaterial, isOfTrade, isProductOrSpecWord, isStock } from './trade-words';
 import { findVerbs, isOfMoney, type VerbSpan } from './verbs';
 import { isWordFor } from './vocabulary';
 
@@ -29,6 +29,8 @@ function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boo
   const [, gap = '', next = ''] = /^(\s?)([가-힣A-Za-z]+)/.exec(text.slice(verb.end)) ?? [];
   if (!next) return false;
   const [before = ''] = /[가-힣]+\s$/.exec(text.slice(0, verb.start)) ?? [];
+  // 반품 아크릴 -2: what is sent back, where a 반품 접수대 is made.
+  if (verb.verb === 'refund' && (isStock(next) || isMaterial(next))) return false;
   // 견적서 발송 | 간판 300만원
   if (/[서표]\s$/.test(before) && isBookWord(before.trim())) return false;
   // 매입 아크릴판 and 입금 간판값 are headings of the books, 통행료 납부 안내 is a bill, and 금 매입 배너 is a banner.

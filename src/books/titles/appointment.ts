@@ -108,12 +108,15 @@ export function firstDayOf({ from, to }: Pick<DaySpan, 'from' | 'to'>, today: st
 }
 
 const LONGEST_ROUGH_DAY = 11;
+/** "50만원 받음 나머지 30만원 다음주" */
+const HAS_COME = new RegExp(`${wordsFor('came', 'transfer')}|나머지`);
 /** "간판 주말 시공", "다음 달 초 도장 80만원": the job is on one of these days, of which only the user knows which. */
 function roughDayIn(title: string, said: string): DaySpan | undefined {
   const day = findDays(title, { today: said }).find(
     (day) =>
       day.isRough &&
       !day.isNamed &&
+      !HAS_COME.test(title.slice(0, day.start)) &&
       daysBetween(day.from, day.to) < LONGEST_ROUGH_DAY &&
       (!title.slice(0, day.start).trim() || isOfWork(title, day)),
   );

@@ -241,6 +241,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // 김반장 일당 25만원 하늘카페: the client of the job isn't who was paid.
   const isForJob = kind === 'spent' && isForClient(reading, vendorName);
   const payee = isForJob ? (option?.party ?? '') : vendorName;
+  const isRest = facts.amounts.every(({ role }) => role === 'balance');
   const isWithVat = option?.sum === Math.round(sum.amount * 1.1);
   const isSameSum = !option || isWithVat || option.sum === sum.amount;
   // 김씨 일당 20만원 줬어: the tax that was withheld from his last wage may still stand open.
@@ -289,8 +290,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     entry: {
       entryType,
       vendorName: payee || vendorName,
-      // 나사못 15만원 월말 결제: it was bought before that day.
-      date: paid === 0 && date > today ? today : date,
+      // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
+      date: (paid === 0 || isRest) && date > today ? today : date,
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
