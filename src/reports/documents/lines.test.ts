@@ -54,3 +54,14 @@ test('rows with VAT lead to the job’s own supply, and those that come to whole
     row!.vatAmount,
   ]);
 });
+
+test.each([
+  ['2만원 겨우 입금 (독촉함)', '', '외상매출 대금 입금'],
+  ['계약금 2만원 겨우 받음', '', '계약금'],
+  ['2만원 대손 폐업', '대손', '외상매출 대금 대손'],
+  ['3월 1차분', '', '3월 1차분'],
+])('of the payment "%s" a customer reads few words', (memo, ledgerBook, name) => {
+  booksOf(aDocument('sales', 20_000), aDocument('collection', 20_000, { memo, ledgerBook }));
+  const row = getPartyLedger('하늘카페', true).find(({ totalAmount }) => !totalAmount)!;
+  expect([summaryName(row), memoForParty(row)]).toEqual([name, '']);
+});

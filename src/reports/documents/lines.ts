@@ -1,6 +1,7 @@
 /** The item lines of statements, as the reports list and group them. */
 
 import { customerViewOf } from '../../books/customer-view';
+import { memoOfSettlement, settlementDirection } from '../../books/documents/directions';
 import { adjustmentName } from '../../books/documents/totals';
 import { isSameParty } from '../../books/party/vendors';
 import { eventVatMode } from '../../books/quotes/event-quote';
@@ -21,6 +22,8 @@ import type { EnrichedStatement, StatementDetails } from '../../books/rules/type
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
+import { findAmounts } from '../../korean/money/amounts';
+import { partNamedIn } from '../../korean/money/breakdowns';
 import { branchOf } from '../../korean/names/parties';
 import type { ErpPrintContext } from '../context';
 import { cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
@@ -111,8 +114,19 @@ function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemL
   ];
 }
 
+/**
+ * Earlier versions put the sentence that had told of a payment into its memo: "2만원 겨우 입금 (독촉함)". Nobody types the sum there.
+ */
+function memoOnPaper(row: StatementDetails, memo: string): string {
+  const isSentence = isVoucherRow(row) && findAmounts(memo).some(({ value }) => value === row.paidAmount);
+  if (!isSentence) return memo;
+  const direction = settlementDirection(row.voucherType === 'collection', row.isPrepaid);
+  return partNamedIn(memo) || memoOfSettlement(direction, row.ledgerBook);
+}
+
 /** A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks. */
-function nameOnPaper(row: StatementDetails, name: string): string {
+function nameOnPaper(row: StatementDetails, typed: string): string {
+  const name = memoOnPaper(row, typed);
   const isTitle = name === row.title || name === titleWithoutTag(row.title);
   const isOfJob = isTitle && !isLedgerDocument(row.rawEvent);
   return cleanErpPrintItemName(isOfJob ? customerViewOf(row.rawEvent).title : name);
@@ -179,7 +193,7 @@ export function memoForParty(row: StatementDetails): string {
   const names = items.map(({ name }) => nameOnPaper(row, name || title));
   const branch = branchOf(vendorName, title);
   const isNamed = names.every((name) => name.includes(branch));
-  const memo = cleanErpPrintNoteText(projectMemo || (isNamed ? '' : branch));
+  const memo = cleanErpPrintNoteText(memoOnPaper(row, projectMemo) || (isNamed ? '' : branch));
   // What was entered without items has one that is called by the memo.
   return names.includes(memo) ? '' : memo;
 }
