@@ -201,3 +201,10 @@ test('a deposit that goes back leaves nothing owing, also of work that was calle
   await onPhone('박지영 인테리어 600만 계약금 150만 받음');
   expect([await refund('박지영'), user.asked]).toEqual([[0, 0], ['일도 취소되었나요?']]);
 });
+
+test('what was paid to day labourers holds no VAT', async () => {
+  booksOf();
+  const line = '일용직 2명 36만 지급';
+  await saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]);
+  expect(buildAllEnrichedPsmStatements(false)).toMatchObject([{ totalAmount: 360_000, vatAmount: 0 }]);
+});

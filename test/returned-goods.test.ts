@@ -13,7 +13,7 @@ import { taxedOf } from '../src/books/rules/tax-periods';
 import { changeRows, commitRows, findRow } from '../src/core/data/rows';
 import { buildInvoices } from '../src/taxmail/hometax/invoices';
 import { baseStatements, exportChoice } from '../src/taxmail/hometax/selection';
-import { aClient, TODAY } from './fixtures';
+import { aClient, anEvent, TODAY } from './fixtures';
 import { booksOf } from './ledger';
 import { openFirm } from './no-page';
 
@@ -93,4 +93,17 @@ test.each(['goods came back', 'a part came back'])('before the invoice, %s', asy
   book({ amount: 100_000, items: items('현수막') });
   await change(book({ amount: 60_000, items: items('안내판') }));
   expect(told()).toEqual({ upload: 176_000 - less, corrections: 0, taxed: 176_000 - less });
+});
+
+test('work that goes on over the end of a quarter is taxed in the one in which it was done and invoiced', async () => {
+  openFirm([], '2027-01-05T09:00:00+09:00');
+  const days = { start_date: '2026-12-16', end_date: '2027-01-05' };
+  booksOf(withJobMoney(anEvent({ ...days, id: 'job', client_name: party }), { total: 1_100_000 }));
+  const vatOf = (year: string) => {
+    const isIn = (day: string) => day.startsWith(year);
+    const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
+    return taxedOf(rows, true, isIn).vat;
+  };
+  await changeRows('cal_events', 'job', { tax_invoice_status: 'issued' });
+  expect([vatOf('2026'), vatOf('2027')]).toEqual([0, 100_000]);
 });

@@ -1,5 +1,6 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
+import { isReturn } from '../books/rules/ledger/details';
 import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../books/rules/types';
 import { perInputs } from '../core/data/event-views';
@@ -34,11 +35,12 @@ export interface MonthSum {
   total: number;
 }
 
-function sumUp(rows: readonly StatementDetails[]): MonthSum[] {
+function sumUp(rows: readonly StatementDetails[], lessReturns = false): MonthSum[] {
   const months = new Map<string, MonthSum>();
   let month: MonthSum | undefined;
   for (const row of rows) {
-    if (!isBillable(row)) continue;
+    const isReturned = lessReturns && isReturn(row) && row.date <= today();
+    if (!isBillable(row) && !isReturned) continue;
     // In ledger order a month's rows follow one another.
     if (!month || !row.date.startsWith(month.ym)) {
       const ym = monthOf(row.date);
@@ -46,7 +48,7 @@ function sumUp(rows: readonly StatementDetails[]): MonthSum[] {
       month = months.get(ym) ?? { ym, count: 0, total: 0 };
       months.set(ym, month);
     }
-    month.count++;
+    if (!isReturned) month.count++;
     month.total += row.totalAmount;
   }
   return [...months.values()].sort((a, b) => b.ym.localeCompare(a.ym));
@@ -57,6 +59,10 @@ const lastMonths = perInputs<string, readonly MonthSum[]>();
 /** Newest first. A window asks for them when it opens and again when it is drawn. */
 export const listMonths = (rows: readonly StatementDetails[]): readonly MonthSum[] =>
   lastMonths('', [rows, today()], () => sumUp(rows));
+
+/** The same less what came back in each month, as the statements of that month say. */
+export const listTurnover = (rows: readonly StatementDetails[]): readonly MonthSum[] =>
+  lastMonths('turnover', [rows, today()], () => sumUp(rows, true));
 
 /** The month that the statement manager is filtered to, if it is one of these. */
 export function managerMonthIn(months: readonly MonthSum[]): string | undefined {

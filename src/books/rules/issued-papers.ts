@@ -7,6 +7,7 @@ import { addMonths, monthOf, today } from '../../core/values/dates';
 import { formatWon, type VatBreakdown } from '../../core/values/money';
 import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
+import { lastDayOfWork } from '../recurrence';
 import { fromTotal, sumOf, vatModeOf } from './amounts';
 import { isBilledInStages } from './claims/stages';
 import {
@@ -150,7 +151,10 @@ function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): 
   if (!isIssued(event) && !corrections) return undefined;
   const isFixed =
     before && (isIssued(before) || corrections) && !monthsOf(before, event).every(isInvoiceable);
-  const day = invoicedOn ?? (isFixed ? before.start_date : undefined);
+  // Work that goes on over the end of a month is invoiced once it is done.
+  const end = lastDayOfWork(event);
+  const isIssuedNow = isIssued(event) && !isIssued(before) && end <= today();
+  const day = invoicedOn ?? (isFixed ? before.start_date : isIssuedNow ? end : undefined);
   return day && monthOf(day) !== monthOf(event.start_date) ? day : undefined;
 }
 

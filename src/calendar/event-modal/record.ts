@@ -26,7 +26,9 @@ import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
+import { wordsLeft } from '../../korean/text';
 import { HIRED_PERSON } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
 import { ALERT_MINUTES, type EventForm } from './form';
 
 const storedItems = (items: readonly QuoteItem[]) =>
@@ -101,7 +103,10 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
 /** The form's mode is meant for its price. What the firm pays without VAT, such as wages, is booked without it here too. */
 function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): VatMode {
   if (form.userManualVat || isPurchaseStatementEvent(stored)) return form.vatMode;
-  return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
+  // "일용직 2명 36만 지급" names them before what they got.
+  const work = wordsLeft(form.title, [...findAmounts(form.title), ...findVerbs(form.title)]);
+  const isFree = [form.title, work].some((name) => usualVatMode(form.client, false, [name]) === 'none');
+  return isFree ? 'none' : form.vatMode;
 }
 
 /** 박씨 and 박반장 get their day's wages in hand. An agency sends its bill. */

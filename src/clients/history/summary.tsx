@@ -149,6 +149,7 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid }: ClientDirectory
   const { billed, cost, toCome, spentAhead } = earnedFrom(name);
   // Other material and wages in the purchase ledger stand with those who were paid.
   const notes = [
+    '부가세 포함',
     toCome > 0 && `끝나지 않은 일 ${formatWon(toCome)} (든 비용 ${formatWon(spentAhead)}) 제외`,
     bought > 0
       ? `연결 현장 매입 ${formatWon(bought)} 뺌`

@@ -122,7 +122,7 @@ function Figures() {
         noteId="settle-kpi-net-sub"
         label="💎 순수익 (매출 - 지출 마진)"
         tone={net < 0 ? 'danger' : 'info'}
-        note={`마진율 ${margin}% (매출-지출)`}
+        note={`마진율 ${margin}% (매출-지출, 부가세 포함)`}
       />
     </KpiRow>
   );

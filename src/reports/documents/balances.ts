@@ -6,6 +6,7 @@ import {
   bookOfMoney,
   closingsIn,
   isIdleWriteOff,
+  isMethodNoted,
   mergedClosings,
   moneyIn,
   sumOfClosings,
@@ -63,6 +64,8 @@ function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEa
   party.lastDate = row.date;
 }
 
+const NO_METHOD = '결제방법 미기재';
+
 /** The money of a credit sale that was marked as paid stands where a voucher would have put it. */
 function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open: number): void {
   const noSums = { count: 0, billed: 0, settled: 0, unpaid: 0 };
@@ -72,7 +75,7 @@ function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open:
   book.unpaid += open;
   const money = moneyIn(row);
   if (!money) return;
-  const bookOfPayment = entryOf(books, bookOfMoney(row), noSums);
+  const bookOfPayment = entryOf(books, isMethodNoted(row) ? bookOfMoney(row) : NO_METHOD, noSums);
   if (bookOfPayment !== book) bookOfPayment.count++;
   bookOfPayment.settled += money;
 }

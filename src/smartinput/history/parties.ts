@@ -30,11 +30,14 @@ interface SideFigures {
   count: number;
   total: number;
   unpaid: number;
+  /** What is still to come for work of later days. */
+  planned: number;
 }
 
 function figuresOf(name: string, isSales: boolean): SideFigures {
   const ledger = getPartyLedger(name, isSales);
-  return { count: ledger.length, total: turnoverOf(ledger), unpaid: claimOfLedger(ledger).total };
+  const { total: unpaid, planned } = claimOfLedger(ledger);
+  return { count: ledger.length, total: turnoverOf(ledger), unpaid, planned };
 }
 
 export interface ClientSmartCandidate {

@@ -64,6 +64,7 @@ const Title = ({ text, isSelected }: { text: string; isSelected: boolean }) => (
 
 function standingOf({ sales, purchase, eventCount, role }: PartyComboItem): [Tone, string] {
   if (sales.unpaid) return ['danger', `매출 ${sales.count}건 · 미수 ${formatWon(sales.unpaid)}`];
+  if (sales.planned) return ['info', `매출 ${sales.count}건 · 예정 ${formatWon(sales.planned)}`];
   if (sales.count) return ['success', `매출 ${sales.count}건 (완납)`];
   if (purchase.unpaid) return ['warn', `매입 ${purchase.count}건 · 미지급 ${formatWon(purchase.unpaid)}`];
   if (purchase.count) return ['info', `매입 ${purchase.count}건`];

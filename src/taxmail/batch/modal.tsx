@@ -28,7 +28,7 @@ import {
 import { hasAddress } from '../mail/address';
 import type { DocType } from '../mail/documents';
 import { ALL_MONTHS, type PartyFigures, periodOf } from '../mail/figures';
-import { listMonths } from '../months';
+import { listTurnover } from '../months';
 import { openPsmAutoScheduleModal } from '../schedule/manager/form';
 import { loadPsmAutoSchedules, rulesChanged } from '../schedule/store';
 import { AccountCard, HostNotice } from './account-card';
@@ -83,7 +83,7 @@ function PeriodFields({ session, statements }: { session: BatchSession; statemen
   const { open, unpaidLong } = nounsOf(view.side === 'sales');
   const periods = useMemo(
     () => [
-      ...listMonths(statements).map(({ ym, count, total }) => ({
+      ...listTurnover(statements).map(({ ym, count, total }) => ({
         value: ym,
         label: `${periodOf(ym).periodLabel} (${count}건 · ${formatWon(total)})`,
       })),

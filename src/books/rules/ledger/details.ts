@@ -52,6 +52,13 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   return bookByMethod(event, method, isSales) ?? creditBook(isSales);
 }
 
+/** Whether anybody has said how the money moved. Without that it is taken for a transfer. */
+export const isMethodNoted = ({ title, rawEvent }: StatementDetails): boolean => {
+  const { ledgerBook = '', paymentMethod } = getLedgerData(rawEvent);
+  const isOfMoney = ledgerBook !== '' && bookForPayment(ledgerBook) === ledgerBook;
+  return Boolean(isOfMoney || paymentMethod || rawEvent.payment_method || methodInTitle(title));
+};
+
 /**
  * Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. What its
  * title says of the money was its first payment.
