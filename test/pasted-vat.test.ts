@@ -1,5 +1,6 @@
 /** A pasted table comes to the sum that it prints, whoever it turns out to be for, and whenever that is said. */
 import { expect, test, vi } from 'vitest';
+import { otherReadingOf } from '../src/books/documents/row-readings';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { noteOnVatOfClient } from '../src/calendar/automatics/notices';
 import { eventDraft } from '../src/calendar/event-modal/draft';
@@ -143,3 +144,13 @@ test.each(Object.entries(FORMS))(
     }
   },
 );
+
+test('a row that can be read in two ways stays open in the voucher when its client is chosen', () => {
+  clients();
+  const { open, paste, name } = FORMS['voucher']!;
+  open();
+  paste('명함\t10\t50,000\n배너\t2\t30,000');
+  expect(voucherDraft.get().items.filter(otherReadingOf)).toHaveLength(2);
+  name['chosen']!(NUMBERED);
+  expect(voucherDraft.get().items.filter(otherReadingOf)).toHaveLength(2);
+});

@@ -33,6 +33,7 @@ import {
   type VoucherDirection,
 } from './directions';
 import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
+import { inEachReading } from './row-readings';
 import { withoutSupplyPrice } from './supply-price';
 import { signedPrice } from './totals';
 
@@ -116,7 +117,7 @@ export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): 
   paidFollowsTotal({ ...form, items, ...sumRows(items) });
 
 /** The sign of the typed amount says whether a line is a sale or a discount. */
-function withTypedSign(row: VoucherItemRow, before: VoucherItemRow, edited?: RowEdit): VoucherItemRow {
+function withTypedSign(row: VoucherItemRow, before: VoucherItemRow, edited: RowEdit): VoucherItemRow {
   if (edited !== 'unitPrice' && edited !== 'supply' && edited !== 'total') return row;
   const amount = signedPrice(row.name, toNumber(row[edited]));
   const signed = amount < 0 ? { ...row, [edited]: amount } : row;
@@ -133,13 +134,16 @@ export function withRow(
 ): VoucherForm {
   if (!form.items[index]) return form;
   const stored = form.items[index];
-  const isPriced = edited === undefined || edited === 'qty' || edited === 'modeSwitch';
+  if (!edited) {
+    const named = inEachReading(stored, (reading) => ({ ...reading, ...fields }));
+    return { ...form, items: form.items.with(index, named) };
+  }
+  const isPriced = edited === 'qty' || edited === 'modeSwitch';
   const row = withTypedSign(
     { ...(isPriced ? stored : withoutSupplyPrice(stored)), ...fields },
     stored,
     edited,
   );
-  if (!edited) return { ...form, items: form.items.with(index, row) };
   // The quantity stays as typed: "0" counts as 1, but may be on its way to "0.5".
   const computed = { ...computeErpRowValues(row, edited, form.vatMode), qty: row.qty };
   return withItems(form, form.items.with(index, computed));
@@ -166,7 +170,9 @@ export function withVatMode(before: VoucherForm, vatMode: VatMode): VoucherForm 
   if (form.items.length) {
     const next = withItems(
       form,
-      form.items.map((row) => computeErpRowValues(row, 'modeSwitch', vatMode)),
+      form.items.map((row) =>
+        inEachReading(row, (reading) => computeErpRowValues(reading, 'modeSwitch', vatMode)),
+      ),
     );
     // A total that was typed over the rows is the agreed one.
     if (before.total === sumRows(before.items).total) return next;
@@ -231,7 +237,9 @@ function inModeOfParty(before: VoucherForm, vatMode: VatMode, isChosen: IsChosen
   const form = { ...before, vatMode };
   if (form.items.length) {
     const rows = form.items.map((row) =>
-      computeErpRowValues(row, row.total && !row.unitPrice ? 'total' : 'modeSwitch', vatMode),
+      inEachReading(row, (reading) =>
+        computeErpRowValues(reading, reading.total && !reading.unitPrice ? 'total' : 'modeSwitch', vatMode),
+      ),
     );
     return withItems(form, rows);
   }

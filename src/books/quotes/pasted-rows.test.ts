@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { randomOf } from '../../../test/random';
 import { asCopied, asLines, randomTable as randomTableOfFirm } from '../../../test/random-tables';
+import { takeTextBeside, textsBeside } from '../documents/row-readings';
 import { pastedInQuote, readPastedItems } from './pasted-rows';
-import { takeTextBeside, textsBeside, withItemField } from './rows';
+import { withItemField } from './rows';
 import { isScattered } from './scattered-cells';
 
 /** Cells stand between bars, as they would be copied with tabs. */

@@ -7,6 +7,7 @@ import { findVat } from '../../korean/money/vat';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { measureOf } from '../../korean/units';
+import { withOtherReading, withTextsBeside } from '../documents/row-readings';
 import { pricedInMode, supplyInQuote, withSupplyPrice } from '../documents/supply-price';
 import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
@@ -33,7 +34,6 @@ import {
 } from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
-import { withOtherReading, withTextsBeside } from './rows';
 import { piecesLost, saysMarked, saysUnclear } from './says-unclear';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';

@@ -1,10 +1,10 @@
 /** Item rows while they are edited. Every change makes a new row, so that an editor redraws only that one. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
+import { inEachReading, textsBeside, withTextsBeside } from '../documents/row-readings';
 import { pricedInMode, withoutSupplyPrice } from '../documents/supply-price';
 import { DEFAULT_SPEC, isDiscount, lacksPrice, signedPrice, toLine } from '../documents/totals';
 import { toNumber } from '../rules/amounts';
-import type { TextBeside } from '../tables/read-tables';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 
@@ -41,58 +41,11 @@ export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): 
 /** Once quantity, price or VAT mode change, what the ledger booked for a row no longer holds. */
 const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
 
-/** Rows whose one sum may be the price of a piece or of all, each with the same row as it reads otherwise. */
-const readOtherwise = new WeakMap<object, object>();
-export const otherReadingOf = <R extends object>(row: R) => readOtherwise.get(row) as R | undefined;
-
-export function withOtherReading<R extends object>(row: R, other: R | undefined): R {
-  if (!other) return row;
-  readOtherwise.set(row, other).set(other, row);
-  return row;
-}
-
-/** The user has seen how they are read. */
-export const confirmReading = (rows: readonly object[]): void => {
-  for (const row of rows) readOtherwise.delete(row);
-};
-
-/** What a pasted table says of a row, and no field of it holds. */
-const besides = new WeakMap<object, readonly TextBeside[]>();
-export const textsBeside = (row: object) => besides.get(row) ?? [];
-
-export function withTextsBeside<R extends object>(row: R, texts: readonly TextBeside[]): R {
-  if (texts.length) besides.set(row, texts);
-  return row;
-}
-
-/** The user doesn't want them. */
-export function withoutTextsBeside<R extends object>(row: R): R {
-  besides.delete(row);
-  return row;
-}
-
-/** The row with such a text in its note, or for its name. */
-export function takeTextBeside<R extends Pick<QuoteItem, 'name' | 'note'>>(row: R, taken: TextBeside): R {
-  const { text, isName } = taken;
-  const others = textsBeside(row).filter((other) => other !== taken);
-  function take(reading: R): R {
-    const [name, ...notes] = isName ? [text, reading.name, reading.note] : [reading.name, reading.note, text];
-    const changed = { ...reading, name, note: notes.filter(Boolean).join(' ') };
-    return withTextsBeside(changed, others);
-  }
-  const other = otherReadingOf(row);
-  return withOtherReading(take(row), other && take(other));
-}
-
-const inVatMode = (item: QuoteItem, vatMode: VatMode): QuoteItem =>
-  withTextsBeside(pricedInMode(withoutBookedAmounts(item), vatMode), textsBeside(item));
-
 /** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
 export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[] {
-  const rows = items.map((item) => {
-    const other = otherReadingOf(item);
-    return withOtherReading(inVatMode(item, vatMode), other && inVatMode(other, vatMode));
-  });
+  const rows = items.map((item) =>
+    inEachReading(item, (reading) => pricedInMode(withoutBookedAmounts(reading), vatMode)),
+  );
   return items.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice) ? rows : items;
 }
 
@@ -116,19 +69,11 @@ function withText(item: QuoteItem, field: 'name' | 'spec' | 'note', value: strin
   return field === 'name' ? withName(item, value) : { ...item, [field]: value };
 }
 
-function withField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
-  if (field !== 'qty' && field !== 'unitPrice') {
-    const other = otherReadingOf(item);
-    return withOtherReading(
-      withText(item, field, String(value)),
-      other && withText(other, field, String(value)),
-    );
-  }
+export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
+  if (field !== 'qty' && field !== 'unitPrice')
+    return inEachReading(item, (reading) => withText(reading, field, String(value)));
   const typed = Number(value) || 0;
   const figure = field === 'unitPrice' ? signedPrice(item.name, typed) : typed;
   const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : figure };
-  return field === 'qty' ? row : withoutSupplyPrice(row);
+  return withTextsBeside(field === 'qty' ? row : withoutSupplyPrice(row), textsBeside(item));
 }
-
-export const withItemField = (item: QuoteItem, field: ItemField, value: string | number): QuoteItem =>
-  withTextsBeside(withField(item, field, value), textsBeside(item));

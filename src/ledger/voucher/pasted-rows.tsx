@@ -1,8 +1,8 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
+import { inEachReading } from '../../books/documents/row-readings';
 import { pricedInMode } from '../../books/documents/supply-price';
 import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
-import { otherReadingOf, textsBeside, withOtherReading, withTextsBeside } from '../../books/quotes/rows';
 import { saysUnread } from '../../books/quotes/talk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
@@ -20,12 +20,9 @@ voucherDraft.on(({ origin, keys }) => {
 function add(rows: readonly QuoteItem[]): void {
   const { items, vatMode } = voucherDraft.get();
   const filled = items.filter(({ name, total }) => name.trim() || total);
-  const added = rows.map((row) => {
-    const other = otherReadingOf(row);
-    const fields = (item: QuoteItem) =>
-      withTextsBeside(rowFromItem(pricedInMode(item, vatMode), vatMode), textsBeside(item));
-    return withOtherReading(fields(row), other && fields(other));
-  });
+  const added = rows.map((row) =>
+    inEachReading(row, (item) => rowFromItem(pricedInMode(item, vatMode), vatMode)),
+  );
   setErpVoucherRows([...filled, ...added]);
 }
 

@@ -1,14 +1,15 @@
 import './left-out-rows.css';
-import { pricedInMode } from '../../books/documents/supply-price';
-import { DEFAULT_SPEC } from '../../books/documents/totals';
 import {
   confirmReading,
-  isFilledItem,
+  inEachReading,
   otherReadingOf,
   takeTextBeside,
   textsBeside,
   withoutTextsBeside,
-} from '../../books/quotes/rows';
+} from '../../books/documents/row-readings';
+import { pricedInMode } from '../../books/documents/supply-price';
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { isFilledItem } from '../../books/quotes/rows';
 import type { QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
@@ -148,7 +149,7 @@ export function LeftOutRows({ editor }: { editor: QuoteEditor }) {
   function add(added: readonly QuoteItem[]) {
     const { items, vatMode } = editor.get();
     // The VAT mode may be another one since they were pasted.
-    const priced = added.map((row) => pricedInMode(row, vatMode));
+    const priced = added.map((row) => inEachReading(row, (item) => pricedInMode(item, vatMode)));
     editor.patch({
       items: [...items.filter(isFilledItem), ...priced],
       leftOut: rows.filter((row) => !added.includes(row)),
