@@ -398,8 +398,6 @@ export const channels = {
   saveQuoteLearnDb: request<Partial<QuoteLearnDb> & OfWorkspace, Outcome>('quote-learn:save-db'),
   /** Adds to the lists and the history, at a cost that doesn't grow with them. */
   addToQuoteLearnDb: request<Partial<QuoteLearnDb> & OfWorkspace, Outcome>('quote-learn:add'),
-  /** The workspace has got another code. */
-  moveQuoteLearnDb: request<{ from: string; to: string }, Outcome>('quote-learn:move'),
   resetQuoteLearnDb: request<'history' | 'all' | undefined, Outcome>('quote-learn:reset'),
   onQuoteLearnFolderChanged: event<{ folderPath: string; fileName: string; ts: number }>(
     'quote-learn:folder-changed',

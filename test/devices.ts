@@ -162,8 +162,7 @@ export async function startDevice(
     },
   };
   await device.run(
-    async ({ state, store, sync, workspaces }, url, key, code) => {
-      workspaces.checkFirstCodeBeforeConnecting();
+    async ({ state, store, sync }, url, key, code) => {
       Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
       state.workspaceId = code;
       await store.loadStoreLocally();

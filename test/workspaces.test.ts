@@ -191,21 +191,11 @@ test('when the line breaks while a firm is loaded, the device is what and where 
   expect(memory).toMatchObject({ zodaz_member_role: 'staff', zodaz_finance_lock_mode: 'locked' });
 });
 
-test('drawn codes can’t be guessed, and a device of earlier versions gives up the one that another firm has', async () => {
-  await member(cloud, 'nv-100000');
-  const device = await start('nv-100000', { zodaz_unchecked_workspace_id: 'nv-100000' });
-  const codes = await device.run(async ({ state, sync, workspaces }) => {
-    state.events.push({
-      id: '00000000-0000-4000-8000-000000000003',
-      title: 'made at once',
-      start_date: '2026-12-01',
-      end_date: '2026-12-01',
-    });
-    await sync.initSupabaseConnection();
-    return [state.workspaceId, ...Array.from({ length: 1000 }, () => workspaces.drawCode('nv-'))];
-  });
-  expect(await inCloud('tq_events', 'nv-100000', 'title')).toEqual([]);
-  expect(await inCloud('tq_events', codes[0]!, 'title')).toContain('made at once');
+test('drawn codes can’t be guessed', async () => {
+  const device = await start('nv-100000');
+  const codes = await device.run(({ workspaces }) =>
+    Array.from({ length: 1000 }, () => workspaces.drawCode('nv-')),
+  );
   const signs = codes.flatMap((code) => [...code.replace(/^nv-/, '').replaceAll('-', '')]);
   expect(new Set(codes).size).toBe(codes.length);
   // Of 12 signs each, at least 50 bits.
@@ -226,23 +216,6 @@ test('a firm is found by its code in any case, a link founds none, and old codes
     ...{ said: expect.stringContaining('존재하지 않는 회사 전용코드입니다'), at: 'Hanbit' },
   });
   expect(await inCloud('tq_workspaces', 'nv-k3m8', 'workspace_id')).toEqual([]);
-});
-
-test.each([
-  ['the workspace that it has founded', 'nv-200000', 'nv-200000'],
-  ['the code that it has left for a firm', 'nv-300000', 'nv-firm'],
-])('a device that after a power cut still doubts %s stays where it is', async (_, drawn, code) => {
-  const before = await start(drawn);
-  await before.run(({ sync }) => sync.initSupabaseConnection());
-  await join(before, { code });
-  const memory = { ...Object.fromEntries(await before.memory()), zodaz_unchecked_workspace_id: drawn };
-  const after = await start(code, memory);
-  // What the host keeps of the device's identity.
-  const { data } = await before.run(({ sync }) => sync.cloud.raw!.auth.getSession());
-  const cloudSession = `${cloud.anonKey} ${data.session?.refresh_token}`;
-  await after.run(({ state }, kept) => void Object.assign(state.config, kept), { cloudSession });
-  expect(await after.run(({ sync }) => sync.initSupabaseConnection())).toBe(true);
-  expect(await after.run(({ state }) => state.workspaceId)).toBe(code);
 });
 
 test('a phone joins by invitation, is locked when the passcode changes, and can’t make itself an owner', async () => {

@@ -169,12 +169,6 @@ test('each calendar of a PC has its own prices and folder; those of before stay 
   expect(load('Second')).toEqual([['old'], folder]);
   expect(load('firm')).toEqual([['old', 'own'], folder]);
   expect(watchedFolder()).toBe(folder);
-  learner.moveQuoteLearnDb({ from: 'firm', to: 'nv-2' });
-  expect([load('nv-2'), load('founded later')]).toEqual([
-    [['old', 'own'], folder],
-    [['other'], ''],
-  ]);
-  learner.moveQuoteLearnDb({ from: 'founded later', to: 'nv-3' });
-  expect(load('nv-3')).toEqual([['other'], '']);
+  expect(load('founded later')).toEqual([['other'], '']);
   saveConfig({ workspaceId: '', quoteLearnFolders: {} });
 });

@@ -6,7 +6,7 @@ import { loadConfig } from '../config';
 import { askForFolder } from '../files/user-file';
 import type { Handlers } from '../handlers';
 import { appendTo, withAdditions } from './journal';
-import { claimPrices, folderOf, hasPrices, movePrices, watch, watchedBy } from './owner';
+import { claimPrices, folderOf, hasPrices, watch, watchedBy } from './owner';
 import { readQuoteFile } from './read';
 import { scanQuoteFolder } from './scan';
 import { fitsLike, readJsonSafe, writeJsonSafe } from './store';
@@ -146,11 +146,6 @@ export const quoteLearnHandlers = {
     claimPrices(workspaceId);
     forgetSharedDb();
     return appendTo(journalOf(workspaceId), additions);
-  },
-
-  moveQuoteLearnDb({ from, to }) {
-    movePrices(from, to);
-    return { ok: true };
   },
 
   resetQuoteLearnDb(mode) {

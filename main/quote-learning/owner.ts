@@ -73,13 +73,3 @@ export function claimPrices(workspaceId: string, others: readonly string[] = [])
   if (heirs.length && !saveConfig(withFolders(heirs.map((heir) => [heir, watched])))) return;
   own(workspaceId);
 }
-
-/** The same workspace has got another code. */
-export function movePrices(from: string, to: string): void {
-  if (owner() === from) {
-    own(to);
-  } else if (owner() !== undefined) {
-    saveConfig(withFolders([[to, watchedBy(from)]]));
-    if (fs.existsSync(subfolder(from))) fs.renameSync(subfolder(from), subfolder(to));
-  }
-}

@@ -10,8 +10,7 @@ export const OFFERED = [
   ...(['saveWorkRecord', 'loadWorkRecord'] as const),
   ...(['saveBackupSnapshot', 'stageBackupText', 'listBackups', 'readBackup'] as const),
   ...(['sendEmail', 'sendHtmlPdfEmail', 'getLocalMobileUrl', 'fetchPpsPriceApi'] as const),
-  ...(['loadQuoteLearnDb', 'saveQuoteLearnDb', 'addToQuoteLearnDb'] as const),
-  ...(['moveQuoteLearnDb', 'resetQuoteLearnDb'] as const),
+  ...(['loadQuoteLearnDb', 'saveQuoteLearnDb', 'addToQuoteLearnDb', 'resetQuoteLearnDb'] as const),
 ] satisfies readonly RequestMethod[];
 
 /** Answered when another browser opens the calendar, or has sent late what was typed there. */

@@ -6,7 +6,6 @@ import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
-import { checkFirstCodeBeforeConnecting } from './codes';
 import { offerFormerPc } from './former-pc';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
 import {
@@ -44,7 +43,6 @@ export const workspaces: Feature = {
     },
   ],
   wrap() {
-    checkFirstCodeBeforeConnecting();
     initWorkspacePwaInstaller();
     adminPinWanted.on(confirmAdminLink);
     memberPinWanted.on(askForLogin);

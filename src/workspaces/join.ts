@@ -48,7 +48,7 @@ import {
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
 import { nameWorkspace, readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
-import { cleanCode, codeAsFounded, FORMER_CODE, trustCode } from './codes';
+import { cleanCode, codeAsFounded, FORMER_CODE } from './codes';
 import { type DeviceRole, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, userLeftIn, type Workspace } from './enter';
 
@@ -244,7 +244,6 @@ async function load(workspace: Workspace, role: DeviceRole | undefined): Promise
     throw error;
   }
   if (role === 'none') setDeviceRole(role);
-  trustCode();
   if ((await initSupabaseConnection()) || !buildClient()) return;
   await enterWorkspace(before);
   takeRoleBack();

@@ -11,7 +11,6 @@ import {
   openWorkspace,
   reopenWorkspace,
 } from '../core/sync';
-import { hasUncheckedCode } from './codes';
 import { keepPasscode } from './enter';
 
 /**
@@ -19,8 +18,6 @@ import { keepPasscode } from './enter';
  * passcode; undefined when nobody can tell now.
  */
 export async function asksForPasscode(): Promise<boolean | undefined> {
-  // An unchecked first code may be another firm's, which this device must not enter.
-  if (hasUncheckedCode()) return undefined;
   const session = currentSession();
   if (!session || !cloud.raw) return undefined;
   const passcode = state.workspacePasscode;

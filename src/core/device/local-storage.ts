@@ -66,10 +66,8 @@ export function ownsPlainKeys(workspaceId: string): boolean {
   return !owner || owner === workspaceId;
 }
 
-/** `formerId`: the code that this same workspace had until now. */
-export function claimPlainKeys(workspaceId: string, formerId?: string): void {
-  const owner = readLocal(PLAIN_KEYS_OF);
-  if (!owner || owner === formerId) writeLocal(PLAIN_KEYS_OF, workspaceId);
+export function claimPlainKeys(workspaceId: string): void {
+  if (!readLocal(PLAIN_KEYS_OF)) writeLocal(PLAIN_KEYS_OF, workspaceId);
 }
 
 /** A stored number; zero, empty and unreadable count as absent. */
