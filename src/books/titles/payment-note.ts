@@ -2,6 +2,7 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { DEPOSIT } from '../../korean/money/amounts';
+import { verbsInNames } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -116,7 +117,10 @@ function timeOf(words: string, start: number, end: number): Time {
 
 /** 입금완료, 현금 받음, 사모님이 보내주심. In `words`, each sum is a row of signs. */
 function toldIn(words: string): Said[] {
+  // "입금 완료 도장 3만원" names a stamp.
+  const inNames = verbsInNames(words).map(({ start }) => start);
   return findVerbs(words).flatMap(({ verb, mood, isNegated, start: verbStart, end }) => {
+    if (inNames.includes(verbStart)) return [];
     const start = BEFORE_VERB.exec(words.slice(0, verbStart))?.index ?? verbStart;
     const [before, after] = [words.slice(0, start), words.slice(end)];
     const [said, told] = [words.slice(start, end), words.slice(verbStart, end)];
@@ -125,8 +129,6 @@ function toldIn(words: string): Said[] {
       IS_BEHIND.test(before) || (isAside && (NAMES_MONEY.test(said) || PART_BEFORE.test(before)));
     if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
-    // "입금 완료 도장 3만원" names a stamp.
-    if (/(?:완료|확인)$/.test(told) && /^\s[가-힣]/.test(after)) return [];
     const isByClient = verb === 'receive' || BY_CLIENT.test(told);
     const time = mood === 'noun' ? timeOf(words, verbStart, end) : 'past';
     return { kind: 'said', start, end, time: time === 'later' || isByClient ? time : 'open' };
