@@ -15,6 +15,11 @@ const EXPORTED = new RegExp(
   String.raw`^(\d{4})[.년]\s*(\d{1,2})[.월]\s*(\d{1,2})[.일]\s*${TIME},\s*([^:]+?)\s*:\s*(.*)$`,
 );
 
+/** Where the next message begins, also once a field has taken the line breaks out. */
+export const NEXT_MESSAGE = new RegExp(
+  String.raw`\n|(?=\[[^\]]+\]\s*\[${TIME}\])|(?=(?<!\d)\d{4}[.년]\s*\d{1,2}[.월]\s*\d{1,2}[.일]\s*${TIME},)`,
+);
+
 export function readChatMessage(line: string): ChatMessage | undefined {
   const copied = COPIED.exec(line);
   if (copied) return { day: '', sender: copied[1]!.trim(), text: copied[2]!.trim() };

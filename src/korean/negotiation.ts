@@ -1,6 +1,6 @@
 /** What the two sides of a chat have agreed on: of "15만원이면 되죠?" and "네" the price is 15만원. */
 import { today } from '../core/values/dates';
-import { readChatMessage } from './chat-message';
+import { NEXT_MESSAGE, readChatMessage } from './chat-message';
 import { findDays } from './days';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat } from './money/vat';
@@ -21,12 +21,18 @@ export interface Turn {
 const AGREES =
   '(?:네+|넵+|넹|예|옙|응|ㅇㅇ|ㅇㅋ|ok|오케이|콜|좋아요?|좋습니다|알겠습니다|그래요?|그러(?:세요|시죠|죠)|그렇게|그[걸거]로|맞(?:아요|습니다)|진행|부탁)';
 export const SAYS_YES = new RegExp(`^(?:(?:아|음|그럼)[\\s,.~]*)?${AGREES}(?![가-힣]*[?])`, 'i');
-const IN_DOUBT = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
+const DOUBTS = /근데|그런데|비싸|생각|고민|보류|나중|다음에|안\s?(?:되|돼|될)|[가-힣](?:까요|나요)|\?/;
+/** Whoever has ordered asks for the day, and not for another price: "네 해주세요 23일까지 되죠?" */
+const ASKS_BEHIND_ORDER = /(?<=(?:해\s?주세요|할[게께]요|부탁\S+)[\s.,!~^]+)\S.*$/;
+const isInDoubt = (answer: string) =>
+  DOUBTS.test(
+    answer.replace(ASKS_BEHIND_ORDER, (asked) =>
+      findDays(asked, { today: today() })[0] || findTimes(asked)[0] ? '' : asked,
+    ),
+  );
 
 const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
 const IS_ME = /^(?:나|저|본인|우리)$/;
-/** Where the next message begins, also once a field has taken the line breaks out. */
-const NEXT_MESSAGE = /\n|(?=\[[^\]]+\]\s*\[(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}\])/;
 /** Most texts are titles, of which none has to be taken apart. */
 const MAY_ASK = /[죠요까?]/;
 /** "15만원이면 되죠?" – "네", on one line */
@@ -86,10 +92,10 @@ const SHORT_SUM = /(?<![\d.,/:-])(\d{1,4})(?=(?:에|까지|으로|이?면|만)(?
 const BARGAINS = /해\s?(?:드|주)|할게|안\s?(?:되|돼|될)/;
 /** Before a price it says nothing of the goods. */
 const FILLER =
-  /^(?:(?:네+|넵|예|요|아|아뇨|아니(?:요|에요)?|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
+  /^(?:(?:네+|넵|예|요|좀|아|아뇨|아니(?:요|에요)?|음|그럼|그러면|그건|그거|저희[가는]?|제가|사장님|혹시|그냥|총|전부|모두|다|해서|합쳐서|합해서|최대한?|잘|도|특별히)(?:[\s,.~!]+|$))+/;
 /** 현수막 2장 얼마예요?, 간판 견적 부탁드려요 */
 const ASKS_PRICE =
-  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?[시장개]|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
+  /\s?(?:[은는이가]\s)?(?:(?:제작|설치|시공)\s)?(?:얼마|몇\s?[시장개]|언제|견적|가격|비용|단가|금액|하고\s싶|하려|가능|깎|될까|되나|되죠|부탁|필요|해\s?주|맞추|할\s?수|할게|주문|너무|비싸).*$/;
 /** 금요일은 어렵고 월요일까지 */
 const REFUSAL = /(?:^|\s)(?:말고|(?:어[려렵]|힘들|곤란|안\s?[되돼])\S*)(?=\s|$)/g;
 /** What stands behind the sum belongs to the sentence. */
@@ -142,7 +148,7 @@ const goodsIn = (text: string, prices: readonly Amount[]) =>
 
 const vatIn = (text: string) =>
   findVat(text)
-    .map(({ start, end }) => text.slice(start, end).replace(PARTICLES, ''))
+    .map(({ start, end }) => text.slice(start, end).replace(/(?:이?[고구]?요|이에요|예요|입니다)$/, ''))
     .join(' ');
 
 /** 스티커 for "스티커 100장부터" */
@@ -200,7 +206,7 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const about = isCount && asked ? (asked.includes(goods) ? asked : `${asked} ${goods}`) : goods;
   const parts = prices.map((one, at): Part => {
     const own = plain.slice(prices[at - 1]?.end ?? 0, one.start);
-    const goods = at ? goodsIn(own, []) : about;
+    const goods = at ? goodsIn(own, []).replace(/^[\s,]+/, '') : about;
     const count = one.per ? countAsked(goods, before ?? '') : '';
     return { goods, price: one, typed: count + plain.slice(one.start, one.end).replace(PARTICLES, '') };
   });
@@ -208,9 +214,7 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const typed = parts.map((part, at) => {
     const own = isList ? part.typed.replace(/이고$/, '') : part.typed;
     if (!at) return own;
-    return isList
-      ? `, ${part.goods.replace(/^[\s,]+/, '')} ${own}`
-      : plain.slice(prices[at - 1]!.end, part.price.start) + own;
+    return isList ? `, ${part.goods} ${own}` : plain.slice(prices[at - 1]!.end, part.price.start) + own;
   });
   const order = [about, typed.join('').trim(), vatIn(plain)].filter(Boolean).join(' ');
   return { by: sender, value: price.value, asked: before ?? '', parts, goods, order };
@@ -233,9 +237,9 @@ function takenOf(offer: Offer, answer: string): Offer | undefined {
   const [first, second] = offer.parts;
   const taken = (goods: string, typed: string, value: number): Offer => ({
     ...offer,
-    ...{ goods, value, order: `${goods} ${typed}`, parts: [] },
+    ...{ goods, value, order: `${goods} ${typed} ${vatIn(offer.order)}`.trim(), parts: [] },
   });
-  const isOther = [IN_DOUBT, WANTS_ALL, SAYS_OTHER].some((kind) => kind.test(answer));
+  const isOther = isInDoubt(answer) || WANTS_ALL.test(answer) || SAYS_OTHER.test(answer);
   if (!first || isOther || !TAKES.test(answer)) return undefined;
   if (second) {
     const isNamed = ({ goods }: Part) =>
@@ -343,13 +347,12 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
     }
     // "140에 해주세요" – "네 140만원에 해드릴게요"
     const isSame = isOther && named?.value === offer!.value;
-    if (isOther && !IN_DOUBT.test(turn.text) && (named ? isSame : SAYS_YES.test(turn.text)))
+    if (isOther && !isInDoubt(turn.text) && (named ? isSame : SAYS_YES.test(turn.text)))
       agreed = agreed && isMore(agreed, offer!) ? withMore(agreed, offer!) : offer;
-    // Whoever asks something else gets his yes for that.
-    if (isSame && !vatIn(turn.text)) continue;
-    if (named)
+    if (named && !isSame)
       offer = offer && !isOther && offer !== agreed && isMore(offer, named) ? withMore(offer, named) : named;
-    else if (IN_DOUBT.test(turn.text)) offer = isOther ? offer : undefined;
+    // Whoever asks something else gets his yes for that.
+    else if (!named && isInDoubt(turn.text)) offer = isOther ? offer : undefined;
     else if (offer && vatIn(turn.text)) {
       const withVat = { ...offer, order: `${offer.order} ${vatIn(turn.text)}` };
       if (agreed === offer) agreed = withVat;
