@@ -290,6 +290,16 @@ const isTask = (word: string) =>
   isProductOrSpecWord(word) || /^(?:견적|문의|시안)/.test(word) || findVerbs(word)[0]?.start === 0;
 const isNoName = (word: string) => /^[\d-]+$/.test(word) || isTask(word) || isOfTrade(word);
 
+/** What may be a name at the beginning, for the user to confirm or correct: 진한별 of "진한별 계약금". `text` has no days and sums. */
+export function wordsBeforeTrade(text: string): string {
+  const words = text.split(' ').filter(Boolean);
+  const end = words.findIndex((word) => isNoName(word) || isStage(word));
+  return words
+    .slice(0, end < 0 ? words.length : end)
+    .join(' ')
+    .replace(PARTICLE, '');
+}
+
 /**
  * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a
  * name here, so only what nobody takes for anything else is one. `text` has no days, times and numbers.

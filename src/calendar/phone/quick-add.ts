@@ -9,6 +9,7 @@ import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { moneyBeside, readMoney } from '../../books/titles/money';
+import { wordsBeforeTrade } from '../../books/titles/new-client';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
@@ -32,7 +33,9 @@ import { needsYear, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { phoneIn } from '../../korean/codes';
 import { addressIn } from '../../korean/names/addresses';
+import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { showCustomInputModal } from '../../ui';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
@@ -226,6 +229,16 @@ function questionOnName(
   };
 }
 
+/** What somebody owes, or has paid ahead, is nobody's without a name. Nothing when the user goes back to the line. */
+async function withPayer(money: MoneyOption, line: string, client: string): Promise<MoneyOption | undefined> {
+  const isSomebodys = money.kind === 'billed' || money.isAhead;
+  if (!isSomebodys || money.party || client) return money;
+  const guess = wordsBeforeTrade(wordsLeft(line, readText(line)));
+  const text = '누구와 주고받을 돈인지 이름을 적어 주세요. 그래야 거래처 장부에 남습니다.';
+  const party = await showCustomInputModal('🏢 어느 거래처인가요?', text, guess);
+  return party?.trim() ? { ...money, party: party.trim() } : undefined;
+}
+
 /**
  * Adds a job from one line of text, to the selected day unless it names another. False when it was refused. `money` is
  * what the user has chosen for a sum that may be several things; null for a sum that isn't to be written down.
@@ -242,7 +255,9 @@ export const saveMobileQuickEvent = command(
     const askName = questionOnName(title, chosen, money);
     if (askName && !(await askName())) return false;
     // With whom the line names, its money may concern him.
-    const named = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
+    const meant = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
+    const named = meant && (await withPayer(meant, title, quickEvent(title, chosen).client_name ?? ''));
+    if (meant && !named) return false;
     const job = quickJob(title, chosen, named ?? undefined);
     const voucher = named && voucherOf(named, job.start_date);
     if (voucher && !(await bookVoucher(voucher, title))) return false;
