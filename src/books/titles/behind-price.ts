@@ -12,6 +12,7 @@ import { HIRED_PERSON, isOfTrade, PERSON, paysTradesman } from '../../korean/tra
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
+import { INVOICE_CAME } from './payment-note';
 
 const PAPER = '(?:(?:전자)?(?:세금)?계산서|현금영수증|현영|영수증|명세[서표]|청구서)';
 const COST = `(?:${wordsFor('materialCost', 'labour', 'hired', 'outsourced')}|[가-힣]{1,4}비)`;
@@ -62,11 +63,12 @@ const isWhoOrWhere = (word: string): boolean =>
 const isKnownWord = (word: string): boolean => isOfTrade(word) || isWhoOrWhere(word);
 
 /**
- * Known words and signs that leave open whether anything is owed: "50만원?", "3만원 서비스", "안 받음", "지출", "법카", "줬어", and a
- * banner that says '점심특선 8천원'.
+ * Known words and signs that leave open whether anything is owed: "50만원?", "3만원 서비스", "안 받음", "지출", "법카", "줬어",
+ * "계산서 받음", and a banner that says '점심특선 8천원'.
  */
-const LEAVES_OPEN =
-  /^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|[줬줌]|(?<!아직\s*)안\s?받(?:기로|음|았))/;
+const LEAVES_OPEN = new RegExp(
+  String.raw`^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|[줬줌]|(?<!아직\s*)안\s?받(?:기로|음|았))|${INVOICE_CAME.source}`,
+);
 
 /** The words that nobody understands. `understood` is what was read there before: sizes, VAT, names, payments. */
 export function unreadBehind(

@@ -35,6 +35,7 @@ import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, SIGN, soundsLikeCustomer } from './new-client';
+import { INVOICE_CAME } from './payment-note';
 import {
   IS_GIVEN,
   IS_HANDED_OVER,
@@ -235,7 +236,7 @@ const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
-  if (payoutIn(text)) return true;
+  if (payoutIn(text) || text.search(INVOICE_CAME) >= 0) return true;
   // "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work.
   const isOurs = client ? !isSupplier(client) : namesSale(text);
   if (isOurs && namesOffer(text) && !OF_FIRM.test(text)) return false;
@@ -300,7 +301,7 @@ export function payeeIn(title: string): string {
   const isNamedByGoods = goods
     ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
     : !name.includes(' ');
-  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods;
+  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods || title.search(INVOICE_CAME) >= 0;
   // "다온분식 인건비 30만원": no shop is hired by the day.
   const isNobody =
     isHome(name) || hasSum(name) || (isWages(title) && isShop(name)) || /^(?:알바|일용)/.test(name);
