@@ -8,7 +8,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { MONEY_UNIT, printedUnitOf } from '../../korean/money/printed-unit';
 import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
-import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
+import { isTillSlip, type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { COUNT, isGoods, PRICE_OF_ONE, readItems, withoutAdvertising } from './items';
 import { capturesOf } from './names';
 import { findPrintedSums, isNear, isTenth, type PrintedSum, solveSums } from './sums';
@@ -267,8 +267,7 @@ export function completeSums(doc: OcrParsedDocument): void {
   const itemSum = sumOf(doc.items);
   const isTaxFree = doc.vatModeHint === 'none' && !doc.vatAmount;
   // A till's prices hold the VAT, and so does what was sent.
-  const isGross =
-    doc.vatModeHint === 'inclusive' || doc.isTransfer || ['card', 'cash_receipt'].includes(doc.taxStatus);
+  const isGross = doc.vatModeHint === 'inclusive' || doc.isTransfer || isTillSlip(doc);
   if (isGross && !doc.supplyAmount && !doc.totalAmount) {
     doc.totalAmount = itemSum;
     doc.isSumAssumed = itemSum > 0;

@@ -13,13 +13,11 @@ export interface ScannedItem {
   note?: string;
 }
 
-/** One of the parties that a text names, with the parser's score for being the other side. */
 export interface OcrPartyProfile {
   vendorName: string;
   bizNumber: string;
   ceoName: string;
   address: string;
-  score: number;
 }
 
 /** Texts are empty and amounts 0 where the document doesn't say. */
@@ -35,9 +33,6 @@ export interface OcrParsedDocument {
   address: string;
   bizType: string;
   bankAccount: string;
-  /** The second party of the page. */
-  counterpartyAltName: string;
-  counterpartyAltBizNo: string;
   date: string;
   /** `issued`, `unissued`, `card` or `cash_receipt`. */
   taxStatus: string;
@@ -56,12 +51,12 @@ export interface OcrParsedDocument {
   electronicPayNo: string;
   virtualAccount: string;
   vehicleNo: string;
+  /** Whom the page names, as they were read. The firm itself may be among them. */
+  profiles: OcrPartyProfile[];
   /** What the user may choose from instead, the chosen value first. */
-  detectedVendors: string[];
   detectedBizNos: string[];
   detectedAmounts: number[];
   detectedItems: string[];
-  profiles: OcrPartyProfile[];
   rawSummary?: string;
   payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer' | 'paid_cash';
   /** The page itself says that the firm is the buyer. */
@@ -106,8 +101,6 @@ export const emptyDocument = (): OcrParsedDocument => ({
   address: '',
   bizType: '',
   bankAccount: '',
-  counterpartyAltName: '',
-  counterpartyAltBizNo: '',
   date: '',
   taxStatus: 'unissued',
   vatModeHint: '',
@@ -121,11 +114,10 @@ export const emptyDocument = (): OcrParsedDocument => ({
   electronicPayNo: '',
   virtualAccount: '',
   vehicleNo: '',
-  detectedVendors: [],
+  profiles: [],
   detectedBizNos: [],
   detectedAmounts: [],
   detectedItems: [],
-  profiles: [],
 });
 
 export interface KnownPurchaseVendor {
@@ -156,6 +148,16 @@ export const isOnlyCustomer = (name: string, { clients, vendors }: ReadingContex
   const isNamed = (party: { name: string }) => withoutSpaces(party.name) === withoutSpaces(name);
   return clients.some(isNamed) && !vendors.some(isNamed);
 };
+
+/** A slip of a till: it says who has sold, and is printed when it has been paid. */
+export const isTillSlip = ({ taxStatus }: Pick<OcrParsedDocument, 'taxStatus'>) =>
+  taxStatus === 'card' || taxStatus === 'cash_receipt';
+
+/** A purchase from somebody who has only ever bought: even a label that says so may have been misread. */
+export const hasCustomerSold = (
+  doc: Pick<OcrParsedDocument, 'docCategory' | 'vendorName' | 'taxStatus'>,
+  context: ReadingContext,
+) => doc.docCategory === 'purchase' && !isTillSlip(doc) && isOnlyCustomer(doc.vendorName, context);
 
 export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)];
 /** Either holds the other; an empty text holds nothing. */

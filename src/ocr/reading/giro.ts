@@ -205,7 +205,6 @@ export function readGiroNotice(
     : ((text.match(ORGANISATION) ?? text.match(LOCAL_OFFICE))?.[0] ?? read);
   doc.vendorName =
     giroMatchRules.find(({ issuer }) => isMisread(doc.vendorName, issuer))?.issuer ?? doc.vendorName;
-  doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || (OFFENCE.test(text) ? '' : doc.date);
   if (doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);

@@ -2,7 +2,13 @@
 import { isFirm } from '../../books/party/whose-paper';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
-import { type KnownPurchaseVendor, type OcrParsedDocument, type ReadingContext, unique } from './document';
+import {
+  hasCustomerSold,
+  type KnownPurchaseVendor,
+  type OcrParsedDocument,
+  type ReadingContext,
+  unique,
+} from './document';
 import { withoutRowNumber } from './names';
 import { COMPANY_FORM, isValidKoreanBizNoChecksum } from './text';
 
@@ -106,7 +112,7 @@ function withKnownClient(doc: OcrParsedDocument, context: ReadingContext): OcrPa
   const owners = context.clients.filter(({ bizNumber }) => number && digitsOf(bizNumber) === number);
   const [owner] = owners;
   if (!owner || owners.length > 1 || partyCalled(doc.vendorName, knownNames(context))) return doc;
-  return { ...doc, vendorName: owner.name, detectedVendors: unique([owner.name, ...doc.detectedVendors]) };
+  return { ...doc, vendorName: owner.name };
 }
 
 /** Completes the document from the matching supplier's record; what was read stays. Notices and own sales match nobody. */
@@ -116,7 +122,7 @@ export function resolveKnownPurchaseVendorForOcr(
 ): OcrParsedDocument {
   if (doc.isSoldByFirm && doc.docCategory !== 'giro') return withKnownClient(doc, context);
   const match = doc.docCategory === 'giro' ? undefined : findVendor(doc, context);
-  if (!match) return doc;
+  if (!match) return { ...doc, isSideInDoubt: doc.isSideInDoubt || hasCustomerSold(doc, context) };
   const { vendor, isLoose } = match;
   const resolved: OcrParsedDocument = {
     ...doc,
@@ -126,7 +132,6 @@ export function resolveKnownPurchaseVendorForOcr(
     isPartyInDoubt: Boolean(isLoose || doc.isBetweenOthers),
     // The paper speaks of a sale, and the firm's records of purchases.
     isSideInDoubt: Boolean(doc.isBetweenOthers) || (doc.docCategory === 'sales' && !doc.isSoldToFirm),
-    detectedVendors: unique([vendor.name, ...doc.detectedVendors]).filter(Boolean),
   };
   for (const field of PARTY_FIELDS) resolved[field] ||= vendor[field];
   if (CARD_MARK.test(doc.vendorName))

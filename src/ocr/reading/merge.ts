@@ -6,14 +6,14 @@ import { isTenth } from './sums';
 import { isValidKoreanBizNoChecksum } from './text';
 
 const FILLED_FROM_SECOND = [
-  'counterpartyAltName', 'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo',
-  'virtualAccount', 'vehicleNo', 'rawSummary', 'payStatusHint', 'isReturn', 'returned',
+  'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount', 'vehicleNo', 'rawSummary',
+  'payStatusHint', 'isReturn', 'returned',
 ] as const; // biome-ignore format: a list of names
 const OF_PARTY = [
   'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount',
 ] as const; // biome-ignore format: a list of names
 const AMOUNTS = ['supplyAmount', 'vatAmount', 'totalAmount'] as const;
-const LISTS = ['detectedVendors', 'detectedBizNos', 'detectedAmounts', 'detectedItems'] as const;
+const LISTS = ['profiles', 'detectedBizNos', 'detectedAmounts', 'detectedItems'] as const;
 /** The parser's row for a document in which it found none. */
 const STAND_IN = /자재·외주 매입|거래명세표 매입 품목/;
 
@@ -94,6 +94,5 @@ export function mergeOcrParsedResults(
 
   for (const field of LISTS)
     Object.assign(merged, { [field]: unique<unknown>([...first[field], ...second[field]]) });
-  merged.profiles = [...first.profiles, ...second.profiles];
   return resolveKnownPurchaseVendorForOcr(merged, context);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { KnownPurchaseVendor, OcrParsedDocument, ReadingContext } from './document';
+import type { KnownPurchaseVendor, OcrParsedDocument, OcrPartyProfile, ReadingContext } from './document';
 import { linesLeftOut } from './items';
 import { parseKoreanReceiptText } from './parser';
 
@@ -394,7 +394,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     {
       docCategory: 'sales',
       vendorName: '하늘카페',
-      counterpartyAltName: '누브라 사인',
+      profiles: [{ vendorName: '하늘카페' }, { vendorName: '누브라 사인' }] as OcrPartyProfile[],
       taxStatus: 'unissued',
     },
   ],

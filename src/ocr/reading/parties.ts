@@ -4,10 +4,10 @@ import { isFirm, type PaperParty, type RoleOf, whosePaper } from '../../books/pa
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { isProductWord } from '../../korean/trade-words';
 import {
-  isOnlyCustomer,
+  isTillSlip,
   type OcrParsedDocument,
-  type OcrPartyProfile,
   overlap,
+  type OcrPartyProfile as Party,
   type ReadingContext,
   unique,
 } from './document';
@@ -70,8 +70,6 @@ const BUYERS_COPY = /공급받는자\s?(?:보관)?용/;
 const OF_PARCEL = /^보내[는신]\s?분[\s\S]*^받[는으신]+\s?분/m;
 
 const MERCHANT = new RegExp(`가맹점명?[ \\t:：|]*(${NAME}{2,24})`, 'g');
-
-type Party = Omit<OcrPartyProfile, 'score'>;
 
 const paperParty = ({ vendorName: name, bizNumber }: Party): PaperParty => ({ name, bizNumber });
 
@@ -320,7 +318,7 @@ export function readParties(
   const isHisOwn = !numbers.length && (isAddressed || !isFirmInHead);
   const nameless = loose(named ?? (isHisOwn ? unsidedFacts.ceoName : ''));
   const places = { supplier, buyer, unsided: nameless };
-  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
+  const isTill = isTillSlip(doc);
   const { side, other = 'unsided' } = whosePaper(
     {
       supplier: supplier && paperParty(supplier),
@@ -380,14 +378,10 @@ export function readParties(
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)
       : !supplier && (isOwnAlone || (!isTill && isRequest));
-  // A label may have been misread, too.
-  const hasCustomerSold =
-    doc.docCategory === 'purchase' && !isTill && isOnlyCustomer(party.vendorName, context);
   // Two firms are described, and the label that says who has sold wasn't read.
   const described = labelled.length + (names.length > labelled.length ? 1 : 0);
   const isPairOpen = !isPlaced && !side && Math.max(described, numbers.length) > 1;
-  doc.isSideInDoubt =
-    isBetweenOthers || isPairOpen || hasCustomerSold || (!isFirmOnASide && side !== 'ours' && isSideOpen);
+  doc.isSideInDoubt = isBetweenOthers || isPairOpen || (!isFirmOnASide && side !== 'ours' && isSideOpen);
   const others = unique([
     ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
     ...addressees,
@@ -397,8 +391,6 @@ export function readParties(
   const numberOf = (name: string) =>
     [supplier, buyer].find((side) => side?.vendorName === name)?.bizNumber ??
     (isOwnName(name) ? (numbers.find(isOwnNumber) ?? '') : '');
-  doc.counterpartyAltName = others[0] ?? '';
-  doc.counterpartyAltBizNo = others[0] ? numberOf(others[0]) : '';
   doc.profiles = [
     party,
     ...others.map((vendorName) => ({
@@ -407,8 +399,7 @@ export function readParties(
       ceoName: '',
       address: '',
     })),
-  ].map((profile, at) => ({ ...profile, score: -at }));
-  doc.detectedVendors = [party.vendorName, ...others.filter(isOther)].filter(Boolean);
+  ];
   doc.detectedBizNos = unique([doc.bizNumber, ...findBizNumbers(everywhere)]).filter(Boolean);
   // Its own trade, where the paper describes it beside a party that has only a name.
   return about === sides.unsided && names.some(isOwnName) ? about.replace(/(?:업태|종목).*$/gm, '') : about;

@@ -1,7 +1,7 @@
 import { findVat } from '../../korean/money/vat';
 import { findParties } from '../../korean/names/parties';
 import { wordsLeft } from '../../korean/text';
-import { isOnlyCustomer, type OcrParsedDocument, type ReadingContext } from './document';
+import type { OcrParsedDocument, ReadingContext } from './document';
 import { knownNames } from './known-vendors';
 
 const TRADE_WORD = /(?<![가-힣])(?:외상\s?)?(?:매입|구매|구입|지출)(?:함|했음|완료)?(?![가-힣])/g;
@@ -19,7 +19,6 @@ export function readPastedLine(doc: OcrParsedDocument, line: string, context: Re
   if (party && !doc.vendorName) {
     doc.vendorName = party.written ?? party.name;
     doc.isPartyInDoubt = parties.length > 1;
-    doc.isSideInDoubt = isOnlyCustomer(party.name, context);
   }
   return wordsLeft(line, [...parties.slice(0, 1), ...findVat(line)])
     .replace(TRADE_WORD, ' ')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
+import { emptyDocument, type OcrParsedDocument, type OcrPartyProfile, type ReadingContext } from './document';
 import { isOcrSelfCompanyCandidate, normalizeOcrPartyCoreName } from './known-vendors';
 import { mergeOcrParsedResults } from './merge';
 import { isValidKoreanBizNoChecksum, normalizeOcrDateString, parseCleanOcrNumber } from './text';
@@ -85,7 +85,7 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
   [
     'nobody but the firm itself',
     { vendorName: '누브라사인', totalAmount: 110_000 },
-    { vendorName: '', counterpartyAltName: '' },
+    { vendorName: '', profiles: [] },
   ],
   [
     'a notice',
@@ -95,7 +95,11 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
   [
     'the firm itself as the other party',
     { vendorName: '누브라사인', counterpartyAltName: '하늘카페' },
-    { vendorName: '하늘카페', counterpartyAltName: '누브라사인', docCategory: 'sales' },
+    {
+      vendorName: '하늘카페',
+      profiles: [{ vendorName: '누브라사인' }] as OcrPartyProfile[],
+      docCategory: 'sales',
+    },
   ],
   [
     'a number without hyphens',
@@ -139,7 +143,7 @@ test('of two readings the one that adds up holds', () => {
     supplyAmount: 90_000,
     totalAmount: 90_000,
     items: [{ name: '가나자재 자재·외주 매입', spec: '1식', qty: 1, unitPrice: 90_000 }],
-    detectedVendors: ['가나자재'],
+    profiles: [{ vendorName: '가나자재', bizNumber: '', ceoName: '', address: '' }],
   };
   const second: OcrParsedDocument = {
     ...emptyDocument(),
@@ -150,7 +154,7 @@ test('of two readings the one that adds up holds', () => {
     vatAmount: 10_000,
     totalAmount: 110_000,
     items: [real],
-    detectedVendors: ['가나자재', '기나자재'],
+    profiles: [{ vendorName: '기나자재', bizNumber: '', ceoName: '', address: '' }],
   };
   expect(mergeOcrParsedResults(first, second, context)).toMatchObject({
     vendorName: '가나자재',
@@ -159,7 +163,7 @@ test('of two readings the one that adds up holds', () => {
     supplyAmount: 100_000,
     totalAmount: 110_000,
     items: [real],
-    detectedVendors: ['가나자재', '기나자재'],
+    profiles: [{ vendorName: '가나자재' }, { vendorName: '기나자재' }],
   });
 });
 

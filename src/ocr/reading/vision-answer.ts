@@ -6,7 +6,9 @@ import {
   type DocMode,
   emptyDocument,
   isOnlyCustomer,
+  isTillSlip,
   type OcrParsedDocument,
+  type OcrPartyProfile,
   type ReadingContext,
   type ScannedItem,
   type VatModeHint,
@@ -53,23 +55,23 @@ function toItem(row: Answer): ScannedItem[] {
 }
 
 /** Despite the prompt a model may name the firm itself as the other party, and a paper between two others names neither. */
-function checkParties(doc: OcrParsedDocument, isTill: boolean, context: ReadingContext): void {
+function checkParties(doc: OcrParsedDocument, other: OcrPartyProfile, context: ReadingContext): void {
   const { companyName, bizNo } = context.firm;
-  const isOwn = (name: string, bizNumber: string) =>
+  const isOwn = ({ vendorName: name, bizNumber }: Pick<OcrPartyProfile, 'vendorName' | 'bizNumber'>) =>
     isFirm({ name, bizNumber }, { name: companyName, bizNumber: bizNo });
-  if (!isOwn(doc.vendorName, doc.bizNumber)) {
-    const { counterpartyAltName: other, counterpartyAltBizNo } = doc;
-    if (companyName && other && !isTill && doc.docCategory !== 'giro' && !isOwn(other, counterpartyAltBizNo))
+  if (!isOwn(doc)) {
+    if (other.vendorName) doc.profiles = [other];
+    if (companyName && other.vendorName && !isTillSlip(doc) && doc.docCategory !== 'giro' && !isOwn(other))
       Object.assign(doc, { isPartyInDoubt: true, isSideInDoubt: true });
     return;
   }
-  // A purchase from the firm itself: either the party is wrong, or the side.
-  doc.isSideInDoubt = doc.docCategory === 'purchase' && !isOnlyCustomer(doc.counterpartyAltName, context);
-  [doc.vendorName, doc.counterpartyAltName] = [doc.counterpartyAltName, doc.vendorName];
-  [doc.bizNumber, doc.counterpartyAltBizNo] = [doc.counterpartyAltBizNo, doc.bizNumber];
-  if (doc.vendorName && doc.docCategory === 'purchase') doc.docCategory = 'sales';
+  const { vendorName, bizNumber } = doc;
   // Nobody owes himself anything.
-  if (!doc.vendorName) doc.counterpartyAltName = '';
+  if (other.vendorName) doc.profiles = [{ ...other, vendorName, bizNumber }];
+  // A purchase from the firm itself: either the party is wrong, or the side.
+  doc.isSideInDoubt = doc.docCategory === 'purchase' && !isOnlyCustomer(other.vendorName, context);
+  Object.assign(doc, { vendorName: other.vendorName, bizNumber: other.bizNumber });
+  if (doc.vendorName && doc.docCategory === 'purchase') doc.docCategory = 'sales';
 }
 
 /** A vision model's or the receipt function's JSON answer as a document. Odd values count as unknown. */
@@ -78,9 +80,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     ...emptyDocument(),
     docCategory: oneOf<DocMode>(answer.docCategory, ['giro', 'sales']) ?? 'purchase',
     vendorName: withoutStaff(withoutRowNumber(plainText(answer.vendorName))),
-    counterpartyAltName: withoutRowNumber(plainText(answer.counterpartyAltName)),
     bizNumber: bizNumber(answer.bizNumber),
-    counterpartyAltBizNo: bizNumber(answer.counterpartyAltBizNo),
     vatModeHint: oneOf<VatModeHint>(answer.vatModeHint, ['exclusive', 'inclusive', 'none']) ?? '',
     taxStatus: oneOf(answer.taxStatus, TAX_STATUSES) ?? 'unissued',
     giroCategory: plainText(answer.giroCategory) || 'other_giro',
@@ -94,12 +94,15 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   ] as const) doc[field] = plainText(answer[field]); // biome-ignore format: a list of names
   const summary = plainText(answer.rawSummary);
   if (summary) doc.rawSummary = summary;
-  // A slip of a till is printed when it has been paid.
-  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   if (doc.taxStatus === 'card') doc.payStatusHint = 'paid_card';
-  else if (isTill || answer.isPaid === true) doc.payStatusHint = 'paid_cash';
-  if (!isTill && doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
-  checkParties(doc, isTill, context);
+  else if (isTillSlip(doc) || answer.isPaid === true) doc.payStatusHint = 'paid_cash';
+  const other = {
+    vendorName: withoutRowNumber(plainText(answer.counterpartyAltName)),
+    bizNumber: bizNumber(answer.counterpartyAltBizNo),
+    ceoName: '',
+    address: '',
+  };
+  checkParties(doc, other, context);
 
   const rows = Array.isArray(answer.items) ? answer.items : [];
   doc.items = rows.flatMap((row) => (row && typeof row === 'object' ? toItem(row as Answer) : []));

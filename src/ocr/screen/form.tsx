@@ -107,7 +107,7 @@ const Doubt = ({ id, children }: { id: string; children: string }) => (
 
 /** What the user has typed or chosen is his answer to the question. */
 function PartyNote() {
-  const { doubts, parties } = useObservable(studio);
+  const { doubts, profiles } = useObservable(studio);
   const name = ocrDraft.get().vendorName.trim();
   const open = openParty();
   if (open)
@@ -122,7 +122,7 @@ function PartyNote() {
     return isNewNameRead() ? (
       <Doubt id="ocr-party-note">{`[${name}]은(는) 처음 보는 거래처입니다. 사진의 상호와 글자까지 같은지 확인해 주세요.`}</Doubt>
     ) : null;
-  const others = parties.filter((party) => party.name !== name).map((party) => `[${party.name}]`);
+  const others = profiles.flatMap(({ vendorName }) => (vendorName === name ? [] : `[${vendorName}]`));
   const also = others.length ? ` 문서에 ${others.join(', ')}도 적혀 있습니다.` : '';
   return <Doubt id="ocr-party-note">{`거래처가 [${name}]인지 확실하지 않습니다.${also}`}</Doubt>;
 }
@@ -167,7 +167,7 @@ function SideNote({ mode }: { mode: DocMode }) {
 
 function Party({ mode }: { mode: DocMode }) {
   const { vendorName } = useObservable(ocrDraft);
-  const parties = useObservable(studio, ({ parties }) => parties);
+  const profiles = useObservable(studio, ({ profiles }) => profiles);
   const texts = TEXTS[mode];
   return (
     <>
@@ -179,7 +179,7 @@ function Party({ mode }: { mode: DocMode }) {
         required
         aside={
           mode !== 'giro' &&
-          parties.length > 1 && (
+          profiles.length > 1 && (
             <button
               type="button"
               id="btn-ocr-swap-party"

@@ -13,7 +13,8 @@ import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { compactName, withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
-import type { DocMode, OcrParsedDocument } from '../reading/document';
+import type { DocMode, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
+import { isOcrSelfCompanyCandidate } from '../reading/known-vendors';
 import { parseKoreanReceiptText } from '../reading/parser';
 import {
   amountsWithin,
@@ -47,20 +48,15 @@ function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
   return mode === 'sales' && (modeBy === 'user' || saysNothing) ? 'sales' : 'purchase';
 }
 
-function partiesOf(doc: OcrParsedDocument) {
-  const parties = new Map<string, string>();
-  const add = (name: string, bizNo = '') => {
-    const key = name.trim();
-    if (key && !parties.has(key)) parties.set(key, bizNo);
-  };
-  add(doc.vendorName, doc.bizNumber);
-  add(doc.counterpartyAltName, doc.counterpartyAltBizNo);
-  for (const profile of doc.profiles) add(profile.vendorName, profile.bizNumber);
-  for (const [at, name] of doc.detectedVendors.entries()) add(name, doc.detectedBizNos[at]);
-  return [...parties].map(([name, bizNo]) => ({ name, bizNo }));
+function profilesOf(doc: OcrParsedDocument): OcrPartyProfile[] {
+  const byName = new Map<string, OcrPartyProfile>();
+  for (const { vendorName, bizNumber, ceoName, address } of [doc, ...doc.profiles])
+    if (vendorName && !byName.has(vendorName))
+      byName.set(vendorName, { vendorName, bizNumber, ceoName, address });
+  return [...byName.values()];
 }
 
-function chipsOf(doc: OcrParsedDocument, mode: DocMode): Chip[] {
+function chipsOf(doc: OcrParsedDocument, mode: DocMode, profiles: readonly OcrPartyProfile[]): Chip[] {
   const listed = <T>(list: readonly T[], single: T) => (list.length ? list : single ? [single] : []);
   const chips = (kind: Chip['kind'], values: readonly (string | number)[], label: (text: string) => string) =>
     values.map((value): Chip => ({ kind, value: String(value), label: label(String(value)) }));
@@ -68,8 +64,12 @@ function chipsOf(doc: OcrParsedDocument, mode: DocMode): Chip[] {
   const suppliers = knowsSuppliers ? getKnownPurchaseVendorDirectory().slice(0, 5) : [];
   // A notice has no rows, and what looks like some doesn't add up to its amount.
   const [amounts, items] = mode === 'giro' ? [[], []] : [doc.detectedAmounts, doc.detectedItems];
+  const context = readingContext();
+  const names = profiles.flatMap(({ vendorName, bizNumber }) =>
+    isOcrSelfCompanyCandidate(vendorName, bizNumber, context) ? [] : vendorName,
+  );
   return [
-    ...chips('vendor', listed(doc.detectedVendors, doc.vendorName).slice(0, 4), (name) => `🏢 상호: ${name}`),
+    ...chips('vendor', names.slice(0, 4), (name) => `🏢 상호: ${name}`),
     ...chips('bizno', listed(doc.detectedBizNos, doc.bizNumber).slice(0, 2), (number) => `🔢 ${number}`),
     ...chips(
       'amount',
@@ -136,10 +136,10 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
     },
     FROM_DOCUMENT,
   );
+  const profiles = profilesOf(doc);
   studio.patch({
-    parties: partiesOf(doc),
-    profiles: doc.profiles,
-    chips: chipsOf(doc, mode),
+    profiles,
+    chips: chipsOf(doc, mode, profiles),
     otherTotal: doc.otherTotal,
     doubts: doc,
   });
@@ -294,12 +294,17 @@ function applyItem(name: string): void {
   setItems(isStandIn ? [{ ...only, name }] : [...items, { ...BLANK_ITEM, name, spec: '1식' }], false);
 }
 
+/** What the document says of one of its parties. */
+function readOf(party: string): Partial<OcrForm> {
+  const profile = studio.get().profiles.find(({ vendorName }) => vendorName === party);
+  const { bizNumber = '', ceoName, address } = profile ?? {};
+  return filled({ bizNo: formatBizNumber(bizNumber), ceoName, address });
+}
+
 export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value'>): void {
   if (kind === 'vendor') {
-    const profile = studio.get().profiles.find(({ vendorName }) => vendorName === value);
-    const { bizNumber: bizNo = '', ceoName = '', address = '' } = profile ?? {};
     // Engines misread numbers: a touch on the name is no word of the user's on them.
-    ocrDraft.set(filled({ bizNo, ceoName, address }), FROM_DOCUMENT);
+    ocrDraft.set(readOf(value), FROM_DOCUMENT);
     ocrDraft.set({ vendorName: value });
     onOcrVendorInput(value, true);
     showToast(`🏢 매입거래처 상호가 [${value}](으)로 적용되었습니다!`, 'info');
@@ -317,17 +322,12 @@ export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value
 
 /** The next of the parties that the document names. What was read for the one before isn't theirs. */
 export const swapOcrDetectedCounterparty = command('swapOcrDetectedCounterparty', () => {
-  const { parties, profiles } = studio.get();
-  if (parties.length < 2) return showToast('전환할 다른 상호 후보가 감지되지 않았습니다.', 'info');
-  const at = parties.findIndex(({ name }) => name === ocrDraft.get().vendorName.trim());
-  const { name, bizNo } = parties[(at + 1) % parties.length]!;
-  const profile = profiles.find(({ vendorName }) => vendorName === name);
+  const { profiles } = studio.get();
+  if (profiles.length < 2) return showToast('전환할 다른 상호 후보가 감지되지 않았습니다.', 'info');
+  const at = profiles.findIndex(({ vendorName }) => vendorName === ocrDraft.get().vendorName.trim());
+  const { vendorName: name } = profiles[(at + 1) % profiles.length]!;
   const others = PARTY_FIELDS.filter((field) => ocrDraft.originOf(field) !== 'user');
-  const known = { bizNo: formatBizNumber(bizNo), ceoName: profile?.ceoName, address: profile?.address };
-  ocrDraft.set(
-    { ...Object.fromEntries(others.map((field) => [field, ''])), ...filled(known) },
-    FROM_DOCUMENT,
-  );
+  ocrDraft.set({ ...Object.fromEntries(others.map((field) => [field, ''])), ...readOf(name) }, FROM_DOCUMENT);
   ocrDraft.set({ vendorName: name });
   onOcrVendorInput(name, true);
   showToast(`🔄 거래처 상호가 [${name}]으로 전환되었습니다!`, 'info');

@@ -12,7 +12,7 @@ import { createDraft } from '../../ui/forms/draft';
 import { readingContext } from '../context';
 import {
   type DocMode,
-  isOnlyCustomer,
+  hasCustomerSold,
   type KnownPurchaseVendor,
   type OcrParsedDocument,
   type OcrPartyProfile,
@@ -39,8 +39,7 @@ export interface Chip {
 export type ModeSetter = 'opener' | 'user' | 'document' | 'plain document';
 
 interface PerDocument {
-  /** The other parties that the document may mean. */
-  parties: readonly { name: string; bizNo: string }[];
+  /** The parties that the document may mean. */
   profiles: readonly OcrPartyProfile[];
   chips: readonly Chip[];
   /** The known supplier that the party field names. */
@@ -70,7 +69,6 @@ interface PerDocument {
 }
 
 const NO_DOCUMENT: PerDocument = {
-  parties: [],
   profiles: [],
   chips: [],
   supplier: undefined,
@@ -98,12 +96,11 @@ export const ocrDraft = createDraft(BLANK_FORM);
 /** The paper doesn't say who has sold, or it is somebody who has only ever bought, and the user hasn't said it either. */
 export function isSideOpen(): boolean {
   const { doubts, mode, modeBy } = studio.get();
-  const { vendorName, taxStatus } = ocrDraft.get();
   if (modeBy === 'user' || mode === 'giro') return false;
-  const isTill = taxStatus === 'card' || taxStatus === 'cash_receipt';
-  const hasCustomerSold =
-    mode === 'purchase' && !isTill && isOnlyCustomer(vendorName.trim(), readingContext());
-  return doubts?.isSideInDoubt === true || hasCustomerSold;
+  return (
+    doubts?.isSideInDoubt === true ||
+    hasCustomerSold({ ...ocrDraft.get(), docCategory: mode }, readingContext())
+  );
 }
 
 holds([studio.keep, ocrDraft.keep], { storedAs: 'captured-paper' });
