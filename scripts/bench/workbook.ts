@@ -24,6 +24,7 @@ const invoices = Array.from({ length: ROWS }, (_, n) => ({
   supply: 100_000 + n * 10,
   vat: 10_000 + n,
   itemLabel: `현수막 ${n}`,
+  receiptOrClaim: '02' as const,
 }));
 
 function timed(work: () => unknown): number {
@@ -33,7 +34,7 @@ function timed(work: () => unknown): number {
 }
 
 export default function workbook() {
-  const sheets = uploadSheets(buildRowsMatrix(invoices, supplier).dataRows);
+  const sheets = uploadSheets(buildRowsMatrix(invoices, supplier));
   const book = utils.book_new();
   for (const { name, rows } of sheets) {
     const values = rows.map((cells = []) => cells.map((cell) => (cell === '' ? null : cellValue(cell))));

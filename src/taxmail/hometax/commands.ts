@@ -12,10 +12,9 @@ import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal, withPresentAnswers } from '../../ui';
 import { isInvoiced } from '../months';
-import { WorkbookTooLargeError } from '../workbook/biff8';
-import { buildRowsMatrix, isBizNumber } from '../workbook/invoice-rows';
+import { asTsv, buildRowsMatrix, exportWarnings, isBizNumber } from '../workbook/invoice-rows';
 import { checkItems } from '../workbook/item-check';
-import { downloadBiff8Xls, exportWarnings } from '../workbook/upload-workbook';
+import { downloadBiff8Xls } from '../workbook/upload-workbook';
 import { buildInvoices } from './invoices';
 import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorCatalog } from './selection';
 
@@ -101,29 +100,20 @@ async function finishExport(statements: Ledger, report: (marked: readonly string
   showToast(...report(await marking));
 }
 
-const joined = (remarks: readonly unknown[]) => remarks.filter(Boolean).join(' · ');
+const joined = (remarks: readonly string[]) => remarks.filter(Boolean).join(' · ');
 
 export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<void> => {
   if (!requireFinance(PURPOSE, () => copyPsmHometaxTsv())) return;
   const payload = await payloadToExport();
   if (!payload) return;
-  const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount, missingAddressCount } = buildRowsMatrix(
-    payload.exportRows,
-    payload.supplier,
-  );
-  if (!(await copyTextSafe(tsvText))) {
+  const { exportRows, supplier } = payload;
+  if (!(await copyTextSafe(asTsv(buildRowsMatrix(exportRows, supplier))))) {
     showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
     return;
   }
   await finishExport(payload.statements, (marked) => {
-    const remarks = joined([
-      ...marked,
-      missingSupBiz && '공급자 사업자번호 확인필요',
-      missingBizCount && `거래처 사업자번호 미등록 ${missingBizCount}건`,
-      missingOwnerCount && `거래처 대표자명 미등록 ${missingOwnerCount}건`,
-      missingAddressCount && `거래처 사업장 주소 미등록 ${missingAddressCount}건`,
-    ]);
-    const done = `📋 홈택스 59열(A7~BG) 데이터 ${payload.exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
+    const remarks = joined([...marked, ...exportWarnings(exportRows, supplier, false)]);
+    const done = `📋 홈택스 59열(A7~BG) 데이터 ${exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
     return [remarks ? `${done} (${remarks})` : done, 'success'];
   });
 });
@@ -132,19 +122,15 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
   if (!requireFinance(PURPOSE, () => runPsmHometaxExcelDownload())) return;
   const payload = await payloadToExport();
   if (!payload) return;
-  try {
-    const outcome = downloadBiff8Xls(payload.exportRows, payload.supplier, payload.fileName);
-    await finishExport(payload.statements, (marked) => {
-      const remarks = joined([...marked, ...exportWarnings(outcome)]);
-      return [
-        `🏛️ [${payload.fileName}] 정식 BIFF8 엑셀(${outcome.count}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
-        outcome.missingSupBiz ? 'warn' : 'success',
-      ];
-    });
-  } catch (error) {
-    if (!(error instanceof WorkbookTooLargeError)) throw error;
-    showToast(error.message, 'error');
-  }
+  const { exportRows, supplier, fileName } = payload;
+  if (!downloadBiff8Xls(exportRows, supplier, fileName)) return;
+  await finishExport(payload.statements, (marked) => {
+    const remarks = joined([...marked, ...exportWarnings(exportRows, supplier, true)]);
+    return [
+      `🏛️ [${fileName}] 정식 BIFF8 엑셀(${exportRows.length}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
+      isBizNumber(supplier.bizNo) ? 'success' : 'warn',
+    ];
+  });
 });
 
 declare module '../../core/command' {

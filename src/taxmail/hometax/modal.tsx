@@ -37,8 +37,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { isBizNumber } from '../workbook/invoice-rows';
-import { PORTAL_ROW_LIMIT } from '../workbook/upload-workbook';
+import { isBizNumber, PORTAL_ROW_LIMIT } from '../workbook/invoice-rows';
 import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
 import {
   allSales,
@@ -198,22 +197,22 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
   const unnamed = chosen.filter(({ lacksOwner }) => lacksOwner).length;
   const unplaced = chosen.filter(({ lacksAddress }) => lacksAddress).length;
-  const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
   const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
   const free = sumOf(chosen, ({ freeCount }) => freeCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
-  const isFirmNumbered = isBizNumber(getQuoteSupplierConfig().bizNo);
-  const isFine =
-    chosen.length > 0 &&
-    isFirmNumbered &&
-    !unnumbered &&
-    !unnamed &&
-    !isTooLong &&
-    !invoiced &&
-    !byCard &&
-    !free &&
-    !unfinished;
+  const remarks = [
+    unnumbered ? `⚠️사업자번호 미등록 ${unnumbered}곳` : '✅사업자번호 OK',
+    !isBizNumber(getQuoteSupplierConfig().bizNo) && '⚠️우리 회사 사업자번호 미등록',
+    unnamed > 0 && `⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`,
+    unplaced > 0 && `사업장 주소 미등록 ${unplaced}곳`,
+    invoiced > 0 && `⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`,
+    byCard > 0 && `⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`,
+    free > 0 && `⚠️부가세 없는 ${free}건 포함(면세는 세금계산서가 아니라 계산서로 발행)`,
+    unfinished > 0 && `⚠️아직 끝나지 않은 작업 ${unfinished}건 포함(계약 전체 금액이 맞는지 확인)`,
+    invoices > PORTAL_ROW_LIMIT && `⚠️100건 초과(${invoices}줄)`,
+  ].filter((remark) => typeof remark === 'string');
+  const isFine = chosen.length > 0 && !remarks.some((remark) => remark.startsWith('⚠️'));
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && textOfNone()}
@@ -221,16 +220,8 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
       {chosen.length > 0 && (
         <>
           선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
-          (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
-          {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
-          {!isFirmNumbered && ' · ⚠️우리 회사 사업자번호 미등록'}
-          {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
-          {unplaced > 0 && ` · 사업장 주소 미등록 ${unplaced}곳`}
-          {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
-          {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
-          {free > 0 && ` · ⚠️부가세 없는 ${free}건 포함(면세는 세금계산서가 아니라 계산서로 발행)`}
-          {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함(계약 전체 금액이 맞는지 확인)`}
-          {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
+          (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b> ·{' '}
+          {remarks.join(' · ')}
         </>
       )}
     </Notice>

@@ -9,7 +9,6 @@ import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
 
 export interface HometaxItemLine {
-  dd?: string;
   name?: string;
   spec?: string;
   qty?: number;
@@ -27,17 +26,15 @@ export interface HometaxExportRow {
   cAddr?: string;
   cEmail?: string;
   cBizType?: string;
-  /** The date, with or without hyphens. */
-  ymd?: string;
-  /** The items' day of the month; that of `ymd` when missing. */
-  dd?: string;
+  /** Its date. */
+  ymd: string;
   supply: number;
   vat: number;
   /** Names the single item that stands in when `itemLines` are missing, too many or don't add up. */
   itemLabel?: string;
   itemLines?: readonly HometaxItemLine[];
-  /** "01" is a receipt (already paid), anything else a claim. */
-  receiptOrClaim?: string;
+  /** "01" is a receipt (already paid), "02" a claim. */
+  receiptOrClaim: '01' | '02';
   note?: string;
 }
 
@@ -46,6 +43,8 @@ export type InvoiceSupplier = Partial<
   Record<'bizNo' | 'companyName' | 'ceoName' | 'address' | 'bizType' | 'email', string>
 >;
 
+/** The portal takes this many invoices per upload. The user is warned; every row is written. */
+export const PORTAL_ROW_LIMIT = 100;
 export const DEFAULT_ITEM_LABEL = '용역/물품 대금';
 const GENERAL_INVOICE = '01';
 const MAX_LENGTH = { cell: 120, name: 45, spec: 25, note: 40 };
@@ -85,7 +84,6 @@ function clean(text: string | undefined, maxLength = MAX_LENGTH.cell): string {
 }
 
 const won = (amount: number | undefined) => Math.round(amount || 0);
-const twoDigitDay = (digits: string) => digits.padStart(2, '0').slice(-2);
 
 const bizNumberCell = (bizNo: string | undefined): XlsCell =>
   isBizNumber(bizNo) ? digitsOf(bizNo) : { v: clean(digitsOf(bizNo)), xf: XF.warning };
@@ -131,20 +129,12 @@ function itemCells(line: HometaxItemLine, day: string, label: string | undefined
   ];
 }
 
-function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], todayDigits: string): XlsCell[] {
-  const givenDate = digitsOf(row.ymd).slice(0, 8) || todayDigits;
-  // An invoice can't be dated in the future, nor can its items.
-  const isPulledBack = givenDate.length === 8 && givenDate > todayDigits;
-  const date = isPulledBack ? todayDigits : givenDate;
-  const day = twoDigitDay((isPulledBack ? '' : digitsOf(row.dd)) || date.slice(6) || '01');
-  const dayOf = (line: HometaxItemLine) => {
-    const own = twoDigitDay(digitsOf(line.dd) || day);
-    return isPulledBack && own > day ? day : own;
-  };
-
+function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], present: string): XlsCell[] {
+  // An invoice can't be dated in the future.
+  const date = row.ymd > present ? present : row.ymd;
   const cells: XlsCell[] = [
     GENERAL_INVOICE,
-    date,
+    digitsOf(date),
     ...supplierCells,
     ...partyCells({
       bizNo: row.cBizNo,
@@ -162,9 +152,9 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], todayDigi
   const lines = itemLinesOf(row);
   for (let place = 0; place < MAX_ITEMS; place++) {
     const line = lines[place];
-    cells.push(...(line ? itemCells(line, dayOf(line), row.itemLabel) : NO_ITEM));
+    cells.push(...(line ? itemCells(line, date.slice(8), row.itemLabel) : NO_ITEM));
   }
-  cells.push(...NO_PAYMENT_SPLIT, row.receiptOrClaim === '01' ? '01' : '02');
+  cells.push(...NO_PAYMENT_SPLIT, row.receiptOrClaim);
   return cells;
 }
 
@@ -172,19 +162,29 @@ export const cellValue = (cell: XlsCell) => (typeof cell === 'object' ? cell?.v 
 
 export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplier: InvoiceSupplier) {
   const supplierCells = partyCells(supplier);
-  const todayDigits = digitsOf(today());
-  const dataRows = exportRows.map((row) => invoiceCells(row, supplierCells, todayDigits));
-  return {
-    dataRows,
-    /** The same rows for pasting at A7 of the portal's own form. Made only when it is read. */
-    get tsvText() {
-      return dataRows.map((cells) => cells.map(cellValue).join('\t')).join('\r\n');
-    },
-    missingBizCount: exportRows.filter((row) => !isBizNumber(row.cBizNo)).length,
-    /** The portal refuses them as well. */
-    missingOwnerCount: exportRows.filter((row) => isBizNumber(row.cBizNo) && !clean(row.cManager)).length,
-    /** It takes them without an address, which the buyer may need. */
-    missingAddressCount: exportRows.filter((row) => isBizNumber(row.cBizNo) && !clean(row.cAddr)).length,
-    missingSupBiz: !isBizNumber(supplier.bizNo),
-  };
+  const present = today();
+  return exportRows.map((row) => invoiceCells(row, supplierCells, present));
+}
+
+/** For pasting at A7 of the portal's own form. */
+export const asTsv = (rows: readonly XlsCell[][]) =>
+  rows.map((cells) => cells.map(cellValue).join('\t')).join('\r\n');
+
+/** What the user has to see to before uploading. Only the workbook marks the numbers that are missing. */
+export function exportWarnings(
+  rows: readonly HometaxExportRow[],
+  supplier: InvoiceSupplier,
+  isWorkbook: boolean,
+): string[] {
+  const numbered = rows.filter((row) => isBizNumber(row.cBizNo));
+  const unnumbered = rows.length - numbered.length;
+  const unnamed = numbered.filter((row) => !clean(row.cManager)).length;
+  const unplaced = numbered.filter((row) => !clean(row.cAddr)).length;
+  return [
+    !isBizNumber(supplier.bizNo) && `공급자 사업자번호 ${isWorkbook ? '미등록' : '확인필요'}`,
+    unnumbered && `거래처 사업자번호 미등록 ${unnumbered}건${isWorkbook ? ' 노란색 표시' : ''}`,
+    unnamed && `거래처 대표자명 미등록 ${unnamed}건, 채워서 올리세요`,
+    unplaced && `거래처 사업장 주소 미등록 ${unplaced}건`,
+    rows.length > PORTAL_ROW_LIMIT && `홈택스 1회 최대 ${PORTAL_ROW_LIMIT}건 제한 주의`,
+  ].filter((warning) => typeof warning === 'string');
 }

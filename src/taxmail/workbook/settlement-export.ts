@@ -12,10 +12,9 @@ import { today } from '../../core/values/dates';
 import { confirmAction, withPresentAnswers } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
 import { isBillable, isInvoiced, paidByCard } from '../months';
-import { WorkbookTooLargeError } from './biff8';
-import type { HometaxExportRow } from './invoice-rows';
+import { exportWarnings, type HometaxExportRow, isBizNumber } from './invoice-rows';
 import { checkItems } from './item-check';
-import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
+import { downloadBiff8Xls } from './upload-workbook';
 
 /** What is stored on the sale holds over the buyer's card, but not its contact and its place: those are of the site. */
 function invoiceOfSale(row: EnrichedStatement): HometaxExportRow {
@@ -60,22 +59,17 @@ const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promi
   if (!requireFinance('홈택스 세금계산서 엑셀 생성', () => exportHometaxBulkExcel())) return;
   const sales = await withPresentAnswers(chooseSales);
   if (!sales?.length) return;
-  try {
-    const fileName = `홈택스_전자세금계산서_일괄발급_${today()}.xls`;
-    const outcome = downloadBiff8Xls(sales.map(invoiceOfSale), getQuoteSupplierConfig(), fileName);
-    const cardSlips = paidByCard(buildAllEnrichedPsmStatements(true));
-    const byCard = sales.filter(({ id }) => cardSlips.has(id)).length;
-    const warnings = exportWarnings(outcome);
-    if (byCard) warnings.push(`카드로 받은 ${byCard}건 포함, 카드전표와 이중신고 주의`);
-    const remark = warnings.join(' · ') || '사업자번호 완벽 매칭!';
-    showToast(
-      `🏛️ 정식 BIFF8 홈택스 엑셀(${outcome.count}건 · 59열) 저장 완료! (${remark})`,
-      outcome.missingSupBiz || byCard ? 'warn' : 'success',
-    );
-  } catch (error) {
-    if (!(error instanceof WorkbookTooLargeError)) throw error;
-    showToast(error.message, 'error');
-  }
+  const [invoices, supplier] = [sales.map(invoiceOfSale), getQuoteSupplierConfig()];
+  if (!downloadBiff8Xls(invoices, supplier, `홈택스_전자세금계산서_일괄발급_${today()}.xls`)) return;
+  const cardSlips = paidByCard(buildAllEnrichedPsmStatements(true));
+  const byCard = sales.filter(({ id }) => cardSlips.has(id)).length;
+  const warnings = exportWarnings(invoices, supplier, true);
+  if (byCard) warnings.push(`카드로 받은 ${byCard}건 포함, 카드전표와 이중신고 주의`);
+  const remark = warnings.join(' · ') || '사업자번호 완벽 매칭!';
+  showToast(
+    `🏛️ 정식 BIFF8 홈택스 엑셀(${invoices.length}건 · 59열) 저장 완료! (${remark})`,
+    isBizNumber(supplier.bizNo) && !byCard ? 'success' : 'warn',
+  );
 });
 
 declare module '../../core/command' {

@@ -1,7 +1,7 @@
 import { type CellObject, read, utils } from '@e965/xlsx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { buildBiff8XlsBytes } from './biff8';
-import { buildRowsMatrix, type HometaxExportRow, hasCheckDigit } from './invoice-rows';
+import { asTsv, buildRowsMatrix, exportWarnings, type HometaxExportRow, hasCheckDigit } from './invoice-rows';
 import { uploadSheets } from './upload-workbook';
 
 beforeAll(() => void vi.setSystemTime(new Date(2026, 11, 9, 0, 30)));
@@ -23,11 +23,12 @@ const invoice = (fields: Partial<HometaxExportRow> = {}): HometaxExportRow => ({
   supply: 10_000,
   vat: 1000,
   itemLabel: '현수막 외 1건',
+  receiptOrClaim: '02',
   ...fields,
 });
 
 function workbookOf(rows: HometaxExportRow[], supplier = SUPPLIER) {
-  const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(rows, supplier).dataRows));
+  const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(rows, supplier)));
   return read(bytes, { WTF: true, cellStyles: true });
 }
 
@@ -69,7 +70,7 @@ test('every detail of an invoice stands in its column', () => {
       receiptOrClaim: '01',
       note: '11월분',
       itemLines: [
-        { dd: '3', name: '현수막', spec: '600x900', qty: 2.5, unitPrice: 4000, supply: 10_000, vat: 1000 },
+        { name: '현수막', spec: '600x900', qty: 2.5, unitPrice: 4000, supply: 10_000, vat: 1000 },
         { supply: 0, vat: 0, note: '서비스' },
       ],
     }),
@@ -78,7 +79,7 @@ test('every detail of an invoice stands in its column', () => {
     ...{ C: '1234567890', E: '한빛사인', F: '김한빛', G: '서울 중구 을지로 1', H: '제조', I: '간판' },
     ...{ J: 'bill@hanbit.example', K: '9876543210', M: '하늘카페', N: '이하늘', O: '경기 성남시 판교로 2' },
     ...{ P: '음식점', Q: '카페, 제과', R: 'a@sky.example', S: 'b@sky.example' },
-    ...{ W: '03', X: '현수막', Y: '600x900', Z: 2.5, AA: 4000, AB: 10_000, AC: 1000 },
+    ...{ W: '30', X: '현수막', Y: '600x900', Z: 2.5, AA: 4000, AB: 10_000, AC: 1000 },
     ...{ AE: '30', AF: '현수막 외 1건', AH: 1, AJ: 0, AK: 0, AL: '서비스' },
   });
 });
@@ -94,14 +95,8 @@ test.each([
 });
 
 test('nothing is dated after today', () => {
-  const itemLines = ['03', '20'].map((dd) => ({ dd, supply: 5000, vat: 500 }));
-  expect(written({ ymd: '20261231', dd: '31', itemLines })).toMatchObject({
-    B: '20261209',
-    W: '03',
-    AE: '09',
-  });
-  expect(written({ ymd: '20270102', dd: '02' })).toMatchObject({ B: '20261209', W: '09' });
-  expect(written({ ymd: '', dd: '5' })).toMatchObject({ B: '20261209', W: '05' });
+  const itemLines = [1, 2].map(() => ({ supply: 5000, vat: 500 }));
+  expect(written({ ymd: '2026-12-31', itemLines })).toMatchObject({ B: '20261209', W: '09', AE: '09' });
 });
 
 test('long texts are cut to what the portal takes, never within a character', () => {
@@ -119,7 +114,9 @@ test('long texts are cut to what the portal takes, never within a character', ()
 test('a missing or short business number is counted and shown in yellow', () => {
   const rows = [invoice(), invoice({ cBizNo: '123-45' }), invoice({ cBizNo: undefined })];
   const supplier = { ...SUPPLIER, bizNo: '' };
-  expect(buildRowsMatrix(rows, supplier)).toMatchObject({ missingBizCount: 2, missingSupBiz: true });
+  expect(exportWarnings(rows, supplier, true)).toEqual(
+    expect.arrayContaining(['공급자 사업자번호 미등록', '거래처 사업자번호 미등록 2건 노란색 표시']),
+  );
   const book = workbookOf(rows, supplier);
   expect([7, 8, 9].map((row) => filledWith(formRow(book, row), 'FFFF99').join())).toEqual([
     'C',
@@ -130,7 +127,7 @@ test('a missing or short business number is counted and shown in yellow', () => 
 
 test('the text form has 59 values a line, whatever the texts hold', () => {
   const rows = [invoice({ vendorName: '하늘\t카페', note: '첫 줄\n둘째 줄' }), invoice({ cBizNo: '12' })];
-  const lines = buildRowsMatrix(rows, SUPPLIER).tsvText.split('\r\n');
+  const lines = asTsv(buildRowsMatrix(rows, SUPPLIER)).split('\r\n');
   const [first = [], second = []] = lines.map((line) => line.split('\t'));
   expect([lines.length, first.length, second.length]).toEqual([2, 59, 59]);
   expect([first[12], first[19], first[21], second[10]]).toEqual([

@@ -1,11 +1,10 @@
+import { showToast } from '../../core/toast';
 import { offerDownload } from '../../ui/files/download';
-import { buildBiff8XlsBytes, type XlsCell, type XlsSheetSpec } from './biff8';
+import { buildBiff8XlsBytes, WorkbookTooLargeError, type XlsCell, type XlsSheetSpec } from './biff8';
 import { COLUMNS } from './columns';
 import { buildRowsMatrix, type HometaxExportRow, type InvoiceSupplier } from './invoice-rows';
 import { XF } from './styles';
 
-/** The portal takes this many invoices per upload. The user is warned; every row is written. */
-export const PORTAL_ROW_LIMIT = 100;
 const TITLE_HEIGHT = 360;
 const HEADER_HEIGHT = 620;
 
@@ -48,35 +47,19 @@ export const uploadSheets = (dataRows: XlsCell[][]): XlsSheetSpec[] => [
   GUIDE_SHEET,
 ];
 
-export interface ExportOutcome {
-  count: number;
-  missingBizCount: number;
-  missingOwnerCount: number;
-  missingAddressCount: number;
-  missingSupBiz: boolean;
-}
-
-/** Offers the upload workbook as a file. Throws a `WorkbookTooLargeError` when the format can't hold it. */
+/** Offers the upload workbook as a file. False when the format can't hold it, which the user is told. */
 export function downloadBiff8Xls(
   exportRows: readonly HometaxExportRow[],
   supplier: InvoiceSupplier,
   fileName: string,
-): ExportOutcome {
-  const { dataRows, missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz } =
-    buildRowsMatrix(exportRows, supplier);
-  offerDownload(fileName, buildBiff8XlsBytes(uploadSheets(dataRows)), 'application/vnd.ms-excel');
-  const missing = { missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz };
-  return { count: dataRows.length, ...missing };
-}
-
-/** What the user has to see to before uploading the file. */
-export function exportWarnings(outcome: ExportOutcome): string[] {
-  const { count, missingBizCount, missingOwnerCount, missingAddressCount, missingSupBiz } = outcome;
-  const warnings: string[] = [];
-  if (missingSupBiz) warnings.push('공급자 사업자번호 미등록');
-  if (missingBizCount > 0) warnings.push(`거래처 사업자번호 미등록 ${missingBizCount}건 노란색 표시`);
-  if (missingOwnerCount > 0) warnings.push(`거래처 대표자명 미등록 ${missingOwnerCount}건, 채워서 올리세요`);
-  if (missingAddressCount > 0) warnings.push(`거래처 사업장 주소 미등록 ${missingAddressCount}건`);
-  if (count > PORTAL_ROW_LIMIT) warnings.push('홈택스 1회 최대 100건 제한 주의');
-  return warnings;
+): boolean {
+  try {
+    const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(exportRows, supplier)));
+    offerDownload(fileName, bytes, 'application/vnd.ms-excel');
+    return true;
+  } catch (error) {
+    if (!(error instanceof WorkbookTooLargeError)) throw error;
+    showToast(error.message, 'error');
+    return false;
+  }
 }
