@@ -6,27 +6,17 @@ import './calculators/presets';
 import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
 import { CalculatorWindow } from './calculators/window';
 import { MEASURING_MODAL, openMesuroWorkspaceModal } from './measuring/link';
-import {
-  addToPhotoReport,
-  openMaterialCalculator,
-  openPhotoReport,
-  openProofStudioWith,
-} from './measuring/outside-slots';
 import { MeasuringWindow } from './measuring/window';
 import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
 import { followRenamedClients, isPermitFormEmpty, movePermitsToFirm, permitForm } from './permits/register';
 import { openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
-import {
-  appendExternalPhotoToReport,
-  openPhotoReportModal,
-  openPhotoReportOf,
-} from './photo-report/commands';
+import { openPhotoReportModal } from './photo-report/commands';
 import { PHOTO_REPORT_MODAL, reportDraft } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
 import { dpsState, PROOF_MODAL } from './proofs/board';
-import { openDesignProofStudioModal, pushExternalDraftsToProofStudio } from './proofs/studio';
+import { openDesignProofStudioModal } from './proofs/studio';
 import { ProofWindow } from './proofs/window';
 
 export const signTools: Feature = {
@@ -50,10 +40,6 @@ export const signTools: Feature = {
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());
     routeModal(PROOF_MODAL, () => openDesignProofStudioModal());
     routeModal(CALCULATOR_MODAL, () => openSignCalcPermitModal());
-    openPhotoReport.fill(openPhotoReportOf);
-    addToPhotoReport.fill(appendExternalPhotoToReport);
-    openProofStudioWith.fill(pushExternalDraftsToProofStudio);
-    openMaterialCalculator.fill(openSignCalcPermitModal);
   },
   start: [
     () => {

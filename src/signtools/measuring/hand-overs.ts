@@ -21,20 +21,17 @@ import { beginDocument, openQuoteStatementManagerModal } from '../../quotes/stud
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { offerDownload, showModal } from '../../ui';
+import { openSignCalcPermitModal } from '../calculators/calculator';
 import { openQuoteOf } from '../job-quote';
+import { appendExternalPhotoToReport, openPhotoReportOf } from '../photo-report/commands';
 import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
+import { pushExternalDraftsToProofStudio } from '../proofs/studio';
 import { type MesuroSummaryItem, sizesIn } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
 import { closeMesuroWorkspaceModal, isWaitingFormOf, link, linkedEvent, noteHandOver } from './link';
 import { PERMIT_AREA } from './model/metrics';
 import { photoSource } from './model/photo';
-import {
-  addToPhotoReport,
-  openMaterialCalculator,
-  openPhotoReport,
-  openProofStudioWith,
-} from './outside-slots';
 
 /** The annotated photo with its sizes; without a photo, the message is shown. */
 function exportOr(message: string, largestSide: number) {
@@ -234,8 +231,12 @@ export const sendMesuroToPhotoReport = command('sendMesuroToPhotoReport', async 
   const { eventId, prPhotos } = reportDraft.get();
   // The report of this job may hold captions, and what was measured before.
   if (event && event.id === eventId && prPhotos.length) showModal(PHOTO_REPORT_MODAL);
-  else if (!(await openPhotoReport(event?.id))) return;
-  await addToPhotoReport(payload.jpgDataUrl, '시공 전', sizes ? `현장 실측: ${sizes}` : '시공 전 현장 실측');
+  else if (!(await openPhotoReportOf(event?.id))) return;
+  await appendExternalPhotoToReport(
+    payload.jpgDataUrl,
+    '시공 전',
+    sizes ? `현장 실측: ${sizes}` : '시공 전 현장 실측',
+  );
   showToast('📸 시공 사진대지 보고서에 실측 사진이 추가되었습니다!', 'success');
 });
 
@@ -244,7 +245,7 @@ export const openMaterialCalcFromMeasure = command('openMaterialCalcFromMeasure'
     .getSummary()
     .items.find(({ widthMm, heightMm }) => widthMm > 0 && heightMm > 0);
   const size = measured && { w: measured.widthMm, h: measured.heightMm };
-  return openMaterialCalculator('calc', size, link.get().eventId);
+  return openSignCalcPermitModal('calc', size, link.get().eventId);
 });
 
 export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async (): Promise<void> => {
@@ -259,5 +260,8 @@ export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async 
     qty: '1식',
     isAnnotated: true,
   };
-  await openProofStudioWith([draft], { layoutId: 'hero_single', eventId: linkedEvent()?.id ?? '' });
+  await pushExternalDraftsToProofStudio([draft], {
+    layoutId: 'hero_single',
+    eventId: linkedEvent()?.id ?? '',
+  });
 });

@@ -34,7 +34,6 @@ import {
   onMesuroEventPhotoSelected,
   returnToForm,
 } from './link';
-import { openMaterialCalculator, openPhotoReport, openProofStudioWith } from './outside-slots';
 
 const TONES = { warn: 'tone-warn', ok: 'tone-success', info: 'tone-muted' };
 
@@ -87,12 +86,9 @@ function HandOvers() {
   const own = mayQuote ? [copy, save] : [copy];
   const main = mayQuote ? quote : save;
   const others = [
-    openMaterialCalculator.isFilled && {
-      label: '🧮 자재·원가계산',
-      onClick: () => openMaterialCalcFromMeasure(),
-    },
-    openProofStudioWith.isFilled && { label: '🎨 시안카드로', onClick: () => sendMesuroToProofStudio() },
-    openPhotoReport.isFilled && { label: '📸 사진대지로', onClick: () => sendMesuroToPhotoReport() },
+    { label: '🧮 자재·원가계산', onClick: () => openMaterialCalcFromMeasure() },
+    { label: '🎨 시안카드로', onClick: () => sendMesuroToProofStudio() },
+    { label: '📸 사진대지로', onClick: () => sendMesuroToPhotoReport() },
   ];
   return (
     <>

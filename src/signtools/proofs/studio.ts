@@ -19,9 +19,9 @@ import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
 import { linkedEvent } from '../measuring/link';
-import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-slots';
 import {
   appendDpsDraftItem,
+  type DraftFields,
   dpsState,
   FIRST_STAGE,
   ownDrafts,
@@ -177,6 +177,19 @@ export const openDesignProofStudioModal = command(
 export const closeDesignProofStudioModal = command('closeDesignProofStudioModal', () =>
   closeModal(PROOF_MODAL),
 );
+
+interface ExternalProofDraft extends DraftFields {
+  dataUrl: string;
+  isAnnotated?: boolean;
+}
+
+interface ProofProjectMeta {
+  client?: string;
+  title?: string;
+  layoutId?: string;
+  /** The job that the drafts belong to; empty for none. Without it they join whatever is on the board. */
+  eventId?: string;
+}
 
 export const pushExternalDraftsToProofStudio = command(
   'pushExternalDraftsToProofStudio',

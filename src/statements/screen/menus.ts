@@ -13,12 +13,6 @@ import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../quick-share';
 import { MANAGER_ID } from '../state';
 import { exportVendorPurchaseStatementsCsv } from '../statements-csv';
 
-/** A command, or a slot that may be empty. */
-type Action = (() => unknown) & { isFilled?: boolean };
-
-const offer = (action: Action, label: string, more: Partial<MenuItem> = {}): MenuItem | false =>
-  action.isFilled !== false && { label, onClick: () => action(), ...more };
-
 const leaveFor = (open: () => unknown, label: string): MenuItem => ({
   label,
   onClick() {
@@ -27,8 +21,11 @@ const leaveFor = (open: () => unknown, label: string): MenuItem => ({
   },
 });
 
-export const printItem = (label: string, scope?: Parameters<typeof openErpPrintModal>[0], id?: string) =>
-  offer(openErpPrintModal, label, { id, onClick: () => openErpPrintModal(scope) });
+export const printItem = (
+  label: string,
+  scope?: Parameters<typeof openErpPrintModal>[0],
+  id?: string,
+): MenuItem => ({ id, label, onClick: () => openErpPrintModal(scope) });
 
 export const ocrItem = (label: string, id?: string): MenuItem => ({
   id,
@@ -37,10 +34,12 @@ export const ocrItem = (label: string, id?: string): MenuItem => ({
 });
 
 /** For what is listed: one party, or all of them. */
-export const exportItems = (isParty: boolean) => [
-  offer(exportVendorPurchaseStatementsCsv, '📊 엑셀(CSV) 저장', {
+export const exportItems = (isParty: boolean): MenuItem[] => [
+  {
+    label: '📊 엑셀(CSV) 저장',
     title: '현재 조회된 거래 내역을 엑셀(CSV) 파일로 저장',
-  }),
+    onClick: () => exportVendorPurchaseStatementsCsv(),
+  },
   // The invoices of purchases are written by the suppliers.
   ...(isSalesSideShown()
     ? [
@@ -51,25 +50,35 @@ export const exportItems = (isParty: boolean) => [
         },
       ]
     : []),
-  offer(() => callCommand('openPsmBatchEmailModal'), '📧 메일 일괄발송', {
+  {
+    label: '📧 메일 일괄발송',
     title: `선택한 ${isParty ? '' : '여러 '}거래처에 거래명세표·원장 PDF를 네이버 메일로 일괄 발송`,
-  }),
-  offer(quickSharePsmKakaoPdf, isParty ? '💬 카톡PDF' : '💬 카톡 PDF공유', {
+    onClick: () => callCommand('openPsmBatchEmailModal'),
+  },
+  {
+    label: isParty ? '💬 카톡PDF' : '💬 카톡 PDF공유',
     title: isParty
       ? '현재 거래처(또는 체크한 달) A4 PDF 변환 후 카톡 공유'
       : '현재 장부 PDF를 카카오톡으로 바로 공유',
-  }),
-  offer(quickCopyPsmImage, '🖼️ 이미지복사', {
+    onClick: () => quickSharePsmKakaoPdf(),
+  },
+  {
+    label: '🖼️ 이미지복사',
     title: isParty
       ? '현재 거래처(또는 체크한 달) 원본 고화질 이미지 복사 (카톡방 Ctrl+V)'
       : '현재 장부를 고화질 이미지로 복사 (카톡 Ctrl+V)',
-  }),
+    onClick: () => quickCopyPsmImage(),
+  },
 ];
 
-export const selectionOutputItems = () => [
+export const selectionOutputItems = (): MenuItem[] => [
   printItem('🖨️ 기간/선택 PDF·청구서', 'selected', 'psm-btn-print-selected'),
-  offer(quickSharePsmKakaoPdf, '💬 선택 카톡PDF', { id: 'psm-btn-selected-kakao-pdf' }),
-  offer(quickCopyPsmImage, '🖼️ 선택 이미지복사', { id: 'psm-btn-selected-img-copy' }),
+  {
+    id: 'psm-btn-selected-kakao-pdf',
+    label: '💬 선택 카톡PDF',
+    onClick: () => quickSharePsmKakaoPdf(),
+  },
+  { id: 'psm-btn-selected-img-copy', label: '🖼️ 선택 이미지복사', onClick: () => quickCopyPsmImage() },
 ];
 
 export const headerItems = (isSales: boolean) => [
