@@ -1,6 +1,7 @@
 /**
- * What a changed rule does to all that people write: every Korean text of the tests is read by this checkout and by an
- * earlier commit, and what differs is printed. `npm run readings -- COMMIT`; without one, the last.
+ * What a changed rule does to all that people write: every Korean text of the tests, and some with each word of the
+ * vocabulary, are read by this checkout and by an earlier commit, and what differs is printed. `npm run readings -- COMMIT`;
+ * without one, the last.
  */
 import { execFile, execFileSync } from 'node:child_process';
 import fs from 'node:fs';
@@ -14,11 +15,16 @@ const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'readings-'));
 const before = path.join(folder, 'before');
 const git = (...args) => execFileSync('git', args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
 
+const PARTS = Math.max(1, os.availableParallelism() >> 1);
+
 async function readingsOf(checkout) {
-  const result = path.join(folder, `${path.basename(checkout)}.json`);
   const script = path.join(checkout, 'scripts/readings/run.mjs');
-  await promisify(execFile)(process.execPath, [script, result]);
-  return JSON.parse(fs.readFileSync(result, 'utf8'));
+  const parts = Array.from({ length: PARTS }, async (_, part) => {
+    const result = path.join(folder, `${path.basename(checkout)}-${part}.json`);
+    await promisify(execFile)(process.execPath, [script, result, part, PARTS]);
+    return JSON.parse(fs.readFileSync(result, 'utf8'));
+  });
+  return Object.assign({}, ...(await Promise.all(parts)));
 }
 
 git('worktree', 'add', '--detach', before, commit);

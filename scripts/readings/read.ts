@@ -1,4 +1,6 @@
 /** What the program makes of typed texts: in the job form, on the phone's line and at the assistant. */
+import fs from 'node:fs';
+import path from 'node:path';
 import { readWithoutModel } from '../../src/ai-secretary/language/last-resort';
 import { parseLocalKoreanCommand } from '../../src/ai-secretary/language/rules';
 import { readTold } from '../../src/ai-secretary/language/told-clauses';
@@ -52,9 +54,26 @@ const READERS = { 'job form': inForm, 'phone’s line': onPhone, assistant: toAs
 /** An id is another one in each run. */
 const ID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 
-/** Every Korean text of this checkout's tests, by reader. */
-export default function readAll(): Record<string, string> {
-  const texts = textsOfTables(testFiles().flatMap((file) => /(.+)\.test\.ts$/.exec(file)?.[1] ?? []));
+/** Each word that the readers know, among others: before a price and behind it. */
+function textsOfWords(): string[] {
+  const folder = path.join(import.meta.dirname, '../../src/korean');
+  const files = fs.readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  const readers = files.filter((file) => /(?<!\.test)\.ts$/.test(file));
+  const words = readers.flatMap((file) => {
+    const code = fs
+      .readFileSync(path.join(folder, file), 'utf8')
+      .replace(/\/\*[\s\S]*?\*\/|^\s*\/\/.*/gm, '');
+    // What is longer is a list of letters.
+    return code.match(/(?<![가-힣])[가-힣]{2,7}(?![가-힣])/g) ?? [];
+  });
+  return [...new Set(words)].flatMap((word) => [`하늘카페 ${word} 간판 30만원`, `하늘카페 30만원 ${word}`]);
+}
+
+/** Every Korean text of this checkout's tests, and some with each word of the vocabulary, by reader. One of several parts. */
+export default function readAll(part: number, parts: number): Record<string, string> {
+  const tables = testFiles().flatMap((file) => /(.+)\.test\.ts$/.exec(file)?.[1] ?? []);
+  const all = new Set([...textsOfTables(tables), ...textsOfWords()]);
+  const texts = [...all].filter((_, at) => at % parts === part);
   const nothing = () => null;
   const document = { getElementById: nothing, querySelector: nothing, body: { dataset: {} } };
   Object.assign(globalThis, { document, window: { addEventListener: nothing } });
