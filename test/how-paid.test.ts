@@ -5,12 +5,14 @@ import { withParty, withPayMethod } from '../src/books/documents/form-rules';
 import { formForDocument, formForNewDocument } from '../src/books/documents/form-values';
 import { quickLedgerEntry } from '../src/books/documents/quick-entry';
 import { bookEntry } from '../src/books/entries';
-import { getStatementDetails } from '../src/books/rules/ledger/details';
+import { getStatementDetails, notedBookOfMoney } from '../src/books/rules/ledger/details';
 import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { quickChangePaymentStatus } from '../src/clients/settlement/payments';
 import { buildLedgerEntry, entryDraft } from '../src/clients/settlement/quick-entry';
+import { commitRows } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { today } from '../src/core/values/dates';
@@ -194,6 +196,24 @@ test.each([
   // And back, whichever form has stored it.
   expect([inJob, inVoucher].map((stored) => methodInJob(storedMethod(stored)!))).toEqual([inJob, inJob]);
 });
+
+test.each([
+  ['', '외상거래', undefined],
+  ['card', '외상거래', '신용카드'],
+  ['', '현금거래', '현금출납부'],
+  ['', '세금계산서', undefined],
+])(
+  'a sale with the proof "%s" to a client of the terms %s came into the book %s',
+  async (proof, terms, book) => {
+    state.clients = [aClient({ client_name: PARTY, memo: `[거래방식: ${terms}]` })];
+    PLACES["the settlement's line"]!.open(true);
+    entryDraft.set({ proof: proof || 'none' });
+    const sale = buildLedgerEntry(entryDraft.get());
+    await commitRows({ cal_events: [sale] });
+    await quickChangePaymentStatus(sale.id, 'paid');
+    expect(notedBookOfMoney(findLedgerRow(sale.id)!)).toBe(book);
+  },
+);
 
 test.each([
   ['카드 다이소 3만원', '카드'],

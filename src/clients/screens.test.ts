@@ -235,7 +235,7 @@ test('a line is booked once, at the end, and reaches the CSV file', async () => 
       .split('\r\n')
       .slice(1),
   ).toEqual([
-    `"${TODAY}","${PARTY}","","""급한"" 현수막","55000","0","55000","0","55000","미수금","없음","외상거래","","[장부 빠른 기장]"`,
+    `"${TODAY}","${PARTY}","","""급한"" 현수막","55000","0","55000","0","55000","미수금","없음","","","[장부 빠른 기장]"`,
   ]);
 
   // The same sale once more, by somebody who didn't see the first one.
@@ -266,7 +266,7 @@ test('what a colleague notes while it is asked whether a payment came on top is 
   await page.getByText('더 받아 모두 500,000원').waitFor();
   await run(page, 'applyIncomingEventDelta', {
     eventType: 'UPDATE',
-    new: { ...sale(450_000), updated_at: '2026-12-31T23:00:00Z' },
+    new: { ...sale(450_000), updated_at: new Date().toISOString() },
   });
   await page.getByText('더 받아 모두 500,000원').click();
   await says(page, '450,000원으로 바뀌어 적지 않았습니다');
@@ -285,8 +285,8 @@ test.each(['openClientLedgerQuotePrint', 'openSettlementQuotePrint'])(
       .frameLocator('#inapp-a4-viewer-modal iframe')
       .locator('.page-wrap')
       .textContent();
-    expect(sheet).toContain('330,000');
-    expect(sheet).not.toMatch(/초안|33,000|150,000/);
+    expect(sheet).toMatch(/330,000.*입금하신 금액150,000.*180,000/s);
+    expect(sheet).not.toMatch(/초안|33,000/);
   },
 );
 

@@ -126,7 +126,7 @@ test.each([
   const raised = aDocument('purchase', 70_000, { id: 'bill' });
   await run(page, 'applyIncomingEventDelta', {
     eventType: 'UPDATE',
-    new: { ...raised, updated_at: '2026-12-31T23:00:00Z' },
+    new: { ...raised, updated_at: new Date().toISOString() },
   });
   await page.click('#app-confirm-ok');
   await question.getByText('1건').getByText('70,000원').waitFor();

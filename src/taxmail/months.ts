@@ -5,6 +5,7 @@ import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../books/rules/types';
 import { perInputs } from '../core/data/event-views';
 import { isMonth, monthOf, today } from '../core/values/dates';
+import { methodIn } from '../korean/money/payment-methods';
 import { ledgerView } from '../ledger/view-state';
 
 /** Not a memo line, a payment or an opening balance, nor work that is planned for a later day. */
@@ -22,7 +23,7 @@ export const isInvoiced = ({ taxStatus }: StatementDetails) =>
 /** The sales that a card has paid: its slip is their proof, unless they were invoiced before. */
 export function paidByCard(ledger: Ledger): ReadonlySet<string> {
   const byCard = ledger.filter(
-    ({ paymentMethod, paidAmount }) => paidAmount > 0 && paymentMethod.includes('카드'),
+    ({ paymentMethod, paidAmount }) => paidAmount > 0 && methodIn(paymentMethod) === '카드',
   );
   return new Set(
     byCard.flatMap((row) => (row.isSettlementHistory ? row._paidStatements.map(({ id }) => id) : row.id)),

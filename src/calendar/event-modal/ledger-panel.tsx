@@ -13,7 +13,7 @@ import {
   methodInJob,
   PAYMENT_METHODS,
   type PaymentMethod,
-  storedMethod,
+  shownMethod,
 } from '../../korean/money/payment-methods';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
@@ -75,11 +75,6 @@ const METHOD_OPTIONS = [
     label: `${ICONS[method]} ${methodInJob(method)}`,
   })),
 ];
-/** A voucher or a scanned paper may have named it otherwise. */
-function shownMethod(stored: string): string {
-  const method = storedMethod(stored);
-  return method ? methodInJob(method) : stored;
-}
 
 const labelIn = (options: readonly { value: string; label: string }[], value: string) =>
   // Without its emoji.

@@ -16,6 +16,7 @@ import type { CalendarEvent } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { shownMethod } from '../../korean/money/payment-methods';
 import { rowsOfAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -264,7 +265,7 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
         ? settledAs(closings, '전액완납')
         : (CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금')),
   '증빙/세금계산서': (event) => proofOf(event).csv,
-  결제수단: (event) => event.payment_method,
+  결제수단: (event) => shownMethod(event.payment_method),
   완납일: (event) => (isPaidUp(event) ? event.paid_at : ''),
   상세메모: (event) => event.description?.replace(/\r?\n/g, ' '),
 };

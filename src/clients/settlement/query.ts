@@ -29,6 +29,7 @@ import type { CalendarEvent } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { compareNames, hyphenatedPhone } from '../../core/values/text';
+import { shownMethod } from '../../korean/money/payment-methods';
 import { clientOf, newestFirst } from '../combined-document';
 
 export const SETTLEMENT_MODAL = 'settlement-modal';
@@ -268,7 +269,7 @@ export const likelyDoublesInPeriod = derived([inPeriod], (): readonly LikelyDoub
 );
 
 const searchTextOf = (event: CalendarEvent) =>
-  [event.client_name, event.title, event.description, event.contact_phone, event.payment_method]
+  [event.client_name, event.title, event.description, event.contact_phone, shownMethod(event.payment_method)]
     .join(' ')
     .toLowerCase();
 

@@ -30,7 +30,7 @@ import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { methodInJob } from '../../korean/money/payment-methods';
+import { methodIn, methodInJob } from '../../korean/money/payment-methods';
 import {
   askAgain,
   beginQuestions,
@@ -101,6 +101,9 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     client !== '' && (client === resolveParty(entry.owedTo).name || saysOwed) && !provesPayment(entry.proof);
   // What was typed as paid leaves the rest owed to the supplier.
   const spent = typed && received ? received : isOwed ? 0 : total;
+  // As the party mostly pays, or is paid. What is owed to it hasn't been.
+  const usual = isSale || spent ? methodIn(getPartyMasterConfig(client).tradeMethod) : undefined;
+  const method = entry.proof === 'card' ? '카드' : usual;
   const item = {
     name: title || `${client || '고객'} 견적 품목`,
     spec: DEFAULT_SPEC,
@@ -119,7 +122,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     client_name: client,
     contact_phone: '',
     tax_invoice_status: entry.proof,
-    payment_method: entry.proof === 'card' ? methodInJob('카드') : getPartyMasterConfig(client).tradeMethod,
+    payment_method: method ? methodInJob(method) : '',
     subtasks: [],
     quote_data: {
       ledgerBook: pickLedgerBook(client, isSale),

@@ -6,6 +6,7 @@ import { costOfJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { shownMethod } from '../../korean/money/payment-methods';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import {
@@ -135,7 +136,9 @@ function State({ event }: RowProps) {
           </Button>
         </>
       )}
-      <small>{[event.payment_method, isVatOnTop(event) && '부가세별도'].filter(Boolean).join(' · ')}</small>
+      <small>
+        {[shownMethod(event.payment_method), isVatOnTop(event) && '부가세별도'].filter(Boolean).join(' · ')}
+      </small>
     </>
   );
 }

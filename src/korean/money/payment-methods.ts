@@ -28,6 +28,12 @@ export const storedMethod = (stored: string | null | undefined): PaymentMethod |
     [method, methodInJob(method), methodInVoucher(method)].some((name) => name === stored),
   );
 
+/** The same word for it, whichever form has stored it. */
+export function shownMethod(stored: string | null | undefined): string {
+  const method = storedMethod(stored);
+  return method ? methodInJob(method) : (stored ?? '');
+}
+
 export function methodIn(text: string): PaymentMethod | undefined {
   const [method, other] = PAYMENT_METHODS.filter((each) => METHODS[each].words.test(text));
   return other ? undefined : method;

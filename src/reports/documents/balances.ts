@@ -3,12 +3,11 @@
 import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims/claims';
 import { balanceChange } from '../../books/rules/ledger/chronology';
 import {
-  bookOfMoney,
   closingsIn,
   isIdleWriteOff,
-  isMethodNoted,
   mergedClosings,
   moneyIn,
+  notedBookOfMoney,
   sumOfClosings,
 } from '../../books/rules/ledger/details';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
@@ -75,7 +74,7 @@ function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open:
   book.unpaid += open;
   const money = moneyIn(row);
   if (!money) return;
-  const bookOfPayment = entryOf(books, isMethodNoted(row) ? bookOfMoney(row) : NO_METHOD, noSums);
+  const bookOfPayment = entryOf(books, notedBookOfMoney(row) ?? NO_METHOD, noSums);
   if (bookOfPayment !== book) bookOfPayment.count++;
   bookOfPayment.settled += money;
 }

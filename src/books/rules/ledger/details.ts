@@ -6,7 +6,7 @@ import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
 import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
 import { TITLE_TAG } from '../../../korean/chat-message';
-import { methodIn, methodInTitle } from '../../../korean/money/payment-methods';
+import { methodIn, methodInTitle, storedMethod } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
 import {
@@ -52,24 +52,24 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   return bookByMethod(event, method, isSales) ?? creditBook(isSales);
 }
 
-/** Whether anybody has said how the money moved. Without that it is taken for a transfer. */
-export const isMethodNoted = ({ title, rawEvent }: StatementDetails): boolean => {
-  const { ledgerBook = '', paymentMethod } = getLedgerData(rawEvent);
-  const isOfMoney = ledgerBook !== '' && bookForPayment(ledgerBook) === ledgerBook;
-  return Boolean(isOfMoney || paymentMethod || rawEvent.payment_method || methodInTitle(title));
-};
-
 /**
- * Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. What its
- * title says of the money was its first payment.
+ * Where the money of a row is, if anybody has said how it moved. What was sold on credit and marked as paid later stays a
+ * credit sale itself. What its title says of the money was its first payment.
  */
-export function bookOfMoney({ ledgerBook, title, rawEvent }: StatementDetails, isFirst = true): string {
+export function notedBookOfMoney(
+  { ledgerBook, title, rawEvent }: StatementDetails,
+  isFirst = true,
+): string | undefined {
   if (bookForPayment(ledgerBook) === ledgerBook) return ledgerBook;
   // The row would say 계좌이체 where nothing was chosen.
   const chosen = getLedgerData(rawEvent).paymentMethod || rawEvent.payment_method;
   const method = chosen || (isFirst && methodInTitle(title)) || '';
-  return bookByMethod(rawEvent, method, ledgerSideOf(rawEvent) === 'sales') ?? bankBook();
+  return bookByMethod(rawEvent, method, ledgerSideOf(rawEvent) === 'sales');
 }
+
+/** Without a word on it, it is taken for a transfer. */
+export const bookOfMoney = (row: StatementDetails, isFirst = true): string =>
+  notedBookOfMoney(row, isFirst) ?? bankBook();
 
 /** Whoever reads a message about a copied job needn't know that it was copied. */
 export const withoutCopyMark = (title: string) => title.replace(/(?:\s*\(복제\))+\s*$/, '').trim();
@@ -248,7 +248,7 @@ function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean
   const paid = Math.min(room, Math.max(entered, atLeastZero(data.fifoPaidAmount)));
   if (paid > 0 || isSales || data.vendorPayStatus) return paid;
   // A card purchase of which nothing else is known was paid on the spot.
-  return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
+  return event.tax_invoice_status === 'card' || storedMethod(event.payment_method) === '카드' ? total : 0;
 }
 
 const isWithoutVat = (data: LedgerData) =>
