@@ -6,6 +6,7 @@ import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { formatDateTimeKR, today } from '../core/values/dates';
+import { parseJson } from '../core/values/json';
 import { askWhichWay, confirmPresent, offerDownload, showAlert, singleFlight } from '../ui';
 import { mayOpenBackup, mayUseBackups } from './access';
 import {
@@ -19,7 +20,7 @@ import {
 } from './api';
 import { askWhose } from './ask-whose';
 import { countCloudMedia, fetchCloudMedia } from './media';
-import { buildBackup, jsonBlob } from './snapshot';
+import { buildBackup, jsonBlob, undoneBy } from './snapshot';
 import { hasWork } from './whose';
 
 async function download(day: string, snapshot: BackupSnapshot): Promise<void> {
@@ -65,7 +66,7 @@ export const downloadBrowserDailyBackup = command(
 
 function agreesToRestore(label: string, data: unknown) {
   const snapshot = Object(data) as Partial<BackupSnapshot>;
-  const { undoes } = snapshot;
+  const undoes = undoneBy(snapshot);
   if (undoes)
     return confirmPresent(
       () =>
@@ -77,7 +78,7 @@ function agreesToRestore(label: string, data: unknown) {
       { confirmLabel: '복원 취소', cancelLabel: '그대로 두기' },
     );
   const text = () => {
-    const losses = lossesByBackup(snapshot, true);
+    const losses = lossesByBackup(snapshot);
     return [
       `📅 [${label}] 시점으로 복원하시겠습니까?`,
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
@@ -114,7 +115,9 @@ export const restoreFromBackupFile = command(
       return;
     }
     const whose = await askWhose(read.data);
-    if (!whose || !(await mayOpenBackup(read.data)) || !(await agreesToRestore(fileName, read.data))) return;
+    if (!whose || !(await mayOpenBackup(read.data))) return;
+    // Whoever takes another firm's data in has just agreed to that.
+    if (whose === 'ours' && !(await agreesToRestore(fileName, read.data))) return;
     await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
   },
 );
@@ -139,19 +142,11 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
   }
 });
 
-async function readJson(file: File): Promise<unknown> {
-  try {
-    return JSON.parse(await file.text());
-  } catch {
-    return undefined;
-  }
-}
-
 /** The file may come from another PC on which work went on, so what is here must not simply give way to it. */
-async function askHowToImport(snapshot: unknown, fileName: string, isOurs: boolean) {
-  const found = compareBackup(snapshot, isOurs);
+async function askHowToImport(snapshot: unknown, fileName: string) {
+  const found = hasWork(state) && compareBackup(snapshot);
   // What is no backup is refused by the restore itself.
-  if (!found || !isOurs || !hasWork(state)) return 'restore';
+  if (!found) return 'restore';
   const { events, clients } = found;
   const savedAt = (snapshot as Partial<BackupSnapshot>).savedAt;
   return askWhichWay({
@@ -159,7 +154,7 @@ async function askHowToImport(snapshot: unknown, fileName: string, isOurs: boole
     text: [
       `📄 ${fileName}${savedAt ? ` (${formatDateTimeKR(savedAt)} 저장)` : ''}`,
       `• 합치기: 백업에만 있는 것을 더하고, 양쪽에 있는 것은 나중에 고친 내용을 둡니다. 새로 들어올 것은 일정·전표 ${events.onlyThere}건 · 거래처 ${clients.onlyThere}곳입니다.`,
-      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>, isOurs)}`.trim(),
+      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>)}`.trim(),
       '(현재 상태는 자동으로 사전 백업됩니다.)',
     ].join('\n'),
     choices: [
@@ -170,10 +165,10 @@ async function askHowToImport(snapshot: unknown, fileName: string, isOurs: boole
 }
 
 export async function importJson(file: File): Promise<void> {
-  const snapshot = await readJson(file);
+  const snapshot = parseJson(await file.text().catch(() => ''));
   const whose = await askWhose(Object(snapshot));
   if (!whose || !(await mayOpenBackup(Object(snapshot)))) return;
-  const way = await askHowToImport(snapshot, file.name, whose === 'ours');
+  const way = whose === 'ours' ? await askHowToImport(snapshot, file.name) : 'merge';
   if (!way) return;
   const title = `외부 백업파일 불러오기 (${file.name})`;
   const doubts = await applyRestoredSnapshotData(snapshot, title, way, whose);

@@ -9,6 +9,7 @@ import { isGreeting } from '../core/seed';
 import { state } from '../core/state';
 import type { Memo, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { instant, now } from '../core/values/dates';
+import { parseJson } from '../core/values/json';
 import { accountsHere, restoreMembers } from './members';
 import { moveToWorkspace, UUID } from './restore-rules';
 import { type BackupSnapshot, workspaceOfBackup, workspaceOfLists } from './snapshot';
@@ -87,18 +88,10 @@ function settingsHere(copies: readonly Memo[]): [copy: Memo, own: Memo][] {
   });
 }
 
-function parsed(content: string | undefined): unknown {
-  try {
-    return JSON.parse(content ?? '');
-  } catch {
-    return undefined;
-  }
-}
-
 function withEntriesOfBoth(copy: Memo, own: Memo, way: Way): Memo {
   const isCopyFirst = way === 'restore' || instant(copy.updated_at) > instant(own.updated_at);
   const [first, second] = isCopyFirst ? [copy, own] : [own, copy];
-  const union = unionOf(parsed(first.content), parsed(second.content), way === 'merge');
+  const union = unionOf(parseJson(first.content), parseJson(second.content), way === 'merge');
   if (union === undefined) return copy;
   const content = JSON.stringify(union);
   return { ...copy, content, ...(content !== first.content && { updated_at: now() }) };

@@ -46,6 +46,7 @@ import {
   buildFullBackupSnapshotPayload,
   type RowChanges,
   type Undoes,
+  undoneBy,
   workspaceOfLists,
 } from './snapshot';
 import { changesOf, noteChanges, undoRestore } from './undo';
@@ -305,10 +306,9 @@ export const applyRestoredSnapshotData = command(
     const copy = Object(snapshot) as BackupSnapshot;
     try {
       const isOurs = (whose ?? findWhose(copy)) === 'ours';
-      // In another calendar the copy is a backup like any other.
-      const isUndo = isOurs && way === 'restore' && copy.workspaceId === workspaceOfLists();
-      if (!isUndo || !copy.undoes) return await restore(copy, title, way, isOurs);
-      await undo(copy, copy.undoes);
+      const undoes = isOurs && way === 'restore' ? undoneBy(copy) : undefined;
+      if (!undoes) return await restore(copy, title, way, isOurs);
+      await undo(copy, undoes);
     } catch (error) {
       showToast(`복원 오류: ${messageOf(error)}`, 'error');
     }
@@ -316,16 +316,16 @@ export const applyRestoredSnapshotData = command(
   },
 );
 
-/** What a merge would bring in; undefined for what is no backup. */
-export function compareBackup(snapshot: unknown, isOurs: boolean) {
+/** What a merge of the firm's own backup would bring in; undefined for what is no backup. */
+export function compareBackup(snapshot: unknown) {
   if (!isBackup(snapshot)) return undefined;
-  const { lists } = rowsForHere(Object(snapshot), isOurs, 'merge');
+  const { lists } = rowsForHere(Object(snapshot), true, 'merge');
   return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
 
 /** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
-export function lossesByBackup(snapshot: Partial<BackupSnapshot>, isOurs: boolean): string {
-  const copies = withLaterNames(rowsForHere(snapshot, isOurs, 'restore').lists);
+export function lossesByBackup(snapshot: Partial<BackupSnapshot>): string {
+  const copies = withLaterNames(rowsForHere(snapshot, true, 'restore').lists);
   const events = withInvoicesOfHere(copies.events ?? [], state.events);
   return lossesOfRestore(state, { ...copies, events }, snapshot.lightweight === true);
 }

@@ -57,6 +57,10 @@ const LONGEST_PICTURE = 4000;
 /** During a switch `state.workspaceId` already names the next workspace. */
 export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
 
+/** What this copy takes back, if it was made before a restore. In another calendar it is a backup like any other. */
+export const undoneBy = ({ undoes, workspaceId }: Partial<BackupSnapshot>) =>
+  workspaceId === workspaceOfLists() ? undoes : undefined;
+
 /** Undefined for a file that names no workspace, not even in its rows. */
 export function workspaceOfBackup(snapshot: Partial<BackupSnapshot>): string | undefined {
   const rows = Object.values(snapshot).filter(Array.isArray).flat() as (Row | null)[];

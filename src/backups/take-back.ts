@@ -1,14 +1,10 @@
 /** Takes a change back out of a value that may have been changed again since. */
 import { sameValue } from '../core/sync/merge/values';
-import { isRecord, keyOf } from './union';
+import { isRecord, parseJson } from '../core/values/json';
+import { textOf } from '../core/values/text';
+import { keyOf } from './union';
 
-function parsed(text: unknown): unknown {
-  try {
-    return typeof text === 'string' && /^[[{]/.test(text) ? JSON.parse(text) : undefined;
-  } catch {
-    return undefined;
-  }
-}
+const parsed = (text: unknown) => (/^[[{]/.test(textOf(text)) ? parseJson(textOf(text)) : undefined);
 
 /** Not a single entry, whose fields would be half of one. */
 const holdsEntries = (value: object) =>

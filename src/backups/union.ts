@@ -1,8 +1,6 @@
 /** Two versions of a firm's settings as one: what only one of them has is kept. */
 import { instant } from '../core/values/dates';
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+import { isRecord } from '../core/values/json';
 
 export const keyOf = (entry: unknown): string => {
   const { id, label } = Object(entry);

@@ -41,7 +41,6 @@ import {
   hasOwnMasterPin,
   isAdministratorHere,
   isAdministratorsPin,
-  isAdminPin,
   isFinancePinLapsed,
   isMasterPin,
   isValidFinanceAdminPin,
@@ -123,7 +122,7 @@ const confirmFinancePinUnlock = command(
     noteFinancePin(pin);
     closeModal(FINANCE_MODAL);
     announceRights();
-    if (isAdminPin(pin)) cancelPinReset();
+    if (isAdministratorsPin(pin)) cancelPinReset();
     showToast('👑 대표/관리자 권한이 인증되어 견적서·거래명세서·매출 장부 잠금이 해제되었습니다!', 'success');
     if (request.onUnlock) void runAction(request.onUnlock);
   }),

@@ -60,9 +60,6 @@ const masterPin = () => (pinOwner()?.pin_code ? '' : readLocal(MASTER_PIN) || se
 export const storeMasterPin = (hash: string) => writeLocal(MASTER_PIN, hash);
 export const forgetMasterPin = () => removeLocal(MASTER_PIN);
 
-export const isAdminPin = (pin: string) =>
-  administrators().some(({ pin_code }) => matchesStored(pin.trim(), pin_code));
-
 const financeHolders = () => activeUsers().filter(hasOfficeRights);
 
 /** The stored PIN that this one matches, if it opens the money. */

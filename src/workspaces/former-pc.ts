@@ -1,4 +1,5 @@
 /** A new PC whose data folder was copied from the former one goes on with that one's data. */
+import { hasWork } from '../backups/whose';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { formatDateYMD } from '../core/values/dates';
@@ -10,7 +11,7 @@ const ANEW = '';
 export async function offerFormerPc(): Promise<void> {
   const found = (await hostBridge()?.findFormerPcs?.()) ?? [];
   // What was entered here meanwhile would be out of sight.
-  if (!found.length || !state.events.every(({ _isSeed }) => _isSeed)) return;
+  if (!found.length || hasWork(state)) return;
   const pcs = found.slice(0, MOST_OFFERED);
   const chosen = await askWhichWay({
     title: '📦 다른 PC의 자료가 있습니다',

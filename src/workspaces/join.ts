@@ -1,11 +1,12 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
+import { hasWork } from '../backups/whose';
 import { deskLeft, deskTaken, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { commitRows, findRow } from '../core/data/rows';
 import { writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { observable } from '../core/observable';
-import { DEFAULT_USER_NAME, WELCOME } from '../core/seed';
+import { DEFAULT_USER_NAME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { workspacesHere } from '../core/store/local-copy';
@@ -298,9 +299,6 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
   finishJoin(takeUser(name, false, lastUserId));
 }
 
-/** A calendar that holds no more than the welcome event is nothing to leave. */
-const hasWork = () => state.events.some(({ title }) => title !== WELCOME);
-
 async function join(
   typed: Workspace,
   userName: string,
@@ -318,7 +316,7 @@ async function join(
   if (admitted.isOwner) writeLocal('zodaz_user_name', userName || DEFAULT_USER_NAME);
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
   const former = state.workspaceId;
-  const isWorthReturning = !isSameWorkspace && (hasWork() || hasUnsavedWork());
+  const isWorthReturning = !isSameWorkspace && (hasWork(state) || hasUnsavedWork());
   await moveIn(admitted.workspace, !admitted.isOwner ? staffRole : isStaffDevice() ? 'none' : undefined);
   if (isWorthReturning) writeLocal(FORMER_CODE, former);
   // Another firm's staff link takes nobody the calendar that he has founded here: no PIN would let him in.

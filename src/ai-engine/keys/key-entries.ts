@@ -7,6 +7,7 @@
 import { getCurrentUser, state } from '../../core/state';
 import { cloud, connectedSession, messageOf } from '../../core/sync';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { parseJson } from '../../core/values/json';
 import { aiKeysChanged } from '../health';
 import { PROV_META, PROVIDER_IDS, type ProviderId } from '../models/providers';
 import { forgetReleased, isReleased, loadRawConfig, saveRawConfig } from './config';
@@ -24,15 +25,8 @@ interface KeyEntry {
 }
 
 function keyEntryOf(row: Record<string, unknown>): KeyEntry[] {
-  let data = row['after_data'];
-  if (typeof data === 'string') {
-    try {
-      data = JSON.parse(data);
-    } catch {
-      return [];
-    }
-  }
-  const { key, provider } = Object(data);
+  const data = row['after_data'];
+  const { key, provider } = Object(typeof data === 'string' ? parseJson(data) : data);
   const whose = row['target_type'] === GOOGLE_ENTRY ? 'gemini' : provider;
   const isForHere = !row['target_id'] || row['target_id'] === workspaceName();
   if (typeof key !== 'string' || !isForHere || !PROVIDER_IDS.includes(whose)) return [];

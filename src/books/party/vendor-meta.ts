@@ -6,13 +6,13 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { mayChangeRow } from '../../core/data/editing';
-import { isRecord } from '../../core/data/row-shapes';
 import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { currentSession } from '../../core/store';
 import type { ClientRecord } from '../../core/types';
+import { isRecord } from '../../core/values/json';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf, readClient } from './client-record';
 import {

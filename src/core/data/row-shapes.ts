@@ -3,12 +3,10 @@
  * screen from being drawn, so each field gets the type that the screens rely on where the row enters.
  */
 import { CLIENT_COLUMNS, type Row, type StoreLists } from '../types';
+import { isRecord } from '../values/json';
 
 type ListName = keyof StoreLists;
 type Fix = (value: unknown) => unknown;
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Each returns the value itself where nothing is wrong with it. */
 const text: Fix = (value) =>

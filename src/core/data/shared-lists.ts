@@ -14,6 +14,7 @@ import { sameValue } from '../sync/merge/values';
 import { hasProvenFinance } from '../sync/transfer/owner';
 import { now } from '../values/dates';
 import { sharedId } from '../values/ids';
+import { parseRecord } from '../values/json';
 import { derived } from './derived';
 import { findRow } from './rows';
 import { saveSettingsRow } from './settings-row';
@@ -27,11 +28,7 @@ export const listOwnerChanged = emitter();
 
 export const firmLists = derived(['cal_memos'], (): Lists => {
   const row = state.memos.find(({ scope, is_deleted }) => scope === SCOPE && !is_deleted);
-  try {
-    return Object(JSON.parse(row?.content ?? '{}'));
-  } catch {
-    return {};
-  }
+  return parseRecord(row?.content);
 });
 
 /** The firm whose rows have all been read since the start: what it lacks, it hasn't chosen yet. */

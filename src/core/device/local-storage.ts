@@ -1,5 +1,6 @@
 /** localStorage can be full, switched off or damaged; none of that may stop the page. */
 import { emitter } from '../emitter';
+import { parseJson } from '../values/json';
 import type { FirstFirmKey, StoredKey } from './stored';
 
 /** Its value is the key. */
@@ -42,15 +43,7 @@ export function localKeys(prefix: string): StoredKey[] {
   }
 }
 
-export function readLocalJson<T>(key: StoredKey): T | undefined {
-  const text = readLocal(key);
-  if (!text) return undefined;
-  try {
-    return JSON.parse(text) as T;
-  } catch {
-    return undefined;
-  }
-}
+export const readLocalJson = <T>(key: StoredKey): T | undefined => parseJson<T>(readLocal(key));
 
 const PLAIN_KEYS_OF = 'zodaz_plain_keys_workspace';
 

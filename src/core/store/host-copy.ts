@@ -4,10 +4,10 @@ import { hostBridge } from '../host';
 import { state } from '../state';
 import { showToast } from '../toast';
 import { LIST_OF_TABLE, type StoreHead, type StoreSnapshot } from '../types';
+import { parseJson } from '../values/json';
 import type { RowWrite } from './changes';
 import { listsOf, TABLES } from './merge';
 import { confirmWrites, type Session } from './session';
-import { readStoreText } from './text';
 
 export const hasHostFile = () => Boolean(hostBridge()?.saveLocalDb);
 
@@ -16,7 +16,7 @@ async function askHost(form: 'head' | 'text') {
     const answer = await hostBridge()?.loadLocalDb?.(form);
     if (answer === STORE_UNREADABLE) return answer;
     return typeof answer === 'string'
-      ? readStoreText(answer)
+      ? parseJson<StoreSnapshot>(answer)
       : ((answer ?? undefined) as StoreSnapshot | undefined);
   } catch (error) {
     console.error('[store] host file', error);

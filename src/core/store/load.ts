@@ -5,13 +5,14 @@ import { readLocal } from '../device/local-storage';
 import { takeMediaOut } from '../device/media';
 import { showToast } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
+import { parseJson } from '../values/json';
 import { createTracker } from './changes';
 import { readHostHead, readHostStore } from './host-copy';
 import { indexedDbOnlyKeyOf, readUnloadRecords, type UnloadRecord } from './local-copy';
 import { combineStores, idsOf, isLater, LISTS, listsOf, TABLES } from './merge';
 import { loadMedia, readRecords, type StoredRows } from './records';
 import type { Session } from './session';
-import { fillIn, keyOf, readStoreText, saveCountOf } from './text';
+import { fillIn, keyOf, saveCountOf } from './text';
 
 const NOT_READABLE =
   '이 기기에 저장된 데이터를 지금 읽을 수 없습니다. 데이터는 그대로 있으니 프로그램을 다시 시작해 주세요.';
@@ -45,7 +46,8 @@ async function readBrowserCopies(workspaceId: string) {
   }
   const later = texts.filter((text) => !records || saveCountOf(text) > countOf(records.head));
   later.sort((a, b) => saveCountOf(b) - saveCountOf(a));
-  return { records, whole: readStoreText(later[0]) ?? readStoreText(later[1]), isUnreadable };
+  const [whole] = later.flatMap((text) => parseJson<StoreSnapshot>(text) ?? []);
+  return { records, whole, isUnreadable };
 }
 
 async function listStoredMedia(workspaceId: string): Promise<string[]> {

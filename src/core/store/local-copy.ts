@@ -6,10 +6,11 @@ import { state } from '../state';
 import { showNews } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
 import { uuid } from '../values/ids';
+import { parseJson } from '../values/json';
 import { fitsInto } from './changes';
 import { listsOf } from './merge';
 import type { Session } from './session';
-import { keyOf, readStoreText, saveCountOf, storeText } from './text';
+import { keyOf, saveCountOf, storeText } from './text';
 
 const DAILY_BACKUPS = 'zodaz_daily_backups_v1_';
 /** localStorage has room for no more, whatever else is dropped. */
@@ -116,7 +117,7 @@ export function readUnloadRecords(workspaceId: string, known?: ReadonlyMap<strin
   const prefix = unloadPrefixOf(workspaceId);
   const found = localKeys(prefix).flatMap((key) => {
     const text = key === prefix || key.startsWith(`${prefix} `) ? readLocal(key) : null;
-    const record: UnloadRecord | undefined = text === known?.get(key) ? undefined : readStoreText(text);
+    const record: UnloadRecord | undefined = text === known?.get(key) ? undefined : parseJson(text);
     return text && record ? [{ key, text, record }] : [];
   });
   return found.sort((a, b) => saveCountOf(a.text) - saveCountOf(b.text));

@@ -4,13 +4,21 @@ import { assignRows, rowById, rowsOf } from '../data/row-index';
 import { withSoundLists } from '../data/row-shapes';
 import { readLocal } from '../device/local-storage';
 import { state } from '../state';
-import { LIST_OF_TABLE, type PendingDelete, type Row, type StoreHead, type SyncedTable } from '../types';
+import {
+  LIST_OF_TABLE,
+  type PendingDelete,
+  type Row,
+  type StoreHead,
+  type StoreSnapshot,
+  type SyncedTable,
+} from '../types';
+import { parseJson } from '../values/json';
 import { createTracker, type Entry, hashOf, writeKey } from './changes';
 import { readUnloadRecords } from './local-copy';
 import { isLater, listsOf, TABLES } from './merge';
 import { loadMedia, readRecordsSince, type StoredRows } from './records';
 import { type Backlog, type Session, stageChanges } from './session';
-import { fillIn, keyOf, readStoreText, saveCountOf } from './text';
+import { fillIn, keyOf, saveCountOf } from './text';
 
 /** The other window's version of each row; none for one that it has deleted. */
 type Theirs = Map<string, Row | undefined>;
@@ -112,7 +120,7 @@ export async function takeInIndexedDb(session: Session, isCurrent: () => boolean
 
 export async function takeInLocalStorage(session: Session, isCurrent: () => boolean): Promise<void> {
   const text = readLocal(keyOf(session.id));
-  const whole = saveCountOf(text) > session.saveCount ? readStoreText(text) : undefined;
+  const whole = saveCountOf(text) > session.saveCount ? parseJson<StoreSnapshot>(text) : undefined;
   const unloaded = readUnloadRecords(session.id, session.unloadRecords);
   await Promise.all([whole, ...unloaded.map(({ record }) => record)].map((store) => fillIn(store)));
   if (!isCurrent()) return;

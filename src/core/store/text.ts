@@ -21,14 +21,6 @@ export function storeText(head: StoreHead, lists: StoreLists, isInline: (key: st
 export const saveCountOf = (text: string | null | undefined) =>
   Number(/^\{"saveCount":(\d+)/.exec(text ?? '')?.[1] ?? 0);
 
-export function readStoreText(text: string | null | undefined): StoreSnapshot | undefined {
-  try {
-    return text ? JSON.parse(text) : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
 /**
  * Puts pictures and files back into the rows that they were taken out of. What IndexedDB has lost comes from
  * `spare`. False when some are in neither.

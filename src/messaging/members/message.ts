@@ -8,6 +8,7 @@ import { state } from '../../core/state';
 import type { Memo, WorkspaceUser } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { parseRecord } from '../../core/values/json';
 import { beginningOf } from './content';
 import { getMyMemberIdentity } from './identity';
 
@@ -38,16 +39,6 @@ const textOf = (value: unknown) => (value ? String(value) : '');
 const namesIn = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(textOf).filter(Boolean))] : [];
 
-function readRecord(title: string | undefined): Record<string, unknown> {
-  const text = (title ?? '').trim();
-  if (!text.startsWith('{')) return {};
-  try {
-    return JSON.parse(text);
-  } catch {
-    return {};
-  }
-}
-
 function readQuote(value: unknown): Quote | undefined {
   const { id, sender, text } = (value ?? {}) as Record<string, unknown>;
   return text
@@ -56,7 +47,7 @@ function readQuote(value: unknown): Quote | undefined {
 }
 
 function readMeta(title: string | undefined): ChatMeta {
-  const record = readRecord(title);
+  const record = parseRecord(title);
   return {
     toId: textOf(record['toId']) || ALL,
     toName: textOf(record['toName']) || ALL_MEMBERS,

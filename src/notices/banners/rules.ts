@@ -1,4 +1,5 @@
 /** Which of the maker's banners are shown today, and in what form. All of it was written outside the firm. */
+import { parseRecord } from '../../core/values/json';
 import { clamp } from '../../core/values/numbers';
 import { EDITION } from '../maker';
 
@@ -61,17 +62,8 @@ export type BannerStyle = Record<keyof typeof SIZES | keyof typeof SPACES, numbe
   [Key in keyof typeof WORDS]: (typeof WORDS)[Key][number];
 };
 
-function parsed(config: unknown): Record<string, unknown> {
-  if (typeof config !== 'string') return Object(config);
-  try {
-    return Object(JSON.parse(config));
-  } catch {
-    return {};
-  }
-}
-
 export function bannerStyle(config: unknown): BannerStyle {
-  const given = parsed(config);
+  const given: Record<string, unknown> = typeof config === 'string' ? parseRecord(config) : Object(config);
   const number = (
     key: string,
     [fallback, least, most]: readonly [number, number, number],

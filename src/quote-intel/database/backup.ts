@@ -4,9 +4,10 @@ import { backsUp } from '../../backups/parts';
 import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { now, today } from '../../core/values/dates';
+import { isRecord } from '../../core/values/json';
 import { offerDownload } from '../../ui/files/download';
 import { published } from './published';
-import { isRecord, readCases, readHistory, readQuotes } from './records';
+import { readCases, readHistory, readQuotes } from './records';
 import {
   isReadyToLearn,
   type LearnedDb,

@@ -1,10 +1,8 @@
 /** Stored files and backups are outside input: a record is brought into its shape here, or left out. */
+import { isRecord } from '../../core/values/json';
 import { textOf } from '../../core/values/text';
 import type { LearnedQuote, LearnedQuoteItem, LearnHistoryEntry, SubcontractRecord } from './types';
 
-type Raw = Record<string, unknown>;
-export const isRecord = (value: unknown): value is Raw =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const texts = (value: unknown) =>
   listOf(value).filter((each) => typeof each === 'string' && each) as string[];

@@ -1,10 +1,10 @@
 /** What a model has read from a document, and the quote and subcontract prices that this means. */
 import { today } from '../../core/values/dates';
+import { isRecord } from '../../core/values/json';
 import { formatWon, splitVat } from '../../core/values/money';
 import { isSumLabel } from '../../korean/money/amounts';
 import { readMoneyField } from '../../korean/money/money';
 import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
-import { isRecord } from '../database/records';
 import {
   isUnitPrice,
   type LearnedQuote,

@@ -13,7 +13,7 @@ import {
   tokensOf,
 } from '../../ai-engine/api';
 import { encodeSharp } from '../../core/values/compress';
-import { isRecord } from '../database/records';
+import { isRecord } from '../../core/values/json';
 import type { QuoteExtraction } from './extraction';
 
 const MODELS = [

@@ -20,6 +20,7 @@ import type { CalendarEvent, Memo } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { daysBetween, formatDateYMD, LAST_DAY, now, today } from '../../core/values/dates';
 import { sharedId, uuid } from '../../core/values/ids';
+import { parseJson } from '../../core/values/json';
 import { copyWithFeedback } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { workOf } from '../jobs';
@@ -65,11 +66,8 @@ const FORMER_RECORD = 'tekvo_permit_as_tracker_v1';
 type TypedPermit = Omit<PermitTrackerRecord, 'id' | 'eventId'>;
 
 function readRow({ id, content }: Memo): PermitTrackerRecord[] {
-  try {
-    return [{ ...(JSON.parse(content ?? '') as TypedPermit), id }];
-  } catch {
-    return [];
-  }
+  const permit = parseJson<TypedPermit>(content);
+  return permit ? [{ ...permit, id }] : [];
 }
 
 const typedPermits = derived(['cal_memos'], () =>

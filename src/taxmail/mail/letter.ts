@@ -9,6 +9,7 @@ import { currentSession } from '../../core/store';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import { instant, now } from '../../core/values/dates';
 import { sharedId } from '../../core/values/ids';
+import { parseRecord } from '../../core/values/json';
 
 const SCOPE = 'statement_letter';
 /** Earlier versions kept the text on the device, for whichever firm was open there. */
@@ -24,11 +25,7 @@ const storedLetters = derived(['cal_memos'], (): Letters => {
   const [latest] = state.memos
     .filter(({ scope, is_deleted }) => scope === SCOPE && !is_deleted)
     .sort((a, b) => instant(b.updated_at) - instant(a.updated_at));
-  try {
-    return Object(JSON.parse(latest?.content ?? '{}'));
-  } catch {
-    return {};
-  }
+  return parseRecord(latest?.content);
 });
 
 export const firmLetter = (side: LedgerSide): Partial<StatementMailTemplate> => ({

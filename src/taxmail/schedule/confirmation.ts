@@ -3,6 +3,7 @@
 import { rowsChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { parseJson } from '../../core/values/json';
 import { pause } from '../../core/values/pause';
 import { closeModal, isModalOpen, observable, showModal } from '../../ui';
 import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
@@ -29,13 +30,7 @@ export const dueDialog = observable({
 
 const snoozeKeyOf = ({ rule, runSlotKey }: RuleSlot) => `${rule.id}_${runSlotKey}`;
 
-function readSnoozes(): Record<string, number> {
-  try {
-    return JSON.parse(sessionStorage.getItem(SNOOZE_KEY) ?? '{}') ?? {};
-  } catch {
-    return {};
-  }
-}
+const readSnoozes = () => parseJson<Record<string, number>>(sessionStorage.getItem(SNOOZE_KEY)) ?? {};
 
 export const isSnoozed = (slot: RuleSlot) => (readSnoozes()[snoozeKeyOf(slot)] ?? 0) > Date.now();
 

@@ -6,6 +6,7 @@
 import { getEventImages, serializeEventImages } from '../../device/images';
 import { slot } from '../../slot';
 import type { Row, SyncedTable } from '../../types';
+import { isRecord, parseJson } from '../../values/json';
 import { textOf } from '../../values/text';
 import { pictureKey } from './image-sources';
 import { sameValue } from './values';
@@ -105,12 +106,8 @@ function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Field
 }
 
 function readRecord(text: unknown): Fields | undefined {
-  try {
-    const value: unknown = JSON.parse(textOf(text) || '{}');
-    return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = parseJson(textOf(text) || '{}');
+  return isRecord(value) ? value : undefined;
 }
 
 /** Settings that are stored as one text: a new phone number must not bring the old bank account back. */

@@ -1,6 +1,7 @@
 /** Who has read a chat or direct message. A reader once recorded on any device is never lost. */
 import { command } from '../../command';
 import type { Memo, Row } from '../../types';
+import { parseRecord } from '../../values/json';
 import { momentOf } from './moments';
 import { sameValue } from './values';
 
@@ -10,14 +11,7 @@ export const isMessage = (row: Row) => ['chat', 'dm'].includes((row as Partial<M
 type MessageMeta = { devId?: string; readBy?: unknown } & Record<string, unknown>;
 
 /** A message's particulars stand as JSON in its title. */
-function metaOf(memo: Pick<Memo, 'title'>): MessageMeta {
-  try {
-    const meta = JSON.parse(memo.title || '{}');
-    return meta && typeof meta === 'object' && !Array.isArray(meta) ? meta : {};
-  } catch {
-    return {};
-  }
-}
+const metaOf = ({ title }: Pick<Memo, 'title'>): MessageMeta => parseRecord(title);
 const readersOf = (meta: MessageMeta) =>
   Array.isArray(meta.readBy) ? meta.readBy.map(String).filter(Boolean) : [];
 

@@ -4,6 +4,7 @@ import { isCloudImageSyncEnabled, saveLocalImageCache } from '../../device/local
 import { mapTexts } from '../../device/media';
 import { CLIENT_COLUMNS, LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../../types';
 import { isValidUuidStr } from '../../values/ids';
+import { isRecord } from '../../values/json';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
 
 export const TQ_TABLE_MAP: Readonly<Record<string, string>> = {
@@ -81,8 +82,6 @@ export const withoutBrokenCharacters = <T>(value: T) =>
   mapTexts(value, (text) => text.replaceAll('\0', '').replace(/\p{Surrogate}/gu, ''));
 
 type Payload = Record<string, unknown>;
-const isRecord = (value: unknown): value is Payload =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isInlineImage = (value: unknown): value is string =>
   typeof value === 'string' && value.includes('data:image/');
 

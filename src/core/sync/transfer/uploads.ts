@@ -11,6 +11,7 @@ import { readLocalJson, writeLocal } from '../../device/local-storage';
 import { markDirty } from '../../store';
 import type { AuditLog, CalendarEvent, QuoteAttachment, QuoteData, Row } from '../../types';
 import { smartCompressImageDataUrl } from '../../values/compress';
+import { parseRecord } from '../../values/json';
 import { pause } from '../../values/pause';
 import {
   computeCalImgFingerprint,
@@ -150,13 +151,7 @@ type WithMedia = Row & Partial<Pick<CalendarEvent, 'image_data' | 'quote_data'>>
 function quoteOf(row: WithMedia): QuoteData | undefined {
   const quote = row.quote_data;
   if (typeof quote !== 'string') return quote ?? undefined;
-  if (!quote.includes('data:')) return undefined;
-  try {
-    const parsed = JSON.parse(quote);
-    return parsed && typeof parsed === 'object' && !Array.isArray(parsed) ? parsed : undefined;
-  } catch {
-    return undefined;
-  }
+  return quote.includes('data:') ? (parseRecord(quote) as unknown as QuoteData) : undefined;
 }
 const filesOf = (row: WithMedia): readonly QuoteAttachment[] => {
   const files = quoteOf(row)?.files;

@@ -1,6 +1,7 @@
 /** A measuring job as a file: the photo and whatever it takes to measure it again. */
 import { safeColor } from '../../../core/values/colors';
 import { today } from '../../../core/values/dates';
+import { parseRecord } from '../../../core/values/json';
 import { offerDownload } from '../../../ui/files/download';
 import { newCanvas } from '../../drawing/canvas';
 import type { Method, Point } from './geometry';
@@ -90,21 +91,12 @@ export function readProject(file: Fields) {
   };
 }
 
-async function parseFile(file: Blob): Promise<Fields | null> {
-  try {
-    const parsed: unknown = JSON.parse(await file.text());
-    return parsed && typeof parsed === 'object' ? (parsed as Fields) : null;
-  } catch {
-    return null;
-  }
-}
-
 export async function onProjectFilePicked(file: Blob): Promise<void> {
-  const stored = await parseFile(file);
-  const picture = stored?.['imageDataUrl'] || stored?.['image'];
+  const stored = parseRecord(await file.text().catch(() => ''));
+  const picture = stored['imageDataUrl'] || stored['image'];
   // Only a picture that the file holds: another address would be fetched from the network.
   const isEmbedded = typeof picture === 'string' && picture.startsWith('data:image/');
-  if (!stored || !isEmbedded || !(await loadPhotoFromDataUrl(picture))) {
+  if (!isEmbedded || !(await loadPhotoFromDataUrl(picture))) {
     return notify('프로젝트 파일 형식을 읽을 수 없습니다.');
   }
   const project = readProject(stored);
