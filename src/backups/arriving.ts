@@ -10,10 +10,10 @@ import { state } from '../core/state';
 import type { Memo, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { instant, now } from '../core/values/dates';
 import { parseJson } from '../core/values/json';
+import { unionOf } from '../core/values/union';
 import { accountsHere, restoreMembers } from './members';
 import { moveToWorkspace, UUID } from './restore-rules';
 import { type BackupSnapshot, workspaceOfBackup, workspaceOfLists } from './snapshot';
-import { unionOf } from './union';
 import { type Whose, whoseBackup } from './whose';
 
 /** The lists that a restore sends to the cloud, in this order. */

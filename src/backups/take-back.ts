@@ -2,7 +2,7 @@
 import { sameValue } from '../core/sync/merge/values';
 import { isRecord, parseJson } from '../core/values/json';
 import { textOf } from '../core/values/text';
-import { keyOf } from './union';
+import { keyOf } from '../core/values/union';
 
 const parsed = (text: unknown) => (/^[[{]/.test(textOf(text)) ? parseJson(textOf(text)) : undefined);
 

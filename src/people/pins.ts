@@ -60,17 +60,24 @@ const masterPin = () => (pinOwner()?.pin_code ? '' : readLocal(MASTER_PIN) || se
 export const storeMasterPin = (hash: string) => writeLocal(MASTER_PIN, hash);
 export const forgetMasterPin = () => removeLocal(MASTER_PIN);
 
-const financeHolders = () => activeUsers().filter(hasOfficeRights);
+type StoredPin = string | null | undefined;
+const isSet = (stored: StoredPin): stored is string => Boolean(stored);
+const pinsOf = (users: readonly WorkspaceUser[]) => users.map(({ pin_code }) => pin_code).filter(isSet);
+
+/** The stored PINs of the administrators. */
+const adminPins = () => [masterPin(), ...pinsOf(administrators())].filter(isSet);
+
+/** Those that open the money, the administrators' first. The PIN that every employee begins with is none of them. */
+const financePins = () => [
+  ...[masterPin()].filter(isSet),
+  ...pinsOf([...administrators(), ...activeUsers().filter(hasOfficeRights)]).filter(
+    (stored) => !matchesStored(settings.defaultUserPin, stored),
+  ),
+];
 
 /** The stored PIN that this one matches, if it opens the money. */
-function financePinOf(typed: string): string | undefined {
-  const pin = String(typed ?? '').trim();
-  if (!pin) return undefined;
-  if (matchesStored(pin, masterPin())) return masterPin();
-  if (pin === settings.defaultUserPin) return undefined;
-  return [...administrators(), ...financeHolders()].find((user) => matchesStored(pin, user.pin_code))
-    ?.pin_code;
-}
+const financePinOf = (typed: string) =>
+  financePins().find((stored) => matchesStored(String(typed ?? '').trim(), stored));
 
 export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: string): boolean =>
   Boolean(financePinOf(typed)),
@@ -79,8 +86,7 @@ export const isValidFinanceAdminPin = command('isValidFinanceAdminPin', (typed: 
 export const noteFinancePin = (pin: string) => writeLocal(OPENED_WITH, financePinOf(pin) ?? '');
 export const forgetFinancePin = () => removeLocal(OPENED_WITH);
 
-const adminPins = () => [masterPin(), ...administrators().map(({ pin_code }) => pin_code)].filter(Boolean);
-export const isAdministratorsPin = (pin: string) => adminPins().includes(financePinOf(pin));
+export const isAdministratorsPin = (pin: string) => adminPins().includes(financePinOf(pin) ?? '');
 
 /** Whether an administrator works here, or has unlocked this window. A manager's PIN unlocks the money alone. */
 export function isAdministratorHere(): boolean {
@@ -91,11 +97,9 @@ export function isAdministratorHere(): boolean {
 /** Whether the PIN that has unlocked the money here has been changed since, or its owner has lost the right. */
 export function isFinancePinLapsed(): boolean {
   const opened = readLocal(OPENED_WITH);
-  const present = [masterPin(), ...financeHolders().map(({ pin_code }) => pin_code)];
   // Before the members are loaded nobody has a PIN.
-  return (
-    Boolean(opened && state.users.length) && present.every((stored) => !stored || isNewPin(opened!, stored))
-  );
+  if (!opened || !state.users.length) return false;
+  return financePins().every((stored) => isNewPin(opened, stored));
 }
 
 /** Whether the user has another PIN than before. An old one in clear that is only hashed now is still the same. */
@@ -110,18 +114,10 @@ export function replaceFinancePin(before: string | undefined, now: string): void
 }
 
 /** Whether any PIN would pass `isValidFinanceAdminPin`. */
-export const canUnlockFinance = () =>
-  Boolean(masterPin()) ||
-  financeHolders().some(
-    ({ pin_code }) =>
-      pin_code && !(settings.defaultUserPin && matchesStored(settings.defaultUserPin, pin_code)),
-  );
+export const canUnlockFinance = () => financePins().length > 0;
 
 /** With a manager's PIN alone, an owner who locks the money couldn't open it again. */
-export const canUnlockAgain = () =>
-  canManageUsers()
-    ? Boolean(masterPin() || pinOwner()?.pin_code || state.currentUser?.pin_code)
-    : canUnlockFinance();
+export const canUnlockAgain = () => (canManageUsers() ? adminPins().length > 0 : canUnlockFinance());
 
 /** What an installation begins with can be read in the built page. */
 const isSecret = (stored: string) =>
@@ -130,16 +126,10 @@ const isSecret = (stored: string) =>
   );
 
 /** As far as they prove anything. */
-const secretsAmong = (pins: readonly (string | null | undefined)[]) =>
-  pins.filter((stored): stored is string => Boolean(stored) && isSecret(stored!));
+const secretsAmong = (pins: readonly StoredPin[]) => pins.filter(isSet).filter(isSecret);
 
 /** The stored PINs of the administrators and of whoever works on this device. */
-const pinsOfOwners = () =>
-  secretsAmong([
-    masterPin(),
-    state.currentUser?.pin_code,
-    ...administrators().map(({ pin_code }) => pin_code),
-  ]);
+const pinsOfOwners = () => secretsAmong([state.currentUser?.pin_code, ...adminPins()]);
 
 export const hasPinOfOwner = () => pinsOfOwners().length > 0;
 export const isPinOfOwner = (pin: string) => pinsOfOwners().some((stored) => matchesStored(pin, stored));
@@ -148,9 +138,7 @@ export const isPinOfOwner = (pin: string) => pinsOfOwners().some((stored) => mat
 const financePinsOf = (members: readonly WorkspaceUser[], workspaceId: string) =>
   secretsAmong([
     readLocal(masterPinKeyOf(workspaceId)),
-    ...members
-      .filter((user) => user.is_active !== false && hasOfficeRights(user))
-      .map((user) => user.pin_code),
+    ...pinsOf(members.filter((user) => user.is_active !== false && hasOfficeRights(user))),
   ]);
 
 export const hasFinancePin = (members: readonly WorkspaceUser[], workspaceId: string) =>

@@ -4,9 +4,15 @@
  * doesn't change the firm's; nor does one whose user hasn't proven the finance right.
  */
 import { cloudReloaded, rowsChanged, userChanged } from '../app-events';
-import { firmListChanged, firmListsRestored, readOwnFirmList, writeFirmList } from '../device/firm-lists';
+import {
+  firmListChanged,
+  firmListsRestored,
+  readOwnFirmList,
+  unionOfLists,
+  writeFirmList,
+} from '../device/firm-lists';
 import { readLocalJson, writeLocal } from '../device/local-storage';
-import { type FirmListName, isCollection, SHARED_LISTS, type StoredKey, unionOf } from '../device/stored';
+import { type FirmListName, isCollection, SHARED_LISTS, type StoredKey } from '../device/stored';
 import { emitter } from '../emitter';
 import { state } from '../state';
 import { currentSession } from '../store';
@@ -72,7 +78,7 @@ function bringInStep(): void {
     else if (!isCollection(name)) setOwn(name, true);
     else if (hasProvenFinance()) {
       setOwn(name, false);
-      writeFirmList(name, unionOf(name, here, firms));
+      writeFirmList(name, unionOfLists(name, here, firms));
     }
   }
 }

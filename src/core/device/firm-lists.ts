@@ -7,6 +7,8 @@ import { emitter } from '../emitter';
 import { hostBridge } from '../host';
 import { state } from '../state';
 import { onWorkspaceSwitch } from '../user/workspace-switch';
+import { isRecord } from '../values/json';
+import { unionOf } from '../values/union';
 import { noteChange } from './changed-at';
 import {
   localChanged,
@@ -16,7 +18,7 @@ import {
   workspaceKey,
   writeLocal,
 } from './local-storage';
-import { FIRM_LISTS, type FirmListName, isOfFirstFirm, type StoredKey, unionOf } from './stored';
+import { FIRM_LISTS, type FirmListName, isCollection, isOfFirstFirm, type StoredKey } from './stored';
 
 /** They came out of a backup, from another device or with the folder of another PC. */
 export const firmListsRestored = emitter();
@@ -51,6 +53,12 @@ export function readFirmLists(workspaceId: string): Partial<Record<FirmListName,
   return Object.fromEntries(lists.filter(([, list]) => list !== undefined));
 }
 
+/** All entries of both; of two versions of the same, that of `first`. What isn't such a list is left out. */
+export function unionOfLists(name: FirmListName, first: unknown, second: unknown): unknown {
+  const [sound, other] = [first, second].filter(isCollection(name) ? isRecord : Array.isArray);
+  return unionOf(sound, other);
+}
+
 /** Of an entry that both have, the copy's version comes back, unless what is here stays. What only one has is kept. */
 export function restoreFirmLists(
   workspaceId: string,
@@ -62,7 +70,7 @@ export function restoreFirmLists(
     if (copy === undefined) continue;
     const key = keyOf(name, workspaceId);
     const present = readLocalJson(key);
-    const list = staysPresent(name) ? unionOf(name, present, copy) : unionOf(name, copy, present);
+    const list = staysPresent(name) ? unionOfLists(name, present, copy) : unionOfLists(name, copy, present);
     if (list === undefined) continue;
     writeLocal(key, JSON.stringify(list));
     if (present !== undefined && workspaceId === state.workspaceId) firmListChanged.emit(name);

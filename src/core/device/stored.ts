@@ -10,13 +10,10 @@
  */
 type Owner = 'firm' | 'firm-here' | 'person' | 'device' | 'secret';
 
-/** What tells the entries of a list apart when two versions of it are merged. */
-type EntryKey = 'id' | 'label' | 'itself' | 'name of field';
-
 interface Declared {
   of: Owner;
-  /** For the firm's lists. */
-  entries?: EntryKey;
+  /** Of the firm's lists: whether its entries stand under their names, or one after the other. */
+  entries?: 'named' | 'in order';
   /**
    * Belongs to a login, PIN or sender of one firm: it is put away when another is entered, and comes back with the firm. For a
    * firm that is new here, it stays as it is (`kept`), or there is none (`forgotten`).
@@ -144,10 +141,10 @@ const KEYS = {
 
 /** One for each firm, key or window: "_" and its code follow the name. */
 const FAMILIES = {
-  zodaz_fav_quote_items: { of: 'firm', entries: 'name of field', also: 'the memo row "firm_lists"' },
-  zodaz_shared_price_dict_v1: { of: 'firm-here', entries: 'name of field' },
-  zodaz_designer_custom_sites_v1: { of: 'firm-here', entries: 'id' },
-  zodaz_designer_fav_sites_v1: { of: 'firm-here', entries: 'itself' },
+  zodaz_fav_quote_items: { of: 'firm', entries: 'named', also: 'the memo row "firm_lists"' },
+  zodaz_shared_price_dict_v1: { of: 'firm-here', entries: 'named' },
+  zodaz_designer_custom_sites_v1: { of: 'firm-here', entries: 'in order' },
+  zodaz_designer_fav_sites_v1: { of: 'firm-here', entries: 'in order' },
   quote_learn_db_v1: { of: 'firm-here', also: 'quote_learning of the host' },
   quote_learn_history_v1: { of: 'firm-here', also: 'quote_learning of the host' },
 
@@ -191,9 +188,9 @@ const FAMILIES = {
 
 /** One for the firm that is open or was here first, and one with a code for each other. */
 const OF_FIRST_FIRM = {
-  zodaz_work_items: { of: 'firm', entries: 'id', also: 'the memo row "firm_lists"' },
-  zodaz_subtask_presets: { of: 'firm', entries: 'itself', also: 'the memo row "firm_lists"' },
-  zodaz_quote_presets: { of: 'firm', entries: 'label', also: 'the memo row "firm_lists"' },
+  zodaz_work_items: { of: 'firm', entries: 'in order', also: 'the memo row "firm_lists"' },
+  zodaz_subtask_presets: { of: 'firm', entries: 'in order', also: 'the memo row "firm_lists"' },
+  zodaz_quote_presets: { of: 'firm', entries: 'in order', also: 'the memo row "firm_lists"' },
   zodaz_boq_master_db_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_projects_v1: { of: 'firm-here', also: 'work_records of the host' },
   zodaz_boq_active_project_v1: { of: 'firm-here', also: 'work_records of the host' },
@@ -261,7 +258,7 @@ export type FirmKey =
 
 export const ownerOf = (name: string): Owner | undefined => ALL[name]?.of;
 
-type ListsOf<T> = { [K in keyof T]: T[K] extends { entries: EntryKey } ? K : never }[keyof T];
+type ListsOf<T> = { [K in keyof T]: T[K] extends { entries: string } ? K : never }[keyof T];
 /** A list of the firm's that lies in localStorage. */
 export type FirmListName = ListsOf<typeof FAMILIES> | ListsOf<typeof OF_FIRST_FIRM>;
 
@@ -271,7 +268,7 @@ export const FIRM_LISTS = Object.keys(ALL).filter((name) => ALL[name]!.entries) 
 /** Those that all devices have. */
 export const SHARED_LISTS = FIRM_LISTS.filter((name) => ALL[name]!.of === 'firm');
 /** Its entries have nothing to do with each other, so that those of two devices can always stand together. */
-export const isCollection = (name: FirmListName) => ALL[name]!.entries === 'name of field';
+export const isCollection = (name: FirmListName) => ALL[name]!.entries === 'named';
 /** What is put away when another user logs in. */
 export const OF_PERSON = (Object.keys(KEYS) as (keyof typeof KEYS)[]).filter(
   (name): name is PersonKey => KEYS[name].of === 'person',
@@ -286,25 +283,3 @@ export const isOfFirstFirm = (name: string): name is FirstFirmKey => Object.hasO
 
 /** Where the rows of a record name a client, which may get another name. */
 export const partyFieldOf = (name: string): string | undefined => ALL[name]?.party;
-
-const idOf = (entry: unknown, entries: EntryKey): string => {
-  const field = entries === 'itself' ? undefined : Object(entry)[entries];
-  return field === undefined ? JSON.stringify(entry) : String(field);
-};
-
-/** All entries of both; of two versions of the same, that of `first`. What isn't such a list is left out. */
-export function unionOf(name: FirmListName, first: unknown, second: unknown): unknown {
-  const entries = ALL[name]!.entries!;
-  const isSound = (list: unknown) =>
-    entries === 'name of field'
-      ? Boolean(list) && typeof list === 'object' && !Array.isArray(list)
-      : Array.isArray(list);
-  if (!isSound(first) || !isSound(second))
-    return isSound(first) ? first : isSound(second) ? second : undefined;
-  if (entries === 'name of field') return { ...(second as object), ...(first as object) };
-  const known = new Set((first as unknown[]).map((entry) => idOf(entry, entries)));
-  return [
-    ...(first as unknown[]),
-    ...(second as unknown[]).filter((entry) => !known.has(idOf(entry, entries))),
-  ];
-}

@@ -1,6 +1,6 @@
 /** Two versions of a firm's settings as one: what only one of them has is kept. */
-import { instant } from '../core/values/dates';
-import { isRecord } from '../core/values/json';
+import { instant } from './dates';
+import { isRecord } from './json';
 
 export const keyOf = (entry: unknown): string => {
   const { id, label } = Object(entry);
