@@ -68,16 +68,17 @@ export function openBillFor(bill: NewBill) {
   return open.find(({ row }) => row.totalAmount >= least)?.row;
 }
 
-const offersTo = eventsBy((event) =>
-  isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
-);
-
-const offersInStages = eventsBy((event) =>
-  isOffer(event) && getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
-);
+const offers = (areInStages: boolean) =>
+  eventsBy((event) =>
+    !event.is_deleted && isOffer(event) && Boolean(getLedgerData(event).hasStageBills) === areInStages
+      ? partyOf(event, true)
+      : undefined,
+  );
+const offersTo = offers(false);
+const offersInStages = offers(true);
 /** The quotes on the calendar that aren't billed yet, or stage by stage. */
 const allOffersTo = (party: string) =>
-  [offersTo, offersInStages].flatMap((offers) => offers(resolveParty(party).name));
+  [offersTo, offersInStages].flatMap((find) => find(resolveParty(party).name));
 export const hasOffer = (party: string): boolean => allOffersTo(party).length > 0;
 
 /** The contract that a bill for one of its stages needn't name. */

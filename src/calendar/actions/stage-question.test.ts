@@ -77,10 +77,12 @@ test.each([
   ['간판 교체', 150_000, undefined],
   // Its visit bills nothing when it is done.
   ['간판 실측', 1_815_000, undefined],
-])('a job of 1,815,000 won may be that of the quote "%s" over %d', (title, amount, id) => {
+  ['간판 교체', 1_815_000, undefined, 'in the trash'],
+])('a job of 1,815,000 won may be that of the quote "%s" over %d', (title, amount, id, place?: string) => {
   const items = [{ name: '간판', qty: 1, unitPrice: amount }];
   const quote_data = { items, files: [], memo: '' };
-  booksOf(anEvent({ id: 'offer', client_name: PARTY, title, amount, payment_status: 'none', quote_data }));
+  const offer = { client_name: PARTY, title, amount, payment_status: 'none', quote_data };
+  booksOf(anEvent({ ...offer, id: 'offer', is_deleted: Boolean(place) }));
   expect(offerAsWhole({ party: PARTY, text: '간판 시공', amount: 1_815_000 })?.id).toBe(id);
 });
 
