@@ -176,6 +176,7 @@ test.each([
   ['sales', 66_000, '안내판 6만 반품', 0],
   ['sales', 66_000, '안내판 66,000원 반품', 0],
   ['sales', 660_000, '안내판 3만 반품', 630_000],
+  ['sales', 660_000, '안내판 2개 반품 개당 3만원 별도', 594_000],
   ['purchase', 66_000, '합판 6만원 반품', 0],
 ] as const)('of %s over %i "%s" leaves %i', async (direction, billed, said, left) => {
   const party = direction === 'sales' ? '박지영' : '대성목재';

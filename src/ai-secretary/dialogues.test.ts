@@ -107,6 +107,7 @@ test('of bank messages that were pasted together each has its own card, and a ye
 test.each([
   [`${PARTY}에 판 입간판 2개 반품 6만원 등록해줘`, 'sales'],
   ['세광LED에 안정기 3개 반품 6만원', 'purchase'],
+  [`${PARTY} 입간판 2개 반품 개당 3만원`, 'sales'],
   ['세광LED 안정기 반품하고 6만원 환불받았어', 'purchase'],
 ])('"%s" leads to a voucher below zero', async (said, direction) => {
   const supplier = aClient({ id: 's', client_name: '세광LED', grade: 'partner' });
@@ -120,6 +121,22 @@ test.each([
   expect(button).toMatchObject({
     action: 'openVoucher',
     args: { id: '', voucher: { direction, sum: -60_000, memo: expect.stringMatching(/^\S.*반품$/) } },
+  });
+});
+
+test.each([
+  [`${PARTY} 30만원 대손처리`, 300_000],
+  [`${PARTY} 폐업했대 미수금 못받으니까 대손처리해줘`, 330_000],
+])('"%s" leads to a voucher that writes off %i', async (said, sum) => {
+  applyRows([aDocument('sales', 330_000)]);
+  await handleUserCommand(said);
+  const [button] = conversation
+    .get()
+    .messages.at(-1)!
+    .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  expect(button).toMatchObject({
+    action: 'openVoucher',
+    args: { voucher: { direction: 'collection', party: PARTY, sum, ledgerBook: '대손' } },
   });
 });
 

@@ -3,7 +3,7 @@
 import { isObject } from '../ai-engine/api';
 import type { Whose } from '../books/party/whose';
 import type { MoneyOption } from '../books/titles/money';
-import type { ReturnVoucher } from '../books/titles/settled-debt';
+import type { LessOwedVoucher } from '../books/titles/settled-debt';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
@@ -85,12 +85,12 @@ interface Params {
     role?: 'payer' | 'payee';
   };
   /** An order that the ledger's own screen must carry out. */
-  /** `bills`: those that the user may mean, each with a button. `voucher`: a return that the form can begin with. */
+  /** `bills`: those that the user may mean, each with a button. `voucher`: a return or a loss that the form can begin with. */
   explain_ledger: {
     vendorName: string;
     isPurchase: boolean;
     bills?: readonly { id: string; name: string }[];
-    voucher?: ReturnVoucher;
+    voucher?: LessOwedVoucher;
   };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
   draft_quote: { quoteDraft: Record<string, unknown>; isOffer?: boolean };

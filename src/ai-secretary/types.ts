@@ -4,7 +4,7 @@
  */
 import type { Whose } from '../books/party/whose';
 import type { MoneyKind } from '../books/titles/money';
-import type { ReturnVoucher } from '../books/titles/settled-debt';
+import type { LessOwedVoucher } from '../books/titles/settled-debt';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
@@ -122,7 +122,7 @@ export interface ButtonActions {
     isForDebt?: boolean;
   };
   dropEntry: { entry: AiLedgerSpec };
-  openVoucher: { id: string; voucher?: ReturnVoucher };
+  openVoucher: { id: string; voucher?: LessOwedVoucher };
   switchCalendar: { id: string };
   cancelEntry: { id: string; entry: AiLedgerSpec };
   checkDoubleCosts: { from: string; to: string };

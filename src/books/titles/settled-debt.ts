@@ -3,7 +3,8 @@
 import { today } from '../../core/values/dates';
 import { formatWon, splitVat, type VatBreakdown } from '../../core/values/money';
 import { findDays } from '../../korean/days';
-import { findAmounts } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
@@ -71,16 +72,18 @@ const LOWERS_BILL = new RegExp(
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
 /** "38만원 대손", "38만원 대손 폐업": why it is lost may follow. */
-const LOST = new RegExp(
-  String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*(?=$|[\s)\],])`,
-);
+const IS_LOST = String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*(?=$|[\s)\],])`;
+const LOST = new RegExp(IS_LOST);
+/** "미수금 대손처리", but not "전기요금 감면 안내문" */
+const ALL_LOST = new RegExp(`${wordsFor('owed', 'rest')}.*${IS_LOST}`);
 
 /** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
 export const gaveBack = (text: string) =>
   findVerbs(text).some(
     ({ verb, mood, start, end }) =>
       verb === 'refund' &&
-      (mood === 'done' || (mood === 'noun' && /^[\s)\]]*(?:$|\d)/.test(text.slice(end)))) &&
+      (mood === 'done' ||
+        (mood === 'noun' && /^[\s)\]]*(?:$|\d|[가-힣]{1,2}당\s?\d)/.test(text.slice(end)))) &&
       !/받/.test(text.slice(start, end)),
   );
 
@@ -96,12 +99,18 @@ type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 const dealsWith = (party: string, sum: number) =>
   party ? getPartyLedger(party, !isSupplier(party)).filter(({ totalAmount }) => totalAmount >= sum) : [];
 
-/** What a bill, each of its lines, and what is open of it come to without and with the VAT. */
-function pricesIn({ items, vatMode, supplyAmount, totalAmount, unpaidAmount }: LedgerRow): VatBreakdown[] {
-  const lines = items.flatMap(({ unitPrice, qty }) => [
-    Number(unitPrice),
-    Number(unitPrice) * Number(qty || 1),
-  ]);
+const countIn = (text: string) => findQuantities(text).find(({ measure }) => measure === '개')?.value ?? 1;
+/** 6만원 of "배너 2개 반품 개당 3만원" */
+const sumOfAll = (text: string, { value, per }: Amount) => (per === '개' ? value * countIn(text) : value);
+
+/** What a bill, each of its lines, so many of them, and what is open of it come to without and with the VAT. */
+function pricesIn(
+  { items, vatMode, supplyAmount, totalAmount, unpaidAmount }: LedgerRow,
+  count: number,
+): VatBreakdown[] {
+  const lines = items.flatMap(({ unitPrice, qty }) =>
+    [1, count, Number(qty || 1)].map((pieces) => Number(unitPrice) * pieces),
+  );
   return [
     { supply: supplyAmount, vat: totalAmount - supplyAmount, total: totalAmount },
     splitVat(unpaidAmount),
@@ -113,10 +122,10 @@ function pricesIn({ items, vatMode, supplyAmount, totalAmount, unpaidAmount }: L
  * "안내판 6만 반품" where 66,000 were billed: a price is easily called without its VAT. Any other figure is the whole sum, as
  * in "4천원 네고".
  */
-export function asBilled(figure: number, party: string, isSales: boolean): number {
+export function asBilled(figure: number, party: string, isSales: boolean, count = 1): number {
   const prices = getPartyLedger(party, isSales)
     .filter((row) => row.totalAmount > 0 && row.vatAmount > 0)
-    .flatMap(pricesIn);
+    .flatMap((row) => pricesIn(row, count));
   if (prices.some(({ total }) => total === figure)) return figure;
   return prices.findLast(({ supply }) => supply === figure)?.total ?? figure;
 }
@@ -125,15 +134,29 @@ export function asBilled(figure: number, party: string, isSales: boolean): numbe
 export function returnIn(text: string, party: string) {
   const amounts = findAmounts(text);
   const words = collapseSpaces(wordsLeft(text, [...amounts, ...clientsIn(text)]));
+  const isSales = !isSupplier(party);
+  const figure = amounts[0] ? sumOfAll(text, amounts[0]) : 0;
+  const vat = findVat(text)[0];
   return {
-    direction: isSupplier(party) ? 'purchase' : 'sales',
+    direction: isSales ? 'sales' : 'purchase',
     party,
-    sum: -asBilled(amounts[0]?.value ?? 0, party, !isSupplier(party)),
+    sum: -(vat ? applyVatMode(figure, vat.mode).total : asBilled(figure, party, isSales, countIn(text))),
     // The client's paper names it, and none of what else was said.
     memo: /^.*?(?:반품|환불)/.exec(words)?.[0] ?? '환불',
   } as const;
 }
-export type ReturnVoucher = ReturnType<typeof returnIn>;
+
+/** And for the money that "해동상회 90만원 대손" gives up, or "해동상회 미수금 대손처리": all that he owes. */
+export function lossIn(text: string, party: string) {
+  const [sum] = findAmounts(text);
+  return {
+    direction: 'collection',
+    party,
+    sum: sum ? asBilled(sum.value, party, true) : claimOn(party).total,
+    ledgerBook: '대손',
+  } as const;
+}
+export type LessOwedVoucher = ReturnType<typeof returnIn | typeof lossIn>;
 
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.
@@ -141,20 +164,20 @@ export type ReturnVoucher = ReturnType<typeof returnIn>;
  */
 export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);
+  if (!sum && ALL_LOST.test(text) && claimOn(client).total > 0) return 'lost';
   if (!sum || other) return undefined;
+  const all = sumOfAll(text, sum);
   const behind = text.slice(sum.end);
   const isTakenOff = TAKEN_OFF.test(behind);
   const isOff = isTakenOff && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
-  if (sentBack(text) && dealsWith(client, sum.value)[0]) return 'sent-back';
+  if (sentBack(text) && dealsWith(client, all)[0]) return 'sent-back';
   if (isSupplier(client)) {
-    const isAllowed = isOff
-      ? dealsWith(client, sum.value)[0]
-      : isTakenOff && claimOn(client, false).total > 0;
+    const isAllowed = isOff ? dealsWith(client, all)[0] : isTakenOff && claimOn(client, false).total > 0;
     return isAllowed ? 'allowed' : undefined;
   }
   if (gaveBack(text)) {
-    const isSold = dealsWith(client, sum.value).length > 0;
-    const hasCredit = unspentCredit(client) >= sum.value;
+    const isSold = dealsWith(client, all).length > 0;
+    const hasCredit = unspentCredit(client) >= all;
     const isOfGoods = text.includes('반품') || namesGoods(withoutNames(text));
     const isDeposit = sum.role === 'deposit' ? hasCredit || isSold : hasCredit && !isOfGoods;
     // What is paid to a client to whom the firm owes money pays that.

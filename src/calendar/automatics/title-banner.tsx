@@ -6,7 +6,7 @@ import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { proofNamed } from '../../books/titles/payment-method';
-import { asBilled, billsToLower, nameOfBill, returnIn } from '../../books/titles/settled-debt';
+import { billsToLower, lossIn, nameOfBill, returnIn } from '../../books/titles/settled-debt';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
@@ -248,7 +248,7 @@ export function LessOwed() {
     ...voucherOf({ kind, party, sum }, startDate),
     said: title,
   });
-  const lost = asBilled(sum, party, true);
+  const lost = lossIn(title, party);
   const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
@@ -263,8 +263,8 @@ export function LessOwed() {
     'sent-back': { name: `반품 ${formatWon(-returned.sum)}`, fields: returned },
     returned: { name: `환불 ${formatWon(-returned.sum)}`, fields: returned },
     lost: {
-      name: `${formatWon(lost)} 대손`,
-      fields: { ...voucher('received'), sum: lost, ledgerBook: '대손' },
+      name: `${formatWon(lost.sum)} 대손`,
+      fields: { ...voucher('received'), ...lost },
     },
     credit: { name: `${formatWon(sum)} 지급`, fields: { ...voucher('repaid'), isRefund: true } },
   };

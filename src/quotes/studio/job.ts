@@ -44,8 +44,13 @@ export function hasValidTotal({ items, vatMode, eventId }: StudioDocument): bool
   return false;
 }
 
-const columnsOf = (doc: StudioDocument) => ({
-  title: /^\[[^\]]+\]/.test(doc.title) ? doc.title : `[${doc.category}] ${doc.title}`,
+/** `before`: the kind of work that the stored job's title begins with. */
+const columnsOf = (doc: StudioDocument, before = '') => ({
+  title: doc.title.startsWith(`[${before}]`)
+    ? doc.title.replace(before, doc.category)
+    : /^\[[^\]]+\]/.test(doc.title)
+      ? doc.title
+      : `[${doc.category}] ${doc.title}`,
   category: doc.category,
   start_date: doc.date,
   client_name: doc.client,
@@ -56,6 +61,9 @@ const columnsOf = (doc: StudioDocument) => ({
   client_email: doc.email,
   client_biz_type: doc.bizType,
 });
+
+const colorOf = (category: string) =>
+  DEFAULT_WORK_ITEMS.find(({ name }) => name === category)?.color ?? '#10b981';
 
 const priceOf = ({ priced, vatMode }: StudioDocument) => {
   const { supply, vat, grandTotal: total } = priced;
@@ -76,7 +84,7 @@ function newJob(doc: StudioDocument, id: string, received?: number): CalendarEve
     id,
     ...columnsOf(doc),
     description: doc.memo,
-    color: DEFAULT_WORK_ITEMS.find(({ name }) => name === doc.category)?.color ?? '#10b981',
+    color: colorOf(doc.category),
     end_time: '18:00',
     tax_invoice_status: doc.bizNumber || doc.email ? 'unissued' : 'none',
     quote_data: { ...contentOf(doc), files: [] },
@@ -132,7 +140,9 @@ export function jobRows(
   if (!present) return saveWithSettlement(newJob(doc, newId, received));
   const stored = asInBooks(present);
   const dates = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
-  const job = { ...stored, ...columnsOf(doc), ...dates };
+  const kind = stored.category ?? '';
+  const color = stored.color === colorOf(kind) ? colorOf(doc.category) : stored.color;
+  const job = { ...stored, ...columnsOf(doc, kind), ...dates, color };
   if (!keepsItsMoney(stored))
     return saveWithSettlement(withPayment(withPrice(job, doc), doc, replacedDeposit(present), received));
   const { items, ...texts } = contentOf(doc);

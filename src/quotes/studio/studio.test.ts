@@ -160,6 +160,12 @@ describe('the studio', () => {
     expect(await vaultOn(page), 'a job is not copied into the vault').toEqual([]);
     await page.click('#btn-qsm-save-vault');
     expect(await page.textContent('#qsm-vault-list')).toContain('공급가 707,005원 · 합계 777,706원');
+
+    await page.selectOption('#qsm-category', 'A/S·점검');
+    await page.click('#btn-qsm-save-calendar');
+    await expect
+      .poll(() => jobsOn(page))
+      .toMatchObject([{ title: '[A/S·점검] OO카페 돌출간판 외 2건', color: '#ef4444' }]);
   });
 
   test('Enter leads from cell to cell, and from a price to the next row', async () => {

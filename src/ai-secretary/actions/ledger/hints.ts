@@ -16,7 +16,7 @@ export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): st
     buttons(
       ...bills.map(({ id, name }) => ({ label: `✏️ ${name}`, action: 'openVoucher', args: { id } }) as const),
       voucher !== undefined && {
-        label: `✏️ 반품 ${formatWon(-voucher.sum)} 적기`,
+        label: `✏️ ${voucher.sum < 0 ? '반품' : '대손'} ${formatWon(Math.abs(voucher.sum))} 적기`,
         action: 'openVoucher',
         args: { id: '', voucher },
       },

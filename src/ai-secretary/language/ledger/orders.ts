@@ -10,7 +10,7 @@ import { payoutIn, saysDueLater } from '../../../books/titles/payout';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
-import { formatWon } from '../../../core/values/money';
+import { formatWon, withVat } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -250,14 +250,15 @@ function booksPayout(found: ParsedIntent | undefined, { party, sum, received }: 
   if (found?.action !== 'create_ledger_entry' || found.params.missing) return false;
   const { ledgerEntry, options } = found.params;
   const entry = ledgerEntry as Partial<AiLedgerSpec>;
-  const { entryType, vendorName = party, amount, paymentStatus, paid = 0 } = entry;
+  const { entryType, vendorName = party, amount = 0, vatMode, paymentStatus, paid = 0 } = entry;
   const [first] = options ?? [];
   if (first) return first.kind === 'spent' && first.party === party && vendorName === party;
   const isPayee = vendorName === (party || NO_SUPPLIER) || said.isVendor?.(vendorName);
   const isSameState = (paymentStatus === 'unpaid') === (received !== undefined) && paid === (received ?? 0);
   // 이목수 선금 10만원 줌
   if (entryType === 'prepaid_out') return isPayee && amount === sum;
-  return entryType === 'purchase' && isPayee && amount === sum && isSameState;
+  const total = vatMode === 'exclusive' ? withVat(amount) : amount;
+  return entryType === 'purchase' && isPayee && total === sum && isSameState;
 }
 
 /** 타일공 최씨 75만원 말일 지급, 시트지 두 롤 13만원 카드로 긁었어: who is paid, and how much of it, is read as in a title. */

@@ -1,7 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { isSupplier } from '../../../books/party/directory';
-import { billsToLower, lessOwedIn, nameOfBill, returnIn } from '../../../books/titles/settled-debt';
+import { billsToLower, lessOwedIn, lossIn, nameOfBill, returnIn } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
@@ -170,12 +170,14 @@ function readDeduction({ text, party: { name: vendorName }, facts }: Reading): P
   const less = lessOwedIn(text, vendorName);
   const reply = less && `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
   const isReturn = less === 'sent-back' || less === 'returned';
-  if (!isReturn && less !== 'taken-off' && less !== 'allowed') return undefined;
-  const smaller = less === 'sent-back' ? [] : billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0);
+  const isLost = less === 'lost';
+  if (!isReturn && !isLost && less !== 'taken-off' && less !== 'allowed') return undefined;
+  const smaller =
+    less === 'sent-back' || isLost ? [] : billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0);
   const bills = smaller.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
-  const isPurchase = less !== 'taken-off' && isSupplier(vendorName);
-  const voucher = isReturn && { voucher: returnIn(text, vendorName) };
-  return intent('explain_ledger', { vendorName, isPurchase, bills, ...voucher }, reply);
+  const isPurchase = less !== 'taken-off' && !isLost && isSupplier(vendorName);
+  const voucher = isReturn ? returnIn(text, vendorName) : isLost ? lossIn(text, vendorName) : undefined;
+  return intent('explain_ledger', { vendorName, isPurchase, bills, voucher }, reply);
 }
 
 /** 하늘카페 금요일에 30만원 넣어준대: without goods, a sum is what is put into the bank. */
