@@ -125,10 +125,9 @@ test.each([
 });
 
 test.each([
-  [`${PARTY} 30만원 대손처리`, 300_000],
-  [`${PARTY} 폐업했대 미수금 못받으니까 대손처리해줘`, 330_000],
+  [`${PARTY} 20만원 대손처리`, 200_000],
+  [`${PARTY} 폐업했대 미수금 못받으니까 대손처리해줘`, 1_000_000],
 ])('"%s" leads to a voucher that writes off %i', async (said, sum) => {
-  applyRows([aDocument('sales', 330_000)]);
   await handleUserCommand(said);
   const [button] = conversation
     .get()

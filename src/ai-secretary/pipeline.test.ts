@@ -160,7 +160,7 @@ test('an entry that a colleague has corrected is shown before it is cancelled', 
 test('a sum that its pieces can’t share evenly is one line on paper', async () => {
   await handleUserCommand(`${PARTY} 배너 3장 13만원 매출 등록해줘`);
   const [line] = getLedgerData(state.events.find(({ title }) => title.includes('배너'))!).items;
-  expect(line).toMatchObject({ name: '배너', spec: '3EA', qty: 1, unitPrice: 130_000 });
+  expect(line).toMatchObject({ name: '배너', spec: '3장', qty: 1, unitPrice: 130_000 });
 });
 
 test('the balance that it names is the ledger’s, less what the client has paid in advance', async () => {

@@ -11,6 +11,7 @@ import {
   type LedgerEntry,
 } from '../../books/entries';
 import { vatModeOfWhole } from '../../books/party/master';
+import { splitSpec } from '../../books/quotes/spec-unit';
 import { applyVatMode } from '../../books/rules/amounts';
 import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
@@ -92,8 +93,15 @@ function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: Calendar
   return `[AI비서 ${kind} 기장] ${client_name} / ${itemName} / 합계 ${total}원`;
 }
 
+/** On paper the price of one times their number is the sum, or the lot is one line. */
+function countedIn({ amount, spec, qty }: AiLedgerSpec) {
+  if (amount % qty === 0) return { spec, qty };
+  const { size, unit } = splitSpec(spec);
+  return { spec: [size, `${qty}${unit || '개'}`].filter(Boolean).join(' · '), qty: 1 };
+}
+
 function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
-  const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
+  const { entryType, itemName, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
   const method = entry.paymentStatus === 'unpaid' ? undefined : methodNotByBank(paymentMethod);
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
@@ -108,8 +116,7 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
     ...(entry.paid && { paid: entry.paid }),
     ...(method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(entryType)) }),
     showOnCalendar: entry.showOnCalendar,
-    // On paper the price of one times their number is the sum, or the lot is one line.
-    items: isPayment ? [] : [{ name: itemName, spec, qty: entry.amount % qty ? 1 : qty, note }],
+    items: isPayment ? [] : [{ name: itemName, ...countedIn(entry), note }],
     columns: (document) => ({
       description: descriptionOf(entry, document),
       payment_method: paymentMethod,

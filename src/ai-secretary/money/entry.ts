@@ -66,7 +66,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     vendorName,
     date: readDay(day, today(), 'back') || today(),
     itemName: first('itemName', 'item', 'title', 'name') || DEFAULT_ITEMS[entryType],
-    spec: first('spec') || (qty > 1 ? `${qty}EA` : '1식'),
+    spec: first('spec') || (qty > 1 ? '개' : '1식'),
     qty,
     amount,
     ...(request['paysAll'] === true && { paysAll: true }),

@@ -294,7 +294,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       date: (paid === 0 || isRest) && date > today ? today : date,
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
-      spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
+      spec: sum.qty > 1 ? sum.counted?.unit || '개' : '1식',
       qty: sum.qty,
       amount: sum.amount,
       // What the firm charges for labour is a sale like any other.

@@ -23,7 +23,7 @@ test.each([
   ],
   [
     '한빛상사 매입 장부에 자재 3개 12만원 등록',
-    { entryType: 'purchase', amount: 120_000, itemName: '자재', qty: 3, spec: '3EA' },
+    { entryType: 'purchase', amount: 120_000, itemName: '자재', qty: 3, spec: '개' },
   ],
   ['한빛상사 50만원 선입금 등록해줘', { entryType: 'prepaid_in', itemName: '선입금 (선수금)' }],
   ['한빛상사 매출 5만원 장부에 넣어줄 수 있어?', { entryType: 'sales' }],
@@ -218,7 +218,7 @@ test.each([
   ['한빛상사 광복절 행사 현수막 5만원 매출 등록', { date: today }],
   ['[Web발신] 03/04 한빛상사 300,000원 입금 잔액 1,234,567원', { amount: 300_000, date: '2025-03-04' }],
   ['한빛상사 매출 150,000만원 등록', {}],
-  ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', spec: '5미터' }],
+  ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', qty: 5, spec: '미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
   ['한솔문구에 계약금 30만원 보냈어', { entryType: 'prepaid_out' }],
   ['한솔문구에서 싱크대 들어왔어 210만원', { entryType: 'purchase', itemName: '싱크대' }],
