@@ -122,7 +122,7 @@ function pricesIn(
  * "안내판 6만 반품" where 66,000 were billed: a price is easily called without its VAT. Any other figure is the whole sum, as
  * in "4천원 네고".
  */
-export function asBilled(figure: number, party: string, isSales: boolean, count = 1): number {
+function asBilled(figure: number, party: string, isSales: boolean, count = 1): number {
   const prices = getPartyLedger(party, isSales)
     .filter((row) => row.totalAmount > 0 && row.vatAmount > 0)
     .flatMap((row) => pricesIn(row, count));
