@@ -51,9 +51,15 @@ const UNTAXED = new RegExp(
 /** Taxes, insurance, fines, interest and gifts of money hold no VAT that could be claimed back. */
 export const isUntaxedCost = (name: string) => UNTAXED.test(name.trim());
 
-/** What goes on top of a typed amount: nothing on wages or a balance that is brought along, else what the party is used to. */
+/** "계약 해지 위약금": nothing was supplied for it, whoever has to pay it. */
+export const isPenalty = (name: string) => /위약금|해약금|손해\s?배상/.test(name);
+
+/**
+ * What goes on top of a typed amount: nothing on wages, a penalty or a balance that is brought along, else what the party is
+ * used to.
+ */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
-  if (areCarriedOver(names)) return 'none';
+  if (areCarriedOver(names) || (names.length > 0 && names.every(isPenalty))) return 'none';
   if (!isSales && names.length > 0 && names.every(isUntaxedCost)) return 'none';
   const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.

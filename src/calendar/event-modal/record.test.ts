@@ -230,6 +230,14 @@ test.each([
   },
 );
 
+test.each([
+  ['계약 해지 위약금 33만원', 0],
+  ['도배 33만원', 30_000],
+])('in "%s" are %i won of VAT', (title, vatAmount) => {
+  const event = created({ title, client: '하늘카페', amount: 330_000 });
+  expect(getStatementDetails(event, true)).toMatchObject({ totalAmount: 330_000, vatAmount });
+});
+
 test('a visit that has only cost something is owed by nobody, also when it is saved again', () => {
   const visit = created({ client: '하늘카페', expenseAmount: 20_000 });
   booksOf(visit);

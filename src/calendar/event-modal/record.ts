@@ -1,6 +1,6 @@
 /** The event that a filled form stands for. */
 
-import { isWages, usualVatMode } from '../../books/documents/carry-over';
+import { isPenalty, isWages, usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
@@ -100,6 +100,10 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
     form.paymentMethod !== (stored.payment_method ?? '') && { paymentMethod: form.paymentMethod }),
 });
 
+/** Nothing was supplied for "위약금 30만원". */
+const saleVatMode = ({ title, userManualVat, vatMode }: EventForm): VatMode =>
+  !userManualVat && isPenalty(title) ? 'none' : vatMode;
+
 /** The form's mode is meant for its price. What the firm pays without VAT, such as wages, is booked without it here too. */
 function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): VatMode {
   if (form.userManualVat || isPurchaseStatementEvent(stored)) return form.vatMode;
@@ -160,7 +164,7 @@ function moneyOf(typed: EventForm, quote: QuoteData, stored: CalendarEvent | und
     // An imported row may have its total in its quote data alone, where the form doesn't show it.
     ...((total || !stored || stored.amount) && { total }),
     cost,
-    vatMode: isPurchase ? expenseVatMode(form, stored) : form.vatMode,
+    vatMode: isPurchase ? expenseVatMode(form, stored) : saleVatMode(form),
     status: form.paymentStatus || 'none',
     received: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
   };

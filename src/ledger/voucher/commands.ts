@@ -1,5 +1,6 @@
 /** Opening, saving and deleting in the voucher form. */
 
+import { isPenalty } from '../../books/documents/carry-over';
 import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
 import { buildDocument, completeForm, findProblem } from '../../books/documents/document';
 import {
@@ -102,6 +103,7 @@ function newValues(presets: VoucherPresets): VoucherForm {
     // A statement's book has to fit its side, and the form has seen to that.
     ledgerBook: (isSettlement(form.direction) && presets.ledgerBook) || paidBy.ledgerBook,
     memo: presets.memo ?? form.memo,
+    ...(presets.memo && isPenalty(presets.memo) && { vatMode: 'none' as const }),
   };
   if (presets.sum === undefined) return named;
   return isSettlement(form.direction)
