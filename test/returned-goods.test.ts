@@ -95,15 +95,18 @@ test.each(['goods came back', 'a part came back'])('before the invoice, %s', asy
   expect(told()).toEqual({ upload: 176_000 - less, corrections: 0, taxed: 176_000 - less });
 });
 
-test('work that goes on over the end of a quarter is taxed in the one in which it was done and invoiced', async () => {
-  openFirm([], '2027-01-05T09:00:00+09:00');
-  const days = { start_date: '2026-12-16', end_date: '2027-01-05' };
-  booksOf(withJobMoney(anEvent({ ...days, id: 'job', client_name: party }), { total: 1_100_000 }));
-  const vatOf = (year: string) => {
-    const isIn = (day: string) => day.startsWith(year);
-    const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
-    return taxedOf(rows, true, isIn).vat;
-  };
-  await changeRows('cal_events', 'job', { tax_invoice_status: 'issued' });
-  expect([vatOf('2026'), vatOf('2027')]).toEqual([0, 100_000]);
-});
+test.each(['issued', 'none'])(
+  'work that goes on over the end of a quarter is taxed in the one in which it was done, its invoice being %s',
+  async (tax_invoice_status) => {
+    openFirm([], '2027-01-05T09:00:00+09:00');
+    const days = { start_date: '2026-12-16', end_date: '2027-01-05' };
+    booksOf(withJobMoney(anEvent({ ...days, id: 'job', client_name: party }), { total: 1_100_000 }));
+    const vatOf = (year: string) => {
+      const isIn = (day: string) => day.startsWith(year);
+      const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
+      return taxedOf(rows, true, isIn).vat;
+    };
+    await changeRows('cal_events', 'job', { tax_invoice_status });
+    expect([vatOf('2026'), vatOf('2027')]).toEqual([0, 100_000]);
+  },
+);

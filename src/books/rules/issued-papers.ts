@@ -18,7 +18,7 @@ import {
   withLedgerData,
 } from './classify';
 
-const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
+export const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
 const nameOf = (event: CalendarEvent | undefined) => event?.client_name?.trim() ?? '';
 

@@ -1,13 +1,22 @@
 /**
  * In which period a sale is taxed. An invoice counts on the day of its sale, and a correction on its own day: what a quarter
- * showed when it was declared stays, whatever the sale costs later.
+ * showed when it was declared stays, whatever the sale costs later. Work without an invoice is taxed once it is done.
  */
 import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { monthOf } from '../../core/values/dates';
 import type { VatBreakdown } from '../../core/values/money';
+import { isRecurring, lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
 import { getLedgerData, isSettlementVoucher } from './classify';
-import { correctionDay, invoiceToCorrect, priceOf, salesToCorrect, withItsVat } from './issued-papers';
+import {
+  correctionDay,
+  invoiceToCorrect,
+  isIssued,
+  priceOf,
+  salesToCorrect,
+  withItsVat,
+} from './issued-papers';
 import { isVoucherRow } from './ledger/details';
 import type { DatedSum, StatementDetails } from './types';
 
@@ -17,6 +26,10 @@ type Taxed = Pick<VatBreakdown, 'supply' | 'vat'>;
 const differenceOf = (event: CalendarEvent) =>
   priceOf(event) - (invoiceToCorrect(event)?.sum ?? priceOf(event));
 
+const taxedOn = (event: CalendarEvent): string =>
+  getLedgerData(event).invoicedOn ??
+  (isIssued(event) || isRecurring(event) ? event.start_date : lastDayOfWork(event));
+
 /** What its invoice said, and each correction. One that is still to be issued counts as if that were done now. */
 function taxedSums(event: CalendarEvent): DatedSum[] {
   const corrections = [
@@ -25,7 +38,7 @@ function taxedSums(event: CalendarEvent): DatedSum[] {
   ];
   // A discount that was booked as money had no invoice of its own.
   const sum = isSettlementVoucher(event) ? 0 : priceOf(event) - sumOf(corrections, (each) => each.sum);
-  return [{ date: getLedgerData(event).invoicedOn ?? event.start_date, sum }, ...corrections];
+  return [{ date: taxedOn(event), sum }, ...corrections];
 }
 
 /** Its invoice counts in the figures of a period, whatever has become of the sale. */
@@ -33,7 +46,9 @@ export function isTaxedApart(event: CalendarEvent): boolean {
   const { corrections, invoicedOn } = getLedgerData(event);
   return Boolean(corrections || invoicedOn || invoiceToCorrect(event));
 }
-const salesTaxedApart = eventsWhere(isTaxedApart);
+const salesTaxedApart = eventsWhere(
+  (event) => isTaxedApart(event) || monthOf(taxedOn(event)) !== monthOf(event.start_date),
+);
 
 /** By how much the taxed sales of these days differ from the prices that they have now. */
 function correctionsOn(isInPeriod: Test): Taxed {
