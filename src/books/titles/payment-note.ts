@@ -96,7 +96,9 @@ const MEANS_ALONE = new RegExp(
 );
 
 /** "배선공사 90만원 계산서 받음": what came is the paper, and whoever gets one has bought. */
-export const INVOICE_CAME = /계산서[를도]?\s?(?:수취|도착|받(?:음|았[가-힣]*)|왔[가-힣]*|옴)(?![가-힣])/g;
+export const INVOICE_CAME = String.raw`계산서[를도]?\s?(?:${wordsFor('came')}|수취|도착|왔|옴)[가-힣]*`;
+const INVOICES_CAME = new RegExp(INVOICE_CAME, 'g');
+export const hasInvoice = (text: string) => text.search(INVOICES_CAME) >= 0;
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
@@ -147,7 +149,7 @@ const meansIn = (words: string): Said[] =>
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   const others = spans.filter(({ kind }) => kind === 'vat' || kind === 'code');
-  let words = wordsLeft(text, others).replace(INVOICE_CAME, blank).replace(INVOICE, blank);
+  let words = wordsLeft(text, others).replace(INVOICES_CAME, blank).replace(INVOICE, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
   // "3만원x2 입금"

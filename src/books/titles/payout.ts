@@ -32,7 +32,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { appointmentIn } from './appointment';
 import { PARTICLE } from './new-client';
-import { paymentNotesIn, portionsIn } from './payment-note';
+import { hasInvoice, paymentNotesIn, portionsIn } from './payment-note';
 import { isOldDebt, PRESENT } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
@@ -80,7 +80,8 @@ export const saysOwedByUs = (title: string) => {
   const isToCome = () =>
     isDue() || paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
   // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.
-  const isOnAccount = () => isBuying(title) && !BY_MEANS.test(title) && namedPayee(title) !== '';
+  const isOnAccount = () =>
+    (isBuying(title) || hasInvoice(title)) && !BY_MEANS.test(title) && namedPayee(title) !== '';
   return (
     isOpen ||
     (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title) || isDue() || isOnAccount())
@@ -129,7 +130,7 @@ export const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test
 export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
 
 /** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
-export const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
+export const MAY_BE_GOODS = /(?:타일|벽지|조명|유리|창호|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
 /** 대한아크릴, 대한출력: behind such a name, what is owed or sent is theirs. */
 export const maySell = (first: string) =>
   isSupplyShop(first) || mayNameMaker(first) || (first.length > 3 && MAY_BE_GOODS.test(first));
@@ -211,7 +212,7 @@ export function namedPayee(title: string): string {
   const parties = partiesIn(title);
   const supplier = parties.find(({ name }) => isSupplier(name));
   if (supplier) return supplier.name;
-  const isPaidOut = isHandedOver(title);
+  const isPaidOut = isHandedOver(title) || hasInvoice(title);
   // "한일전기 하늘카페 콘센트 20만원 매입": one of two customers sells as well.
   const sellers = parties.filter(({ name }) => mayBePaid(name));
   const isForOther = parties.some(({ name }) => !mayBePaid(name));
@@ -228,6 +229,8 @@ export function namedPayee(title: string): string {
   const shop = words.find(sellsGoods);
   if (shop) return shop;
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
+  // Only who has sold something sends an invoice, be it a client.
+  if (hasInvoice(title) && parties[0] && !parties[1] && !words.some(isName)) return parties[0].name;
   const isHired = (word: string, at: number) =>
     (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
     // "하청 시공 정사장"

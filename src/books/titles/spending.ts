@@ -35,7 +35,7 @@ import { toWon } from '../rules/amounts';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, SIGN, soundsLikeCustomer } from './new-client';
-import { INVOICE_CAME } from './payment-note';
+import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
   IS_HANDED_OVER,
@@ -236,7 +236,7 @@ const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
-  if (payoutIn(text) || text.search(INVOICE_CAME) >= 0) return true;
+  if (payoutIn(text) || hasInvoice(text)) return true;
   // "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work.
   const isOurs = client ? !isSupplier(client) : namesSale(text);
   if (isOurs && namesOffer(text) && !OF_FIRM.test(text)) return false;
@@ -301,7 +301,7 @@ export function payeeIn(title: string): string {
   const isNamedByGoods = goods
     ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
     : !name.includes(' ');
-  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods || title.search(INVOICE_CAME) >= 0;
+  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods || hasInvoice(title);
   // "다온분식 인건비 30만원": no shop is hired by the day.
   const isNobody =
     isHome(name) || hasSum(name) || (isWages(title) && isShop(name)) || /^(?:알바|일용)/.test(name);
@@ -318,7 +318,8 @@ export function paidFor(text: string, client: string): string {
   const payout = payoutIn(text);
   if (payout && (!isMeal(text) || isWages(text))) return payout.payee;
   // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
-  const payee = client && !isOwed && !IS_HANDED_OVER.test(text) ? namedPayee(text) : payeeIn(text);
+  const isNamed = isOwed || IS_HANDED_OVER.test(text) || hasInvoice(text);
+  const payee = client && !isNamed ? namedPayee(text) : payeeIn(text);
   // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.
   const isNoName = !isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee));
   return (!isNoName && payee) || client;
