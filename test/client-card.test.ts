@@ -4,12 +4,15 @@ import { type PartyDetails, readClient } from '../src/books/party/client-record'
 import { findDirectoryEntry } from '../src/books/party/directory';
 import { findClient } from '../src/books/party/master';
 import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
+import { duplicateEvent } from '../src/calendar/actions/quick-actions';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { saveClientProfileFromEditor, toggleClientProfileEditor } from '../src/clients/history/profile';
 import { state } from '../src/core/state';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
+import { voucherDraft } from '../src/ledger/voucher/draft';
 import { onQsmClientInput } from '../src/quotes/studio/client';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
@@ -27,7 +30,7 @@ const OF_SITE: Details = {
   email: 'site@a.kr',
   bizType: '건설',
   phone: '02-2222-2222',
-  location: '전주시 신축현장 302호',
+  location: '전주시 완산구 홍산로 12',
 };
 const OF_CARD: Details = {
   manager: '강하늘',
@@ -38,16 +41,24 @@ const OF_CARD: Details = {
 };
 const DETAILS = Object.keys(OF_SITE) as (keyof Details)[];
 
-async function jobForm(details: Partial<Details>): Promise<void> {
+function chooseInJob(): void {
   openEventModal('', TODAY);
-  openModals.set(['event-modal']);
   eventDraft.set({ title: '간판 교체', client: CLIENT, amount: 110_000 });
   applyClientAutoFill(CLIENT);
+}
+
+async function saveJob(details: Partial<Details> = {}): Promise<void> {
+  openModals.set(['event-modal']);
   eventDraft.set(details);
   await saveEventFromModal();
 }
 
-const studio = (save: () => Promise<unknown>) => async (details: Partial<Details>) => {
+async function jobForm(details?: Partial<Details>): Promise<void> {
+  chooseInJob();
+  await saveJob(details);
+}
+
+function chooseInStudio(): void {
   resetQsmStudio();
   studioDraft.set({
     client: CLIENT,
@@ -55,20 +66,39 @@ const studio = (save: () => Promise<unknown>) => async (details: Partial<Details
     items: [{ name: '간판', qty: 1, unitPrice: 110_000 }],
   });
   onQsmClientInput(CLIENT);
+}
+
+const studio = (save: () => Promise<unknown>) => async (details: Details) => {
+  chooseInStudio();
   studioDraft.set(details);
   await save();
 };
 
-const PLACES = {
+const PLACES: Record<string, (details: Details) => Promise<unknown>> = {
   'the job form': jobForm,
+  async 'a job that is corrected later'(details) {
+    await jobForm();
+    openEventModal(state.events[0]!.id);
+    await saveJob(details);
+  },
+  async 'a copied job'(details) {
+    await jobForm();
+    duplicateEvent(state.events[0]!.id);
+    await saveJob(details);
+  },
+  async 'a job that is opened in the voucher'(details) {
+    await jobForm(details);
+    openErpVoucherModal(state.events[0]!.id);
+    voucherDraft.set({ memo: '월말 결제' });
+    await saveErpVoucher();
+  },
   'the quote centre': studio(() => saveQsmStudioToCalendar()),
   'a saved quote': studio(() => saveQsmToQuoteVault()),
+  "the phone's line": ({ phone, location }) =>
+    saveMobileQuickEvent(`${CLIENT} 간판 11만원 ${phone} ${location}`),
 };
 
-const card = () => {
-  const client = readClient(findClient(CLIENT));
-  return Object.fromEntries(DETAILS.map((detail) => [detail, client[detail]]));
-};
+const detailsIn = (from: Details) => Object.fromEntries(DETAILS.map((detail) => [detail, from[detail]]));
 
 const firmWith = ({ bizType = '', email = '', ...known }: Partial<Details>) =>
   openFirm([
@@ -82,17 +112,43 @@ const firmWith = ({ bizType = '', email = '', ...known }: Partial<Details>) =>
     }),
   ]);
 
+const invoice = () => {
+  const { cManager = '', cAddr = '', cEmail, cBizType } = invoiceOf(buildAllEnrichedPsmStatements(true)[0]!);
+  return { manager: cManager, location: cAddr, email: cEmail, bizType: cBizType };
+};
+
 test.each(Object.entries(PLACES))(
-  '%s fills each empty field of the card, and replaces none',
-  async (_, save) => {
-    for (const detail of DETAILS) {
-      const { [detail]: _lacking, ...known } = OF_CARD;
+  '%s fills each empty field of the card and replaces none, and what follows says what the card does',
+  async (place, save) => {
+    const typed = place === "the phone's line" ? (['phone', 'location'] as const) : DETAILS;
+    for (const lacking of [undefined, ...typed]) {
+      const { [lacking!]: _lacking, ...known } = OF_CARD;
       firmWith(known);
       await save(OF_SITE);
-      expect(card()).toEqual({ ...known, [detail]: OF_SITE[detail] });
+      const card = { ...OF_CARD, ...(lacking && { [lacking]: OF_SITE[lacking] }) };
+      expect(detailsIn(readClient(findClient(CLIENT)))).toEqual(card);
+      chooseInJob();
+      expect(detailsIn(eventDraft.get())).toEqual(card);
+      chooseInStudio();
+      expect(detailsIn(studioDraft.get())).toEqual(card);
+      // Neither who is at the site nor where that is concerns the tax office.
+      const { phone: _phone, ...registered } = {
+        ...card,
+        ...((lacking === 'manager' || lacking === 'location') && { [lacking]: '' }),
+      };
+      if (buildAllEnrichedPsmStatements(true).length) expect(invoice()).toEqual(registered);
     }
   },
 );
+
+test('a slip in what a job gave to the card is corrected there', async () => {
+  openFirm([]);
+  await jobForm({ phone: '010-1111-1112', location: '본사로 11' });
+  const corrected = { phone: '010-1111-1111', location: '본사로 1' };
+  openEventModal(state.events[0]!.id);
+  await saveJob(corrected);
+  expect(readClient(findClient(CLIENT))).toMatchObject(corrected);
+});
 
 test("what is bought for a customer gives the supplier none of the customer's details", async () => {
   const supplier = { client_name: '대성전기', grade: 'partner', memo: '[매입거래처]' };
@@ -110,16 +166,11 @@ test("what is bought for a customer gives the supplier none of the customer's de
   }
 });
 
-const invoice = () => {
-  const { cManager = '', cAddr = '' } = invoiceOf(buildAllEnrichedPsmStatements(true)[0]!);
-  return [cManager, cAddr];
-};
-
 test("a tax invoice names no job's contact and site, until the card was saved with them", async () => {
   firmWith({});
   await jobForm(OF_SITE);
-  expect(invoice()).toEqual(['', '']);
+  expect(invoice()).toMatchObject({ manager: '', location: '' });
   toggleClientProfileEditor(true, CLIENT);
   await saveClientProfileFromEditor();
-  expect(invoice()).toEqual([OF_SITE.manager, OF_SITE.location]);
+  expect(invoice()).toMatchObject({ manager: OF_SITE.manager, location: OF_SITE.location });
 });

@@ -56,6 +56,15 @@ export const DIRECTORY = 'client-directory';
 /** Typed before the party was another one. */
 const EARLIER = 'earlier-party';
 
+interface TypedForJob {
+  isSales: boolean;
+  /** It may name a branch of the party, whose address isn't the party's. */
+  title: string;
+  details: Partial<Record<Detail, string>>;
+  /** What the card has from this very job, which may correct it. */
+  given?: readonly Detail[] | undefined;
+}
+
 export interface PartyFields {
   /**
    * Call it when a party was chosen or its name is complete, not while it is typed: 대성 isn't 대성건설. Fills the
@@ -63,7 +72,7 @@ export interface PartyFields {
    */
   follow(party: string, only?: readonly Detail[]): boolean;
   /** What the details that were typed for the party mean for its card. */
-  forCard(party: string, isSales: boolean): ForCard;
+  forCard(party: string, isSales: boolean, given?: readonly Detail[]): ForCard;
 }
 
 export interface CardOffer {
@@ -76,6 +85,31 @@ export interface ForCard {
   cards: ClientRecord[];
   /** What was typed otherwise than the card has it, for `offerToCard` once the form is saved. */
   offer?: CardOffer;
+}
+
+/** What the details that were typed for a party's job mean for its card. */
+export function forCardOf(name: string, { isSales, title, details, given = [] }: TypedForJob): ForCard {
+  const stored = findClient(name);
+  const typed = DETAILS.filter((field) => details[field] && !(field === 'location' && branchOf(name, title)));
+  const detailsIn = (fields: readonly Detail[]) =>
+    Object.fromEntries(fields.map((field) => [field, details[field]]));
+  const news = detailsIn(typed.filter((field) => !given.includes(field)));
+  // Another person of that name, unless the user has given them one of their own: the card is the first one's.
+  if (!name || (stored && namesakeOf(name, news))) return { cards: [] };
+  const client = readClient(stored);
+  const card = { ...client, bizType: realBizType(client.bizType) };
+  const missing = typed.filter((field) => !card[field] || given.includes(field));
+  const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
+  const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
+  const filled = stored && missing.length ? [buildClientRecord({ ...detailsIn(missing), name })] : [];
+  const cards = stored ? filled : recordsForNewParty(name, isSales, { ...detailsIn(missing), memo });
+  const others = BUSINESS_DETAILS.filter(
+    (field) => typed.includes(field) && card[field] && card[field] !== details[field],
+  );
+  return {
+    cards: cards.map((each) => ({ ...each, memo: markDetails(each.memo ?? '', missing, true) })),
+    offer: others.length ? { name, details: detailsIn(others) } : undefined,
+  };
 }
 
 /**
@@ -125,34 +159,15 @@ export function partyFields<T extends Fields>(
       return isNews;
     },
 
-    forCard(typed, isSales) {
+    forCard(typed, isSales, given) {
       const { name } = resolveParty(typed);
-      const stored = findClient(name);
       const isMoved = name !== opened.client.trim();
+      const isKnown = findClient(name) !== undefined;
       const isOwn = (origin: string) =>
-        stored ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
-      const isAtBranch = branchOf(name, titleOf()) !== '';
-      const fields = used().filter(
-        (field) => textOf(field) && isOwn(form.originOf(field)) && !(field === 'location' && isAtBranch),
-      );
-      const detailsIn = (list: readonly Detail[]) =>
-        Object.fromEntries(list.map((field) => [field, textOf(field)]));
-      // Another person of that name, unless the user has given them one of their own: the card is the first one's.
-      if (!name || (stored && namesakeOf(name, detailsIn(fields)))) return { cards: [] };
-      const client = readClient(stored);
-      const card = { ...client, bizType: realBizType(client.bizType) };
-      const missing = fields.filter((field) => !card[field]);
-      const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
-      const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
-      const filled = stored && missing.length ? [buildClientRecord({ ...detailsIn(missing), name })] : [];
-      const cards = stored ? filled : recordsForNewParty(name, isSales, { ...detailsIn(missing), memo });
-      const others = BUSINESS_DETAILS.filter(
-        (field) => fields.includes(field) && card[field] && card[field] !== textOf(field),
-      );
-      return {
-        cards: cards.map((each) => ({ ...each, memo: markDetails(each.memo ?? '', missing, true) })),
-        offer: others.length ? { name, details: detailsIn(others) } : undefined,
-      };
+        isKnown ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
+      const own = used().filter((field) => isOwn(form.originOf(field)));
+      const details = Object.fromEntries(own.map((field) => [field, textOf(field)]));
+      return forCardOf(name, { isSales, title: titleOf(), details, given });
     },
   };
 }

@@ -24,6 +24,14 @@ const SITE = ['location', 'phone'] as const;
 const cardBefore = (job: CalendarEvent | undefined): Site =>
   (job && (getEventQuoteData(job)['cardBefore'] as Site | undefined)) || {};
 
+/** What this client's card has from the open job, which may correct it. */
+export function givenByOpenJob(client: string): SiteDetail[] {
+  const [job, card] = [eventAsOpened(), findClient(client)];
+  if (!card || job?.client_name !== client) return [];
+  const isAsGiven = (field: SiteDetail) => card[CARD_COLUMNS[field]] === job[CARD_COLUMNS[field]];
+  return SITE.filter((field) => cardBefore(job)[field] === '' && isAsGiven(field));
+}
+
 /** The job with what `cards`, which are stored along with it, change on its client's. */
 export function withCardBefore(
   job: CalendarEvent,

@@ -1,6 +1,7 @@
 import { withJobMoney } from '../../books/jobs';
-import { isNewParty, recordsForNewParty } from '../../books/party/clients';
+import { isNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
+import { forCardOf } from '../../books/party/party-details';
 import type { Whose } from '../../books/party/whose';
 import { isOffer, withLedgerData } from '../../books/rules/classify';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
@@ -58,17 +59,19 @@ export function categoryOf(line: string, chosen?: QuickCategory): QuickCategory 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
+const contactIn = (line: string) => ({ phone: phoneIn(line) ?? '', location: addressIn(line)?.value ?? '' });
+
 /**
  * The client's phone number and address, unless the line has its own, or the job is at a branch. Call it once the client is
  * settled. The number beside a purchase may be that of the customer for whom it was made.
  */
 function withContact(event: CalendarEvent, line: string): CalendarEvent {
   const client = event.client_name ?? '';
-  const known = knownDetails(client);
+  const { phone, location } = contactIn(line);
   return {
     ...event,
-    location: addressIn(line)?.value ?? addressOfSite(client, line),
-    contact_phone: (event.payment_status !== 'expense' && phoneIn(line)) || known.phone,
+    location: location || addressOfSite(client, line),
+    contact_phone: (event.payment_status !== 'expense' && phone) || knownDetails(client).phone,
   };
 }
 
@@ -269,7 +272,8 @@ export const saveMobileQuickEvent = command(
     const outcome = await commitRows(
       {
         cal_events: saveWithSettlement(event),
-        cal_clients: recordsForNewParty(event.client_name ?? '', true, { phone: event.contact_phone ?? '' }),
+        cal_clients: forCardOf(event.client_name ?? '', { isSales: true, title, details: contactIn(title) })
+          .cards,
       },
       { audit: event.title },
     );

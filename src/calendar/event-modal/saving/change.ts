@@ -20,7 +20,7 @@ import { otherClientInTitle } from '../../automatics/client-in-title';
 import { isPriceUnsaid } from '../../automatics/title-reading';
 import { eventDraft } from '../draft';
 import { type EventForm, formOf, mergeForms } from '../form';
-import { withCardBefore } from '../former-client';
+import { givenByOpenJob, withCardBefore } from '../former-client';
 import { clientDetails, eventAsOpened, isCopy, openedForm, sourceOfForm } from '../open';
 import { withChosenStages } from '../pipeline';
 import { recordOf } from '../record';
@@ -37,10 +37,11 @@ export interface Answers {
 }
 
 /** A bill's issuer is no client, and whom a private event names first is nobody else's business. */
-const forCardOf = (event: CalendarEvent): ForCard =>
-  isGiroBillEvent(event) || (event.scope !== 'shared' && isNewParty(event.client_name ?? ''))
-    ? { cards: [] }
-    : clientDetails.forCard(event.client_name ?? '', !isPurchaseStatementEvent(event));
+function forCardOf(event: CalendarEvent): ForCard {
+  const client = event.client_name ?? '';
+  if (isGiroBillEvent(event) || (event.scope !== 'shared' && isNewParty(client))) return { cards: [] };
+  return clientDetails.forCard(client, !isPurchaseStatementEvent(event), givenByOpenJob(client));
+}
 
 /** A shared event that becomes private belongs to whoever keeps it. */
 function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
