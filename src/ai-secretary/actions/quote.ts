@@ -2,6 +2,7 @@
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { splitSpec } from '../../books/quotes/spec-unit';
 import { sumOf } from '../../books/rules/amounts';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -53,7 +54,7 @@ export async function draftQuote({ params, reply }: IntentOf<'draft_quote'>): Pr
       kind: 'quoteItems',
       items: items.map(({ name, spec, note, qty, unitPrice }) => ({
         ...{ name, note, qty, unitPrice },
-        spec: spec === '1식' ? '' : spec,
+        spec: splitSpec(spec).size,
         sum: qty * unitPrice,
       })),
       total: [

@@ -493,6 +493,8 @@ test.each([
     ['조명', 800_000],
   ],
   ['루나헤어 간판 250만원 부가세별도 견적서 만들어줘', '루나헤어', ['간판', 2_500_000]],
+  ['루나헤어 간판 250만원, 10% 할인 견적서 써줘', '루나헤어', ['간판', 2_500_000], ['할인', -250_000]],
+  ['루나헤어 간판 250만원 할인 5만원 견적서 써줘', '루나헤어', ['간판', 2_500_000], ['할인', -50_000]],
 ])('without a model, "%s" puts into the quote what was said', (text, client, ...items) => {
   expect(read(text)).toBeUndefined();
   expect(readWithoutModel(readSentence(text, { today, parties }))).toMatchObject({

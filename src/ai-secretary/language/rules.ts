@@ -1,4 +1,7 @@
+import { sumOf } from '../../books/rules/amounts';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { findAmounts } from '../../korean/money/amounts';
+import { wordsLeft } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
@@ -212,13 +215,32 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
 const QUOTE_ORDER =
   /(?:(?<=\S)으?로)?(?:^|\s+)(?:견적서?[을를]?|(?:(?:좀|하나)\s)*(?:(?:써|짜|내|채워)\s?(?:줘|주세요)|(?:작성|만들어|뽑아|생성)\S*(?:\s(?:줘|주세요))?))(?=$|[\s:,.!~])[:,.!~]*/g;
 
+const PERCENT_OFF = new RegExp(
+  String.raw`[\s,]*(\d{1,2})\s?(?:%|프로|퍼센트)\s?(?:${wordsFor('discount')}|깎아)(?:\s?(?:해서?|적용))?`,
+  'i',
+);
+
+/** "간판 50만원, 10% 할인", "간판 50만원 할인 5만원": what is taken off is a row of its own. */
+function pricedWork(text: string, client: string) {
+  const percent = PERCENT_OFF.exec(text);
+  const off = findAmounts(text).filter(({ role }) => role === 'discount');
+  const work = percent ? text.replace(percent[0], '') : wordsLeft(text, off);
+  const read = parseScheduleSmartTitle(work, client);
+  if (!read.hasPrice) return undefined;
+  const less = percent
+    ? Math.round((read.rawSupplySum * Number(percent[1])) / 100)
+    : sumOf(off, ({ value }) => value);
+  const items = less ? [...read.items, { name: '할인', qty: 1, unitPrice: -less }] : read.items;
+  return { ...read, items };
+}
+
 /** What was named with its price stands in the quote; the rest a model would do in a conversation, and the user by hand. */
 export function openStudioInstead({ text, party, isQuoteDraftRequest }: Reading): ParsedIntent | undefined {
   if (!isQuoteDraftRequest) return undefined;
   const client = party.isCertain ? party.name : '';
   const work = text.replace(QUOTE_ORDER, ' ').trim();
-  const read = work === text ? undefined : parseScheduleSmartTitle(work, client);
-  if (read?.hasPrice && !read.receipt && read.items.every(({ name, unitPrice }) => name && unitPrice))
+  const read = work === text ? undefined : pricedWork(work, client);
+  if (read && !read.receipt && read.items.every(({ name, unitPrice }) => name && unitPrice))
     return intent(
       'draft_quote',
       { quoteDraft: { client: client || read.vendorName, vatMode: read.vatHint, items: read.items } },

@@ -46,15 +46,24 @@ export function methodNotByBank(text: string) {
 }
 
 /** Before a price 카드 may be what is sold, as in "카드 200장", but neither 법카 nor what stands before a shop: "카드 다이소". */
-export const saysByCard = (text: string): boolean =>
-  /(?<![가-힣])법(?:인\s?카드|카)(?:로|(?![가-힣]))/.test(text) ||
-  Array.from(text.matchAll(/(?<![가-힣])(?:체크|신용)?카드로?\s+([가-힣A-Z]+)/g)).some(([, word]) =>
-    isSupplyShop(word!),
-  );
+const SAYS_CARD = /(?<![가-힣])법(?:인\s?카드|카)(?:로|(?![가-힣]))/;
+const CARD_AND_WORD = /(?<![가-힣])(?:체크|신용)?카드로?\s+([가-힣A-Z]+)/g;
+/** Nor is it sold between the goods and their price: "실리콘 카드 7,700원", "김밥 현금 1만2천원". */
+const AT_PRICE = new RegExp(`\\S\\s+(?:(?:체크|신용)?카드|(${wordsFor('cash')}))(?:으?로)?\\s*$`);
+
+/** How the words before its price say that something was paid. */
+export function methodBeforePrice(text: string): PaymentMethod | undefined {
+  const words = text.slice(0, findAmounts(text)[0]?.start);
+  const [isAtPrice, cash] = AT_PRICE.exec(words) ?? [];
+  if (isAtPrice) return cash ? '현금' : '카드';
+  const isByCard =
+    SAYS_CARD.test(words) ||
+    Array.from(words.matchAll(CARD_AND_WORD)).some(([, word]) => isSupplyShop(word!));
+  return isByCard ? '카드' : undefined;
+}
 
 /** What stands behind the price: "카드 200장 5만원 현금" */
 export function methodInTitle(title: string): PaymentMethod | undefined {
   const [price] = findAmounts(title);
-  const behind = price && methodIn(title.slice(price.end));
-  return behind ?? (price && saysByCard(title.slice(0, price.start)) ? '카드' : undefined);
+  return price && (methodIn(title.slice(price.end)) ?? methodBeforePrice(title));
 }

@@ -16,6 +16,7 @@ import { withToParticle } from '../../../core/values/hangul';
 import { inBrackets } from '../../../core/values/text';
 import { closeButtons, conversation, say } from '../../conversation';
 import { type IntentOf, intent } from '../../intent';
+import { billsOffered } from '../../language/ledger/refusals';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { bold, buttons, card, paragraph } from '../../parts';
 import { weekdayOf } from '../../ranges';
@@ -165,7 +166,8 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     const reply =
       '📒 달력에는 그런 일정이 없습니다. 장부에 등록한 거래는 거래처 원장에서 열어 금액을 고치실 수 있어요.';
     const isPurchase = isOnlySupplier(vendorName);
-    return explainLedger(intent('explain_ledger', { vendorName, isPurchase }, reply));
+    const bills = billsOffered('', vendorName);
+    return explainLedger(intent('explain_ledger', { vendorName, isPurchase, bills }, reply));
   }
   // 하늘카페 수요일 말고 목요일에 방문, and on that Wednesday stands nothing
   const isOther = first && !isExact && params.date && params.date !== first.start_date;

@@ -4,7 +4,7 @@ import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../..
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
 import { partNamedIn } from '../../../korean/money/breakdowns';
-import { saysByCard } from '../../../korean/money/payment-methods';
+import { methodBeforePrice } from '../../../korean/money/payment-methods';
 import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
@@ -85,7 +85,7 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
       // A cheque is as good as cash.
       ?.map((said) => said.replace('법카', '카드').replace(CASH_OR_CHEQUE, '현금')),
   );
-  return others.length ? undefined : (method ?? (saysByCard(text) ? '카드' : undefined));
+  return others.length ? undefined : (method ?? methodBeforePrice(text));
 }
 
 // ---- what kind of money

@@ -165,6 +165,11 @@ const REFUSALS: readonly Refusal[] = [
 ];
 
 const MOST_BILLS = 3;
+/** Those of at least this sum that may be meant, each for a button. */
+export const billsOffered = (text: string, client: string, sum = 0) =>
+  billsToLower(text, client, sum)
+    .slice(-MOST_BILLS)
+    .map((row) => ({ id: row.id, name: nameOfBill(row, client) }));
 /** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
@@ -172,9 +177,7 @@ function readDeduction({ text, party: { name: vendorName }, facts }: Reading): P
   const isReturn = less === 'sent-back' || less === 'returned';
   const isLost = less === 'lost';
   if (!isReturn && !isLost && less !== 'taken-off' && less !== 'allowed') return undefined;
-  const smaller =
-    less === 'sent-back' || isLost ? [] : billsToLower(text, vendorName, facts.amounts[0]?.value ?? 0);
-  const bills = smaller.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, vendorName) }));
+  const bills = less === 'sent-back' || isLost ? [] : billsOffered(text, vendorName, facts.amounts[0]?.value);
   const isPurchase = less !== 'taken-off' && !isLost && isSupplier(vendorName);
   const voucher = isReturn ? returnIn(text, vendorName) : isLost ? lossIn(text, vendorName) : undefined;
   return intent('explain_ledger', { vendorName, isPurchase, bills, voucher }, reply);
@@ -189,7 +192,8 @@ const isPutIn = ({ text, facts }: Reading) =>
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  if (isAsking(reading)) return undefined;
+  // 견적서 써줘 간판 50만원 10% 할인: nothing was billed yet.
+  if (isAsking(reading) || reading.isQuoteDraftRequest) return undefined;
   const deduction = readDeduction(reading);
   if (deduction) return deduction;
   const isMeant =
