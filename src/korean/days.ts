@@ -102,7 +102,7 @@ const TURN = `(?<turn>${anyOf(TURNS)})`;
 const NEAR_MONTH = `${TURN}[달월]`;
 /** 다음 달, 3월, 내년 3월 */
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이|가|도|만|의|쯤|경)?`;
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|에요|래요?)?|가|도|만|의|쯤|경)?`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;

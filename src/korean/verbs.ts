@@ -160,7 +160,7 @@ const GIVING = raw`(?:\s?(?:주|드리))`;
 const stemOf = (words: string) =>
   `${anyVerb(`하|되|시키|(?:${HELPING})(?=${GIVING})`, `${words}|(?:${forms})(?=${GIVING})`)}${GIVING}?`;
 const STEM = stemOf(stems);
-const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
+const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고|버려))?`;
 /** But 보내줘야 돼 is still to be done. */
 const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
 /** What stands before a verb is looked at last, which takes longer than the verb itself. */
@@ -170,7 +170,7 @@ const toldStems = `${stems}|${doneStems}|${behindMoney(moneyStems)}|${BEHIND_DAY
 const WAS = `${anyVerb(
   `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
   `${forms}|${doneForms}|${behindMoney(moneyForms)}|${BEHIND_DAY}(?:${dayForms})|(?:${toldStems})(?=(?:으)?셔)`,
-)}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려))?${PAST}`;
+)}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려|버려))?${PAST}`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 const HONORIFIC = '(?:(?:으)?시)?';
 
@@ -197,8 +197,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
     'order',
     raw`${FORM}${KEPT}\s?${GIVE}${REST}(?:\s?수\s?있${REST})?(?:\s(?:감사|고맙|좋겠|바라|바랍)${REST})?`,
   ],
-  // 잡아놔
-  ['order', raw`${FORM}\s?(?:놔|둬|놓아|두세)(?!${PAST})${REST}`],
+  // 잡아놔, 빼버려
+  ['order', raw`${FORM}\s?(?:놔|둬|놓아|두세|버려|버리세)(?!${PAST})${REST}`],
   // 등록 좀 부탁드립니다
   ['order', raw`${NOUN}${PARTICLE}\s?(?:처리\s?)?(?:좀\s?)?(?:부탁|바람|바랍|요망)${REST}(?:\s드${REST})?`],
   // 입금됐나, 받았는지; 받았어?
@@ -250,7 +250,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
 ];
 
 /** 매출등록, 송금받음, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|부분|분할|일괄|카드|통장|계좌|${wordsFor('receive', 'pay', 'buy', 'cash', 'deposit', 'owed', 'credit')}))`;
+const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|예약|계약|부분|분할|일괄|카드|통장|계좌|${wordsFor('appointment', 'receive', 'pay', 'buy', 'cash', 'deposit', 'owed', 'credit')}))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 

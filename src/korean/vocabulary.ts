@@ -331,7 +331,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['sell', 'office'], '출고 판매'],
   [['buy', 'office'], '입고 매입 구매=구입 주문 발주'],
   // 마당 파기 is work.
-  [['callOff'], '취소=해지=해약 계약\\s?(?:해제|파기)'],
+  [['callOff'], '취소=해지=해약=캔슬 계약\\s?(?:해제|파기)'],
 ];
 
 const words = (listed: string) => listed.trim().split(/\s+/);

@@ -31,7 +31,7 @@ const SENSES = {
   just: '방금 아까 금방 방금거 방금꺼 방금것 아까거 아까꺼 아까것',
   all: '전액 전부 모두 다 전체 싹 몽땅',
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장 전기이월 이월미수 이월미수금 이월잔액 기초잔액',
-  calendar: '달력 캘린더 일정 스케줄',
+  calendar: '달력 캘린더 일정 일정표 스케줄',
   /** A part of a sum that isn't named: 일부 입금. */
   partial: '반값 부분 일부 분할 분납 할부 반 반만 절반 절반만',
   /** Something that stands in the books already isn't as it should be. */

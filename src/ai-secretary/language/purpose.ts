@@ -23,7 +23,11 @@ export function purposeOf(reading: Reading): Purpose {
   if (isOwnCost(reading.rest)) return 'other';
   // 취소됐대 | 금강건설 현수막: whatever is named behind it, it is told or ordered.
   const isSaid = facts.verbs.some(({ verb, mood }) => verb !== 'work' && mood !== 'modifier');
-  if (!head || isSaid || isAsking(reading)) return 'other';
+  // 현수막 8일로, 시트지 3시로: it is moved there.
+  const isMoved =
+    (reading.party.isCertain || !facts.amounts.length) &&
+    [...facts.days, ...facts.times].some(({ end }) => reading.text.endsWith('로', end));
+  if (!head || isSaid || isMoved || isAsking(reading)) return 'other';
   const said = reading.text.slice(head.start, head.end);
   const before = facts.spans[facts.spans.indexOf(head) - 1];
   // 명세서 인쇄, 일정 복구

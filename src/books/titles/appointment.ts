@@ -66,7 +66,7 @@ const isPayday = (title: string, { start, end }: Span) =>
 
 /** What happens on a day besides the work: "간판 20일 오픈", "배너 15만원 금요일 준대" */
 const OF_OTHERS = new RegExp(
-  String.raw`^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|정산|${wordsFor('receive', 'pay', 'credit', 'owed', 'rest', 'means')}|[받주]기로|준[다대]|주신`,
+  String.raw`^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|정산|${wordsFor('receive', 'pay', 'credit', 'owed', 'rest', 'means')}|(?<![가-힣])[받주]기로|준[다대]|주신`,
 );
 /**
  * "17만원 내일 시공", "현수막 금요일 9만원", "간판 월요일 시공 완료": behind the work, a day is the job's, unless goods follow that may be named
@@ -106,6 +106,12 @@ export function firstDayOf({ from, to }: Pick<DaySpan, 'from' | 'to'>, today: st
   const first = addDays(from, 6) === to ? addDays(from, 1) : from;
   return first > today || to < today ? first : today;
 }
+
+/** "수요일에 실측했고 월요일 시공": where one day lies behind, the job is on the one that lies ahead. */
+export const daysOfJob = <Day extends Pick<DaySpan, 'to'>>(days: readonly Day[], today: string) => {
+  const ahead = days.filter(({ to }) => to >= today);
+  return ahead[0] ? ahead : days;
+};
 
 const LONGEST_ROUGH_DAY = 11;
 /** "50만원 받음 나머지 30만원 다음주" */
@@ -153,7 +159,7 @@ export function takeAppointment(typed: string, said?: string): Appointment {
   const rough = days[0] ? undefined : roughDayIn(title, said ?? today());
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time
-  const day = days.find(({ end }) => time && !title.slice(end, time.start).trim()) ?? days[0];
+  const day = days.find(({ end }) => time && !title.slice(end, time.start).trim()) ?? daysOfJob(days, said ?? today())[0];
   const read = [day, time].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,

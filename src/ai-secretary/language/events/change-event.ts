@@ -103,14 +103,17 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const isPlanned =
     facts.days.some(({ from }) => from > reading.today) && facts.times.some(({ isRough }) => !isRough);
   if (isPlanned && finished.mood === 'noun') return undefined;
-  // 시공 끝났어 150만원: the price would be lost.
-  if (facts.senses.has('question') || (facts.amounts.length && finished.mood === 'done')) return undefined;
+  if (facts.senses.has('question')) return undefined;
   const isUndone =
     finished !== order && (order.verb === 'cancel' || (order.verb === 'correct' && finished.isNegated));
   // 아직 안 끝났어; "Is it done?" must not mark it as done.
   if (!isOrdered(order) || (!isUndone && (finished !== order || reading.text.endsWith('?'))))
     return undefined;
   const target = targetOf(reading, facts, order);
+  // 간판 설치 완료 15만원: the job of that price, or one that the calendar doesn't have yet.
+  const [sum] = facts.amounts;
+  const job = sum && newEventOf(reading);
+  if (job && job.action !== 'create_event') return job;
   // 오늘 거 다 했어: everything; 간판 다 했어: all of that job.
   // 하늘카페 갔다왔어 tells of a visit, after which the job may go on: the user is asked.
   const isVisit = /^(?:갔다|다녀)/.test(reading.text.slice(finished.start));
@@ -119,6 +122,7 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     mode: 'complete',
     isDone: !isUndone,
     ...target,
+    ...(job && { sum: sum.value, otherwise: job }),
     ...(isVisit && { isOrdered: false }),
     ...(isAll && { isAll, date: facts.days[0]?.from ?? reading.today, endDate: facts.days[0]?.to }),
   });

@@ -1,6 +1,6 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
-import { firstDayOf } from '../../../books/titles/appointment';
+import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
@@ -119,7 +119,10 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   const { text, today } = reading;
   const { times } = facts;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
-  const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
+  const days = daysOfJob(
+    facts.days.filter(({ to, isRough }) => !isRough || to >= today),
+    today,
+  );
   // 하늘카페랑 미소치과 실측: for whom, only the card can say.
   const isForTwo =
     new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;

@@ -61,7 +61,7 @@ const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|�
  * received. What was paid in full is an entry of the ledger, and money for an open job pays that one.
  */
 export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
-  const { text, facts, party, today } = reading;
+  const { text, facts, party } = reading;
   const { verbs, parties } = facts;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
   const isOther =
@@ -78,12 +78,11 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
-  // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
-  const [day] = reading.facts.days;
+  const { day } = takeAppointment(text);
   return jobOf(
-    readSentence(calledWork(text), reading),
+    readSentence(`${day?.from ?? ''} ${calledWork(text)}`, reading),
     read,
-    { vendorName: party.name || read.vendorName, ...(day && day.from <= today && { date: day.from }) },
+    { vendorName: party.name || read.vendorName },
     isUnclear ? '📅 얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다.' : '',
   );
 }
