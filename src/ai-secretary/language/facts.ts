@@ -13,6 +13,7 @@ import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
+import { isSupply } from '../../korean/trade-words';
 import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 
@@ -177,10 +178,11 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   add(verbs.filter(isFree));
   // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.
   const parts = add(found.filter((party) => isFree(party) && !knownSense(party.part ?? '')));
+  const isThing = (word: string) => namesThing(word) || isSupply(word);
   // 명세서 봉투, 영수증 이벤트 배너
   const isPaperOfGoods = ({ text: word, end }: Word) =>
     /^(?:거래)?명세서|^청구서|^영수증/.test(word) &&
-    namesThing(text.slice(end).trim().split(/\s+/, 2).join(' '));
+    text.slice(end).trim().split(/\s+/, 2).some(isThing);
   const words = wordsIn(rest(), WORDS).map((word) =>
     isPaperOfGoods(word) || inNames.some(({ start, end }) => word.start < end && word.end > start)
       ? { ...word, sense: undefined }

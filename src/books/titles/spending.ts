@@ -231,6 +231,10 @@ const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 export const asksForPrice = (text: string, client: string) =>
   client !== '' && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text);
 
+/** "대성전기 블라인드 달아달래": whoever asks for work buys it. Of money somebody says 보내달래. */
+export const asksForWork = (text: string) =>
+  /[아어해려워와꿔]\s?달(?:래|라|란)/.test(text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?달/g, ' '));
+
 const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
@@ -240,7 +244,7 @@ export function seemsSpent(text: string, client: string): boolean {
   // "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work.
   const isOurs = client ? !isSupplier(client) : namesSale(text);
   if (isOurs && namesOffer(text) && !OF_FIRM.test(text)) return false;
-  if (asksForPrice(text, client)) return false;
+  if (asksForPrice(text, client) || asksForWork(text)) return false;
   // "김순자 싱크대 5만원 받았고 문고리는 나중에"
   if (client && !isSupplier(client) && HAS_COME_IN.test(text)) return false;
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.

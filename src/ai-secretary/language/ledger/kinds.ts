@@ -5,7 +5,7 @@ import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt } from '../../../books/titles/payout';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { isForHands, seemsSpent } from '../../../books/titles/spending';
+import { asksForWork, isForHands, seemsSpent } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
@@ -159,6 +159,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   if (has('payable')) return told('word', 'spent');
   if (isDeposit) return told('word', isVendor || isForUs || has('advanceOut') ? 'repaid' : 'received');
   if (isForUs && has('credit', 'debt', 'book')) return told('open', 'spent', 'billed');
+  if (isSeller && asksForWork(text)) return told('open', 'billed', 'spent');
   if (isSeller || isBill(text)) return told(isVendor || isCost ? 'move' : 'open', 'spent');
   // An old debt may be in the books already, or not: 지난달 미수금 30만원.
   if (has('debt') && facts.days.some(({ from, to }) => from !== to)) return told('open', 'carried', 'billed');
