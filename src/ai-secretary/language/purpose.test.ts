@@ -26,6 +26,9 @@ test.each([
   ['하늘카페 명세서 봉투 500매 5만원', today, 50_000],
   ['하늘카페 정산소 간판 다음주 월욜 38만', '2025-03-10', 380_000],
   ['하늘카페 영수증 이벤트 배너 5만원', today, 50_000],
+  ['하늘카페 거래명세서 용지 10권 5만원', today, 50_000],
+  ['하늘카페 예약취소 불가 안내판 3개 9만원', today, 90_000],
+  ['하늘카페 월요일에 실측했고 금요일 간판 시공 30만원', '2025-03-07', 300_000],
 ])('"%s" is an order', (text, date, amount) => {
   expect(read(text)).toMatchObject({
     action: 'create_event',
@@ -39,6 +42,9 @@ test.each([
   ['공과금 수납함', 'create_memo'],
   ['잔고장 수리', 'create_memo'],
   ['취소됐대 하늘카페 현수막', 'delete_event'],
+  ['하늘카페 현수막 빼버려', 'delete_event'],
+  ['하늘카페 시공취소해줘', 'delete_event'],
+  ['하늘카페 현수막 8일로', 'update_event'],
   ['하늘카페 시공 금요일로 변경', 'update_event'],
   ['하늘카페 금액 수정 30만원', 'update_event'],
   ['하늘카페 명세서 출력', 'open_statement'],
@@ -63,4 +69,42 @@ test.each([
     action: 'draft_quote',
     params: { quoteDraft: { client: '하늘카페', items } },
   });
+});
+
+test('a finished job with a price is the one of this price, or a new one', () => {
+  expect(read('하늘카페 간판 설치 완료 15만원')).toMatchObject({
+    action: 'update_event',
+    params: { mode: 'complete', sum: 150_000, otherwise: { params: { amount: 150_000 } } },
+  });
+});
+
+// As the manual, the buttons and the hints of the assistant say it
+test.each([
+  ['내일 오후 2시 하늘카페 시공 50만원 일정 잡아줘', 'create_event'],
+  ['하늘카페 시공 하루 미뤄줘', 'update_event'],
+  ['내일 하늘카페 일정 모레로 옮겨줘', 'update_event'],
+  ['오늘 일정 모두 완료 처리해줘', 'update_event'],
+  ['방금 넣은 거 취소해줘', 'delete_event'],
+  ['오늘 일정 정리해줘', 'query_schedule'],
+  ['하늘카페 거래내역에 현수막 5만원 추가해줘', 'create_ledger_entry'],
+  ['하늘카페 선입금 50만원 등록해줘', 'create_ledger_entry'],
+  ['하늘카페 5만원 입금', 'create_ledger_entry'],
+  ['대한아크릴 자재 5만원 매입', 'create_ledger_entry'],
+  ['하늘카페 현수막 금액 6만원으로 바꿔줘', 'update_event'],
+  ['하늘카페 미수금 얼마야?', 'query_vendor'],
+  ['하늘카페 거래명세표 띄워줘', 'open_statement'],
+  ['하늘카페 전화번호 알려줘', 'query_contact'],
+  ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary'],
+  ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid'],
+  ['포스트잇에 갈바 주문 적어줘', 'create_memo'],
+  ['오늘 사장님 브리핑 해줘', 'boss_briefing'],
+  ['기억 목록 보여줘', 'list_memories'],
+  ['카톡 전송 센터 열어줘', 'kakao_center'],
+  ['거래명세서 예약발송 관리 열어줘', 'open_schedule'],
+  ...[
+    ...['거래명세표 메일 일괄발송 열어줘', '발송 내역 보여줘', '홈택스 엑셀 열어줘', '견적서 관리 열어줘'],
+    ...['새 일정 등록 창 열어줘', '명세표 스캔 열어줘', '매출원장 열어줘'],
+  ].map((text) => [text, 'open_modal'] as const),
+])('"%s" is a command: %s', (text, action) => {
+  expect(read(text)?.action).toBe(action);
 });
