@@ -60,8 +60,8 @@ function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
   return /[가-힣]{2}/.test(clause) ? clause : withoutOrder(text.slice(0, day.start));
 }
 
-/** A bill or a receipt that was pasted: its days have been. */
-const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증)\s*\n/;
+/** A bill, a receipt or a list that was pasted: its days have been. */
+const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증|내역)\s*\n/;
 
 /** `text` has its days out of sight, and `day` holds its particle. */
 export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking {

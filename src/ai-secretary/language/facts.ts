@@ -181,8 +181,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const isThing = (word: string) => namesThing(word) || isSupply(word);
   // 명세서 봉투, 영수증 이벤트 배너
   const isPaperOfGoods = ({ text: word, end }: Word) =>
-    /^(?:거래)?명세서|^청구서|^영수증/.test(word) &&
-    text.slice(end).trim().split(/\s+/, 2).some(isThing);
+    /^(?:거래)?명세서|^청구서|^영수증/.test(word) && text.slice(end).trim().split(/\s+/, 2).some(isThing);
   const words = wordsIn(rest(), WORDS).map((word) =>
     isPaperOfGoods(word) || inNames.some(({ start, end }) => word.start < end && word.end > start)
       ? { ...word, sense: undefined }

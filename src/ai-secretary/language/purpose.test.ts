@@ -101,10 +101,13 @@ test.each([
   ['기억 목록 보여줘', 'list_memories'],
   ['카톡 전송 센터 열어줘', 'kakao_center'],
   ['거래명세서 예약발송 관리 열어줘', 'open_schedule'],
-  ...[
-    ...['거래명세표 메일 일괄발송 열어줘', '발송 내역 보여줘', '홈택스 엑셀 열어줘', '견적서 관리 열어줘'],
-    ...['새 일정 등록 창 열어줘', '명세표 스캔 열어줘', '매출원장 열어줘'],
-  ].map((text) => [text, 'open_modal'] as const),
+  ['거래명세표 메일 일괄발송 열어줘', 'open_modal'],
+  ['발송 내역 보여줘', 'open_modal'],
+  ['홈택스 엑셀 열어줘', 'open_modal'],
+  ['견적서 관리 열어줘', 'open_modal'],
+  ['새 일정 등록 창 열어줘', 'open_modal'],
+  ['명세표 스캔 열어줘', 'open_modal'],
+  ['매출원장 열어줘', 'open_modal'],
 ])('"%s" is a command: %s', (text, action) => {
   expect(read(text)?.action).toBe(action);
 });

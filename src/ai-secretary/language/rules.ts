@@ -8,7 +8,7 @@ import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
 import { readNewEvent } from './events/new-event';
-import { hasSense } from './facts';
+import { isWord } from './facts';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
@@ -183,7 +183,9 @@ const newClient: Rule = ({ text }) => {
 const asked: Rule = (reading) => {
   const { text, party, facts } = reading;
   // 정우건설 300만원 청구서 보내줘
-  const isPaper = party.name !== '' && hasSense(facts, 'paper', 'book');
+  const isPaper =
+    party.name !== '' &&
+    facts.spans.some((span) => isWord(span) && span.sense && /청구서|명세|원장/.test(span.text));
   // 하늘카페 외상 20만원 정리함 and 대성총판 외상값 200 이체 tell of it.
   const hasSum = facts.amounts.length > 0 || SHORT_SUM.test(text);
   const isTold = hasSum && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);

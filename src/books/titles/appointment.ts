@@ -8,6 +8,7 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { DAY_WORKER, isProductOrSpecWord } from '../../korean/trade-words';
+import { COUNTER } from '../../korean/units';
 import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
@@ -68,13 +69,17 @@ const isPayday = (title: string, { start, end }: Span) =>
 const OF_OTHERS = new RegExp(
   String.raw`^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|정산|${wordsFor('receive', 'pay', 'credit', 'owed', 'rest', 'means')}|(?<![가-힣])[받주]기로|준[다대]|주신`,
 );
+const IS_COUNT = new RegExp(`^\\d+\\s?${COUNTER}`);
 /**
  * "17만원 내일 시공", "현수막 금요일 9만원", "간판 월요일 시공 완료": behind the work, a day is the job's, unless goods follow that may be named
  * by it: "수요일 예배 현수막".
  */
 function isOfWork(title: string, { start, end }: Span): boolean {
   const rest = title.slice(end).trimStart();
+  // 파이프 1/2 20개
+  const isSize = /^\d+\/\d+$/.test(title.slice(start, end)) && IS_COUNT.test(rest);
   return (
+    !isSize &&
     /[가-힣/]/.test(title.slice(start, end)) &&
     (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) || !(namesThing(rest) || OF_OTHERS.test(rest)))
   );
@@ -159,7 +164,9 @@ export function takeAppointment(typed: string, said?: string): Appointment {
   const rough = days[0] ? undefined : roughDayIn(title, said ?? today());
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time
-  const day = days.find(({ end }) => time && !title.slice(end, time.start).trim()) ?? daysOfJob(days, said ?? today())[0];
+  const day =
+    days.find(({ end }) => time && !title.slice(end, time.start).trim()) ??
+    daysOfJob(days, said ?? today())[0];
   const read = [day, time].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,

@@ -233,7 +233,9 @@ export const asksForPrice = (text: string, client: string) =>
 
 /** "대성전기 블라인드 달아달래": whoever asks for work buys it. Of money somebody says 보내달래. */
 export const asksForWork = (text: string) =>
-  /[아어해려워와꿔]\s?달(?:래|라|란)/.test(text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?달/g, ' '));
+  /[아어해려워와꿔]\s?달(?:래|라|란)/.test(
+    text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?달/g, ' '),
+  );
 
 const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 

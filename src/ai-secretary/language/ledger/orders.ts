@@ -360,9 +360,10 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   // 하늘카페 현수막 5만원: a job with its price
   const isJob = !isMoved && !text.includes(`${vendorName}에서`);
   if (price && isJob && namesGoods(withoutNames(text))) return newEventOf(reading, price);
-  // A price on a day to come is that of a job.
+  // A price on a day to come is that of a job, unless it is a bill that the firm has to pay by then.
   const ways = options?.map((option) => boughtElsewhere(option, reading)) ?? optionsFor(reading, vendorName);
-  return isLater ? undefined : openCard(reading, ways);
+  if (isLater) return isBill(text) ? openCard(reading, ways, { paymentStatus: 'unpaid' }) : undefined;
+  return openCard(reading, ways);
 }
 
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
