@@ -205,143 +205,187 @@ function vatHintOf(
   return mode;
 }
 
+// ---- the steps of a title, in their order. Where one finds nothing, the title has no price that is certain.
+
+/** What was ordered, without tags and greeting. */
+function orderIn(title: string): { tags: string; order: string } | undefined {
+  const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
+  // "[수금] 하늘카페 30만원" is money that the firm has already earned.
+  if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
+    return undefined;
+  const { text, isOpen } = orderOf(title.trim().slice(tags.length));
+  // Of a pasted table only its reader knows which figure is whose.
+  if (isOpen || isHeadLine(text)) return undefined;
+  // "하늘카페 - 간판 - 30만원" is no discount.
+  const order = withoutIntroduction(text)
+    .replaceAll('_', ' ')
+    .replace(/(?<= - .*) - (?=\d)/, '   ');
+  return { tags, order };
+}
+
+/** The job without its day and time. */
+function withoutAppointment(order: string): string {
+  const { days, times } = appointmentIn(withoutNames(order));
+  // "점심 3만원" is a meal.
+  const isMeal = ({ start, end }: Span) => isBill(order.slice(start, end)) && /^\s*\d/.test(order.slice(end));
+  // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
+  // And "배너 5만원 월말에 결제" says when it will be paid.
+  const [firstSum] = findAmounts(order);
+  const about = findDays(order, { today: today() }).filter(
+    ({ end }) => order[end - 1] === '에' && end <= (firstSum?.start ?? end),
+  );
+  return wordsLeft(order, [...days, ...about, ...times.filter((time) => !isMeal(time))]);
+}
+
+/** The prices of a job, and what else of it was understood. */
+function pricesIn(job: string) {
+  const portions = portionsIn(withoutNames(job));
+  const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
+  const nameless = withoutNames(text);
+  const spans = withPaidSums(nameless, readText(nameless));
+  const sums = spans.filter((span) => span.kind === 'amount');
+  // "하늘카페 에어컨 8만원 카드"
+  const isSold = wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
+  const parts = pricedParts(nameless, spans, isSold);
+  const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
+  if (!parts[0] || vatHint === undefined) return undefined;
+  const [first, last] = [parts[0].price, parts.at(-1)!.price];
+  const notes = paymentNotesIn(nameless, spans);
+  const hidden = [...besidesItems(spans), ...moneyNotesIn(nameless, spans)];
+  const rest = wordsLeft(text, hidden);
+  const words = tidy(rest);
+  const before = tidy(rest.slice(0, first.start));
+  const behind = tidy(rest.slice(last.end));
+  return {
+    ...{ portions, text, nameless, spans, sums, isSold, parts, vatHint, first, last },
+    ...{ notes, hidden, words, before, behind },
+  };
+}
+type Prices = NonNullable<ReturnType<typeof pricesIn>>;
+
+/** Who is billed. Nothing when several are named: whose price it is can't be told. */
+function vendorIn({ words, before, behind }: Prices, tags: string, chosen: string): TitleClient | undefined {
+  if (namesSeveralClients(`${tags} ${words}`)) return undefined;
+  // "[하늘카페] 현수막 5만원"
+  const named = clientOfTitle(words, isNoParty(chosen) ? knownClientIn(tags) : chosen, before);
+  if (named.name || named.open) return named;
+  // "현수막 9만원 다온상사", "[다온상사] 현수막", "간판청소 별빛치과 15만원"
+  const behindGoods = words
+    .split(' ')
+    .filter((word) => !isProductOrSpecWord(word))
+    .join(' ');
+  const others = [behind, tags.replace(/[[\]]/g, ' '), behindGoods].map(clientBehind);
+  return { name: others.find(Boolean) ?? '', exists: false };
+}
+/** As the title calls him. */
+const calledIn = ({ name, open }: TitleClient) => name || (open?.written ?? '');
+
+/** Whether the firm itself may have spent the money. */
+function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientChosen: boolean): boolean {
+  const { text, nameless, spans, hidden, words, behind } = prices;
+  const client = calledIn(vendor);
+  const priced: TitleOfSum = {
+    ...{ words, behind, client, isClientChosen, text: nameless },
+    work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), client),
+    isClientKnown: vendor.exists,
+  };
+  // "수원 카페 폐기물 70만원" is no sale to somebody new, when it may be what the job of 김영희(수원) takes.
+  const mayBeFor = isClientChosen ? [] : proposedClientsIn(words);
+  const isCostFor = ({ name }: Pick<TitleClient, 'name'>) =>
+    isSpentByFirm({ ...priced, client: name, isClientKnown: true });
+  return payoutIn(job) !== undefined || isSpentByFirm(priced) || mayBeFor.some(isCostFor);
+}
+
+/** The rows of the customer's paper. Nothing when what stands beside a price isn't what it is for. */
+function itemsIn(prices: Prices, vendor: TitleClient): SmartTitleItem[] | undefined {
+  const { text, nameless, spans, isSold, parts, first, last, notes, hidden, behind } = prices;
+  const called = calledIn(vendor);
+  const withoutVendor = (name: string) => tidy(withoutClient(name, called));
+  // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
+  const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, first.start));
+  if (!parts[1] && goodsBefore && !hasProduct(goodsBefore) && namesThing(behind)) return undefined;
+  if (unreadBehind(nameless, last, [...spans, ...hidden], called)[0]) return undefined;
+  const itemsOf = (priced: readonly PricedPart[]) =>
+    priced.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
+  // "간판 12만원 배너 5만원 합계 17만원"
+  const besides = first.role === 'total' ? spans.filter((span) => span !== first) : [];
+  const inTotal = itemsOf(pricedParts(wordsLeft(nameless, [first]), besides, isSold));
+  const isAddedUp = inTotal.length > 1 && sumOf(inTotal, (item) => item?.lineSupply ?? 0) === first.value;
+  const items = isAddedUp ? inTotal : itemsOf(parts);
+  return items.every((item) => item !== undefined) ? items : undefined;
+}
+
+/** What has come in of the price. Nothing when the words tell of a sale that was booked before. */
+function paymentIn(title: string, tags: string, job: string, prices: Prices, price: number) {
+  const { portions, nameless, sums, parts, first, last, notes } = prices;
+  const notesOnPrice = notesOn(last, notes, sums);
+  const said = [...paymentNotesIn(tags, []), ...notesOnPrice].flatMap(({ says }) =>
+    says === 'to-come' ? [] : says,
+  );
+  // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
+  if (said.includes('come') && parts.some((part) => part.price.role === 'balance')) return undefined;
+  const deposits = depositsIn(title);
+  // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
+  const namesAllParts = deposits.rest > 0 && deposits.agreed + deposits.rest === price;
+  const isSettled = namesAllParts && deposits.isSettled;
+  // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
+  const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
+  // "간판 120만원 잔금 40만원 남음"
+  const hasRest = !namesAllParts && parts.length < sums.length && deposits.rest > 0;
+  // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
+  if (hasRest && isPaid) return undefined;
+  // "절반은 카드, 절반은 현금"
+  const share = sumOf(portions, (portion) => portion.share ?? 0);
+  const receipt: Receipt | false = isPaid
+    ? PAID_WITHOUT_VAT.test(title)
+      ? { sum: price }
+      : { share: 1 }
+    : deposits.received
+      ? { sum: deposits.received }
+      : share > 0 && share <= 1 && { share };
+  const isMeansAlone = portions[0]
+    ? portions.every(({ start, end }) => PORTION_BY_MEANS.test(withoutNames(job).slice(start, end)))
+    : isPaid &&
+      !isSettled &&
+      notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
+  const isPart = portions.length > 0 || hasRest || said.includes('part');
+  return {
+    ...(receipt && { receipt }),
+    ...(isMeansAlone && { isMeansAlone }),
+    isPart,
+    isPayment: said.length > 0 || isPart || !!receipt,
+    isWhole: said.length > 0 && IS_WHOLE.test(title),
+    // "현수막 총 55,000원", "현판 60만원 입금": no VAT comes on top.
+    isWholePrice: first.role === 'total' || ((said.length > 0 || isSettled) && !isPart && !parts[1]),
+  };
+}
+
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
 export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
-    const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
-    // "[수금] 하늘카페 30만원" is money that the firm has already earned.
-    if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
-      return { hasPrice: false };
-    const order = orderOf(title.trim().slice(tags.length));
-    // Of a pasted table only its reader knows which figure is whose.
-    if (order.isOpen || isHeadLine(order.text)) return { hasPrice: false };
-    const typed = withoutIntroduction(order.text)
-      .replaceAll('_', ' ')
-      // "하늘카페 - 간판 - 30만원" is no discount.
-      .replace(/(?<= - .*) - (?=\d)/, '   ');
-    const { days, times } = appointmentIn(withoutNames(typed));
-    // "점심 3만원" is a meal.
-    const isMeal = ({ start, end }: Span) =>
-      isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
-    // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
-    // And "배너 5만원 월말에 결제" says when it will be paid.
-    const [firstSum] = findAmounts(typed);
-    const about = findDays(typed, { today: today() }).filter(
-      ({ end }) => typed[end - 1] === '에' && end <= (firstSum?.start ?? end),
-    );
-    const job = wordsLeft(typed, [...days, ...about, ...times.filter((time) => !isMeal(time))]);
-    const portions = portionsIn(withoutNames(job));
-    const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
-    const nameless = withoutNames(text);
-    const spans = withPaidSums(nameless, readText(nameless));
-    const sums = spans.filter((span) => span.kind === 'amount');
-    // "하늘카페 에어컨 8만원 카드"
-    const isSold = wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
-    const parts = pricedParts(nameless, spans, isSold);
-    const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
-    if (!parts[0] || vatHint === undefined) return { hasPrice: false };
-
-    const notes = paymentNotesIn(nameless, spans);
-    const hidden = [...besidesItems(spans), ...moneyNotesIn(nameless, spans)];
-    const words = tidy(wordsLeft(text, hidden));
-    // Whose price it is can't be told.
-    if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
-    // "[하늘카페] 현수막 5만원"
-    const tagged = knownClientIn(tags);
-    const explicit = ignoreExplicitClient ? '' : explicitClient;
-    const beforePrice = tidy(wordsLeft(text, hidden).slice(0, parts[0].price.start));
-    const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit, beforePrice);
-    const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
-    // "현수막 9만원 다온상사", "[다온상사] 현수막", "간판청소 별빛치과 15만원"
-    const behindGoods = words
-      .split(' ')
-      .filter((word) => !isProductOrSpecWord(word))
-      .join(' ');
-    const others = [behind, tags.replace(/[[\]]/g, ' '), behindGoods].map(clientBehind);
-    const vendor: TitleClient =
-      named.name || named.open ? named : { name: others.find(Boolean) ?? '', exists: false };
-    const called = vendor.name || (vendor.open?.written ?? '');
-    const priced: TitleOfSum = {
-      words,
-      work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), called),
-      behind,
-      client: called,
-      isClientKnown: vendor.exists,
-      isClientChosen: !isNoParty(explicit),
-      text: nameless,
-    };
-    // "수원 카페 폐기물 70만원" is no sale to somebody new, when it may be what the job of 김영희(수원) takes.
-    const mayBeFor = isNoParty(explicit) ? proposedClientsIn(words) : [];
-    const isCostFor = ({ name }: Pick<TitleClient, 'name'>) =>
-      isSpentByFirm({ ...priced, client: name, isClientKnown: true });
-    if (payoutIn(job) || isSpentByFirm(priced) || mayBeFor.some(isCostFor)) return { hasPrice: false };
-    const withoutVendor = (name: string) => tidy(withoutClient(name, called));
-    // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
-    const goodsBefore = withoutVendor(wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start));
-    if (!parts[1] && goodsBefore && !hasProduct(goodsBefore) && namesThing(behind))
-      return { hasPrice: false };
-    const itemsOf = (priced: readonly PricedPart[]) =>
-      priced.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
-    const { price } = parts[0];
-    // "간판 12만원 배너 5만원 합계 17만원"
-    const besides = price.role === 'total' ? spans.filter((span) => span !== price) : [];
-    const inTotal = itemsOf(pricedParts(wordsLeft(nameless, [price]), besides, isSold));
-    const isAddedUp = inTotal.length > 1 && sumOf(inTotal, (item) => item?.lineSupply ?? 0) === price.value;
-    const items = isAddedUp ? inTotal : itemsOf(parts);
-    if (!items.every((item) => item !== undefined)) return { hasPrice: false };
-    const notesOnPrice = notesOn(parts.at(-1)!.price, notes, sums);
-    if (unreadBehind(nameless, parts.at(-1)!.price, [...spans, ...hidden], called)[0])
-      return { hasPrice: false };
-    const said = [...paymentNotesIn(tags, []), ...notesOnPrice].flatMap(({ says }) =>
-      says === 'to-come' ? [] : says,
-    );
-    // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
-    if (said.includes('come') && parts.some(({ price }) => price.role === 'balance'))
-      return { hasPrice: false };
-    const rawSupplySum = items.reduce((sum, item) => sum + item.lineSupply, 0);
-    const deposits = depositsIn(title);
-    // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
-    const namesAllParts = deposits.rest > 0 && deposits.agreed + deposits.rest === rawSupplySum;
-    const isSettled = namesAllParts && deposits.isSettled;
-    // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
-    const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
-    // "절반은 카드, 절반은 현금"
-    const share = sumOf(portions, (portion) => portion.share ?? 0);
-    const receipt: Receipt | false = isPaid
-      ? PAID_WITHOUT_VAT.test(title)
-        ? { sum: rawSupplySum }
-        : { share: 1 }
-      : deposits.received
-        ? { sum: deposits.received }
-        : share > 0 && share <= 1 && { share };
-    const isMeansAlone = portions[0]
-      ? portions.every(({ start, end }) => PORTION_BY_MEANS.test(withoutNames(job).slice(start, end)))
-      : isPaid &&
-        !isSettled &&
-        notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
-    // "간판 120만원 잔금 40만원 남음"
-    const hasRest = !namesAllParts && parts.length < sums.length && deposits.rest > 0;
-    // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
-    if (hasRest && isPaid) return { hasPrice: false };
-    const isPart = portions.length > 0 || hasRest || said.includes('part');
-    // "현수막 총 55,000원", "현판 60만원 입금": no VAT comes on top.
-    const isWholePrice =
-      parts[0].price.role === 'total' || ((said.length > 0 || isSettled) && !isPart && !parts[1]);
+    const NO_PRICE = { hasPrice: false } as const;
+    const chosen = ignoreExplicitClient ? '' : explicitClient;
+    const { tags, order } = orderIn(title) ?? { tags: '', order: '' };
+    const job = withoutAppointment(order);
+    const prices = pricesIn(job);
+    const vendor = prices && vendorIn(prices, tags, chosen);
+    if (!vendor || mayBeSpent(job, prices, vendor, !isNoParty(chosen))) return NO_PRICE;
+    const items = itemsIn(prices, vendor);
+    const rawSupplySum = sumOf(items ?? [], ({ lineSupply }) => lineSupply);
+    const payment = items && paymentIn(title, tags, job, prices, rawSupplySum);
+    if (!payment) return NO_PRICE;
+    const { isWholePrice, ...paid } = payment;
     return {
       hasPrice: true,
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
       ...(vendor.open && { openClient: vendor.open }),
-      vatHint: vatHint || (isWholePrice ? vatModeOfWhole(vendor.name) : ''),
+      vatHint: prices.vatHint || (isWholePrice ? vatModeOfWhole(vendor.name) : ''),
       rawSupplySum,
       items,
-      ...(receipt && { receipt }),
-      ...(isMeansAlone && { isMeansAlone }),
-      isPart,
-      isPayment: said.length > 0 || isPart || !!receipt,
-      isWhole: said.length > 0 && IS_WHOLE.test(title),
+      ...paid,
       ...(changesOrder(title) && { changesOrder: true }),
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };
