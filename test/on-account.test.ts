@@ -24,7 +24,7 @@ import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, TODAY } from './fixtures';
+import { aClient, anEvent, TODAY } from './fixtures';
 import { openJob } from './job-form';
 import { aDocument, booksOf } from './ledger';
 import { openFirm } from './no-page';
@@ -187,6 +187,12 @@ test.each([
   expect(claimOn(party, direction === 'sales').total).toBe(left);
   const rows = buildAllEnrichedPsmStatements(direction === 'sales');
   expect(sumOf(rows, ({ vatAmount }) => vatAmount)).toBe(left - Math.round(left / 1.1));
+});
+
+test('what was typed into the calendar is called without its VAT as well', () => {
+  booksOf(anEvent({ client_name: '대성목재', expense_amount: 66_000, payment_status: 'expense' }));
+  const returned = (sum: number) => returnIn(`대성목재 합판 ${sum}원 반품`, '대성목재').sum;
+  expect([60_000, 66_000, 50_000].map(returned)).toEqual([-66_000, -66_000, -50_000]);
 });
 
 test('a deposit that goes back leaves nothing owing, also of work that was called off with it', async () => {

@@ -43,7 +43,7 @@ export function tellCorrection(event: CalendarEvent): string {
   const { party, sum } = invoiceToCorrect(event) ?? { party: '', sum: 0 };
   if (lowersInvoice(event))
     return `${party} ${event.amount ? '반품' : '할인'} ${formatWon(priceOf(event) - sum)}`;
-  const price = event.amount === sum ? '' : formatWon(event.amount || 0);
+  const price = priceOf(event) === sum ? '' : formatWon(priceOf(event));
   const client = party === nameOf(event) ? '' : nameOf(event);
   return `${party} ${formatWon(sum)} → ${event.is_deleted ? '삭제' : [client, price].filter(Boolean).join(' ')}`;
 }

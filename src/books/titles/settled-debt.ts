@@ -1,5 +1,6 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
+import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon, splitVat, type VatBreakdown } from '../../core/values/money';
 import { findDays } from '../../korean/days';
@@ -103,18 +104,29 @@ const countIn = (text: string) => findQuantities(text).find(({ measure }) => mea
 /** 6만원 of "배너 2개 반품 개당 3만원" */
 const sumOfAll = (text: string, { value, per }: Amount) => (per === '개' ? value * countIn(text) : value);
 
+/** What a line comes to. Of one that the ledger has booked the unit price may hold the VAT or not, whatever the bill's mode is. */
+function priceOfLine({ unitPrice, qty, supply, tax = 0 }: QuoteItem, mode: LedgerRow['vatMode']): VatBreakdown {
+  if (supply === undefined) return applyVatMode(Number(unitPrice || 0) * Number(qty || 1), mode);
+  return { supply, vat: tax, total: supply + tax };
+}
+
 /** What a bill, each of its lines, so many of them, and what is open of it come to without and with the VAT. */
 function pricesIn(
   { items, vatMode, supplyAmount, totalAmount, unpaidAmount }: LedgerRow,
   count: number,
 ): VatBreakdown[] {
-  const lines = items.flatMap(({ unitPrice, qty }) =>
-    [1, count, Number(qty || 1)].map((pieces) => Number(unitPrice) * pieces),
-  );
+  const lines = items.flatMap((item) => {
+    const line = priceOfLine(item, vatMode);
+    const qty = Number(item.qty || 1);
+    return [1, count, qty].map((pieces) => {
+      const [supply, total] = [line.supply, line.total].map((sum) => Math.round((sum * pieces) / qty));
+      return { supply: supply!, vat: total! - supply!, total: total! };
+    });
+  });
   return [
     { supply: supplyAmount, vat: totalAmount - supplyAmount, total: totalAmount },
     splitVat(unpaidAmount),
-    ...lines.map((price) => applyVatMode(price || 0, vatMode)),
+    ...lines,
   ];
 }
 
