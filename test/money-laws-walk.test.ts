@@ -7,11 +7,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { Message } from '../src/ai-secretary/types';
 import { sumOf } from '../src/books/rules/amounts';
-import { getLedgerData, isOffer, isSettlementVoucher } from '../src/books/rules/classify';
+import { getLedgerData, isOffer, isPurchaseStatementEvent, isSettlementVoucher } from '../src/books/rules/classify';
 import { balanceChange } from '../src/books/rules/ledger/chronology';
-import { isPayable, receivedIn } from '../src/books/rules/ledger/details';
+import { receivedIn, turnoverOf } from '../src/books/rules/ledger/details';
 import { collectionOf } from '../src/books/rules/ledger/event-figures';
-import { claimOn, getDatedRows, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { claimOn, getDatedRows, getPartyLedger, unspentCredit } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import {
@@ -19,6 +19,7 @@ import {
   toggleEventPaymentPaid,
   toggleEventStar,
 } from '../src/calendar/actions/quick-actions';
+import { saidOption } from '../src/calendar/automatics/money-choice';
 import {
   carryOverAllOverdueToToday,
   carryOverEventToToday,
@@ -28,11 +29,13 @@ import {
 } from '../src/calendar/day-panel/overdue';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
 import { commitRows, findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, monthOf, today } from '../src/core/values/dates';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
@@ -86,10 +89,7 @@ function books() {
       [state.currentYear, state.currentMonth] = [Number(month.slice(0, 4)), Number(month.slice(5)) - 1];
       const ofMonth = rows.filter(({ date }) => monthOf(date) === month);
       const { revenue, expense, collected } = periodTally();
-      expect([revenue.sum, collected.sum]).toEqual([
-        sumOf(ofMonth.filter(isPayable), ({ totalAmount }) => totalAmount),
-        receivedIn(ofMonth),
-      ]);
+      expect([revenue.sum, collected.sum]).toEqual([sumOf(ofMonth, turnoverOf), receivedIn(ofMonth)]);
       return [revenue.sum, expense.sum, collected.sum];
     }),
   };
@@ -97,7 +97,11 @@ function books() {
 
 /** What has come in for a job that has no price yet, unless its user has found it to be for another one. */
 const depositOf = (event: CalendarEvent) =>
-  event.is_deleted || event.amount || isSettlementVoucher(event) || getLedgerData(event).paysOthers
+  event.is_deleted ||
+  event.amount ||
+  isSettlementVoucher(event) ||
+  isPurchaseStatementEvent(event) ||
+  getLedgerData(event).paysOthers
     ? 0
     : Number(event.paid_amount) || 0;
 
@@ -182,6 +186,28 @@ test.each(WALKS)('walk %i: work moves no money, and what is asked adds up', asyn
       const [client, sum, direction] = [pick(CLIENTS), amount(), pick(['prepaid_in', 'collection'] as const)];
       log.push(`  ${direction} ${client} ${sum}`);
       await book(direction, client, sum);
+    },
+    async 'deposit told in a line'() {
+      const line = `${pick(CLIENTS)} ${pick(['계약금', '선금', '간판 착수금'])} ${1 + random(300)}만원 받음`;
+      const options = openMoneyIn(line);
+      const certain = saidOption(line, options);
+      const choice = certain ?? pick(options.filter(({ isAhead }) => isAhead));
+      log.push(`  ${line} → ${choice?.kind} ${choice?.bill?.name ?? ''}`);
+      await saveMobileQuickEvent(line, undefined, choice);
+    },
+    async 'goods came back'() {
+      const [party, sum] = [pick(CLIENTS), amount()];
+      log.push(`  ${party} ${sum}`);
+      await commitRows({ cal_events: bookDocument(aDocument('sales', -sum, { party, date: today() })).rows });
+    },
+    async 'money given back'() {
+      const party = pick(CLIENTS);
+      const sum = unspentCredit(party);
+      log.push(`  ${party} ${sum}`);
+      if (!sum) return;
+      openErpVoucherModal('', { direction: 'payment', party, sum, isRefund: true });
+      openModals.set(['erp-voucher-modal']);
+      await saveErpVoucher();
     },
     async 'paid tick'() {
       const id = pickJob((each) => Boolean(findRow('cal_events', each)!.amount));
