@@ -86,6 +86,9 @@ test.each(Object.keys(CHANGES))('once invoiced, %s', async (name) => {
   expect(told()).toEqual({ upload: 0, corrections: 0 - less, taxed: 176_000 - less });
   await commitRows({ cal_events: salesToCorrect().map(asCorrected) });
   expect(told()).toEqual({ upload: 0, corrections: 0, taxed: 176_000 - less });
+  // What is sold next is invoiced whole.
+  book({ amount: 60_000, items: items('안내판') });
+  expect(told().upload).toBe(66_000);
 });
 
 test.each(['goods came back', 'a part came back'])('before the invoice, %s', async (name) => {
@@ -93,6 +96,10 @@ test.each(['goods came back', 'a part came back'])('before the invoice, %s', asy
   book({ amount: 100_000, items: items('현수막') });
   await change(book({ amount: 60_000, items: items('안내판') }));
   expect(told()).toEqual({ upload: 176_000 - less, corrections: 0, taxed: 176_000 - less });
+  const invoiced = baseStatements().map(({ id }) => id);
+  await changeRows('cal_events', invoiced, { tax_invoice_status: 'issued' });
+  book({ amount: 60_000, items: items('안내판') });
+  expect(told()).toEqual({ upload: 66_000, corrections: 0, taxed: 242_000 - less });
 });
 
 test.each(['issued', 'none'])(

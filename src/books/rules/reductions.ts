@@ -9,7 +9,7 @@ import { bookWithoutMoney } from './books';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
 import { getStatementDetails, isPayable, isReturn, isVoucherRow } from './ledger/details';
 import { getPartyLedger, type Ledger } from './ledger/ledgers';
-import type { EnrichedStatement, StatementDetails } from './types';
+import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 /** The sale whose goods came back: one of the same goods, of just that price, else the latest that holds as much. */
 function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatement | undefined {
@@ -26,40 +26,55 @@ function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatem
 const hasInvoice = (event: CalendarEvent | undefined) =>
   event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
 
-/** By how much the document lowers sales that the tax office has invoices of. */
-function invoicedPart(document: CalendarEvent): number {
+/** A return that was booked before the invoice is a part of it. */
+const inInvoice = (returned: CalendarEvent | undefined) =>
+  returned && !returned.is_deleted && !getLedgerData(returned).correctsInvoice
+    ? Math.max(0, -Number(returned.amount))
+    : 0;
+
+/** Which sale the document lowers, and by how much those that the tax office has invoices of. */
+function loweredBy(document: CalendarEvent): Pick<LedgerData, 'lowersSale' | 'correctsInvoice'> {
   const row = getStatementDetails(document, true);
   if (isReturn(row)) {
-    const sale = row.vatAmount ? saleOfReturn(row, getPartyLedger(row.vendorName, true)) : undefined;
-    return hasInvoice(sale?.rawEvent) ? -row.totalAmount : 0;
+    const ledger = getPartyLedger(row.vendorName, true);
+    const { lowersSale } = getLedgerData(document);
+    const sale = ledger.find(({ id }) => id === lowersSale) ?? saleOfReturn(row, ledger);
+    const isInvoiced = row.vatAmount && hasInvoice(sale?.rawEvent);
+    const known = inInvoice(findRow('cal_events', document.id));
+    return {
+      lowersSale: sale?.id,
+      correctsInvoice: (isInvoiced && -row.totalAmount - known) || undefined,
+    };
   }
   // A debt that is written off was sold all the same.
-  if (!isVoucherRow(row) || bookWithoutMoney(row.ledgerBook) !== '할인') return 0;
-  return sumOf(row.settledAllocations, ({ id, appliedAmt }) =>
+  if (!isVoucherRow(row) || bookWithoutMoney(row.ledgerBook) !== '할인') return {};
+  const sum = sumOf(row.settledAllocations, ({ id, appliedAmt }) =>
     hasInvoice(findRow('cal_events', id)) ? toWon(appliedAmt) : 0,
   );
+  return { correctsInvoice: sum || undefined };
 }
 
 /** Notes on a document that is booked now which invoices it makes wrong. Once they were corrected, it stays as it is. */
 export function withInvoiceLowered(document: CalendarEvent): CalendarEvent {
-  const { correctsInvoice, corrections } = getLedgerData(document);
-  if (corrections || !isSalesStatementEvent(document)) return document;
-  const lowered = invoicedPart(document) || undefined;
-  return lowered === correctsInvoice ? document : withLedgerData(document, { correctsInvoice: lowered });
+  const known = getLedgerData(document);
+  if (known.corrections || !isSalesStatementEvent(document)) return document;
+  const { lowersSale, correctsInvoice } = loweredBy(document);
+  const isKnown = lowersSale === known.lowersSale && correctsInvoice === known.correctsInvoice;
+  return isKnown ? document : withLedgerData(document, { lowersSale, correctsInvoice });
 }
 
 const isOpen = ({ taxStatus }: StatementDetails) => ['unissued', 'none'].includes(taxStatus);
 
 function lessReturned(ledger: Ledger): Ledger {
-  const returns = ledger.filter(
-    (row) => isReturn(row) && isOpen(row) && !getLedgerData(row.rawEvent).correctsInvoice,
-  );
+  const returns = ledger.filter((row) => isReturn(row) && isOpen(row));
   if (!returns.length) return ledger;
   const left = new Map(ledger.map((row) => [row.id, row]));
   for (const returned of returns) {
     const isPossible = (row: EnrichedStatement) => row.vendorName === returned.vendorName && isOpen(row);
-    const sale = saleOfReturn(returned, [...left.values()].filter(isPossible));
-    if (!sale) continue;
+    const own = left.get(getLedgerData(returned.rawEvent).lowersSale ?? '');
+    const sale = own ?? saleOfReturn(returned, [...left.values()].filter(isPossible));
+    // Whatever was invoiced has left the return out, or is corrected by it.
+    if (!sale || !isOpen(sale)) continue;
     left.delete(returned.id);
     left.set(sale.id, {
       ...sale,

@@ -104,8 +104,10 @@ interface LedgerFields {
   invoicedOn?: string;
   /** Since which day the sale differs from its invoice. */
   toCorrectSince?: string;
+  /** On a return: the sale whose goods came back. */
+  lowersSale?: string | undefined;
   /** On a return or a discount: by how much it lowers sales whose invoices were issued before, until these are corrected. */
-  correctsInvoice?: number;
+  correctsInvoice?: number | undefined;
   /** By how much issued corrections changed the invoice, each on the day on which it counts. */
   corrections?: readonly DatedSum[];
 
