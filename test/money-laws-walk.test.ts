@@ -7,7 +7,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { Message } from '../src/ai-secretary/types';
 import { sumOf } from '../src/books/rules/amounts';
-import { getLedgerData, isOffer, isPurchaseStatementEvent, isSettlementVoucher } from '../src/books/rules/classify';
+import {
+  getLedgerData,
+  isOffer,
+  isPurchaseStatementEvent,
+  isSettlementVoucher,
+} from '../src/books/rules/classify';
 import { balanceChange } from '../src/books/rules/ledger/chronology';
 import { receivedIn, turnoverOf } from '../src/books/rules/ledger/details';
 import { collectionOf } from '../src/books/rules/ledger/event-figures';

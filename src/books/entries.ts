@@ -86,6 +86,8 @@ export interface LedgerEntry {
   clientRecords?: readonly ClientRecord[];
   /** Other events to store in the same change. */
   events?: readonly CalendarEvent[];
+  /** Other new versions of documents, which are settled in the same change. */
+  documents?: readonly CalendarEvent[];
   /** Stands before the document's title in the title of the audit entry. */
   auditTag?: string;
 }
@@ -173,7 +175,10 @@ export function documentOf(entry: LedgerEntry, edited: CalendarEvent): CalendarE
   return buildDocument(formOf(entry, party, getLedgerData(edited).voucherNo), edited);
 }
 
-type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'events' | 'auditTag'>;
+type Extras = Pick<
+  LedgerEntry,
+  'columns' | 'data' | 'client' | 'clientRecords' | 'events' | 'documents' | 'auditTag'
+>;
 
 /** Books a completed voucher form, as a new document or as a new version of `edited`. */
 export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: CalendarEvent): BookedEntry {
@@ -187,7 +192,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   // The form's tax fields are about a sale of today.
   const proof = isOpeningBalance(usual) && { tax_invoice_status: 'none' };
   const document = withLedgerData({ ...usual, ...columns, ...proof }, extras.data ?? {});
-  const { rows: settled, appliedTotal } = bookDocument(document);
+  const { rows: settled, appliedTotal } = bookDocument(document, extras.documents);
   const rows = settled.with(0, withInvoiceLowered(settled[0]!));
   const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(

@@ -26,6 +26,17 @@ function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatem
 const hasInvoice = (event: CalendarEvent | undefined) =>
   event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
 
+/** The same sales without what has come back of them, except for this return. */
+function withoutOthers(ledger: Ledger, returnId: string): Ledger {
+  const returned = new Map<string, number>();
+  for (const { id, rawEvent, totalAmount } of ledger) {
+    const { lowersSale } = getLedgerData(rawEvent);
+    if (lowersSale && id !== returnId)
+      returned.set(lowersSale, (returned.get(lowersSale) ?? 0) + totalAmount);
+  }
+  return ledger.map((row) => ({ ...row, totalAmount: row.totalAmount + (returned.get(row.id) ?? 0) }));
+}
+
 /** A return that was booked before the invoice is a part of it. */
 const inInvoice = (returned: CalendarEvent | undefined) =>
   returned && !returned.is_deleted && !getLedgerData(returned).correctsInvoice
@@ -38,7 +49,8 @@ function loweredBy(document: CalendarEvent): Pick<LedgerData, 'lowersSale' | 'co
   if (isReturn(row)) {
     const ledger = getPartyLedger(row.vendorName, true);
     const { lowersSale } = getLedgerData(document);
-    const sale = ledger.find(({ id }) => id === lowersSale) ?? saleOfReturn(row, ledger);
+    const sale =
+      ledger.find(({ id }) => id === lowersSale) ?? saleOfReturn(row, withoutOthers(ledger, row.id));
     const isInvoiced = row.vatAmount && hasInvoice(sale?.rawEvent);
     const known = inInvoice(findRow('cal_events', document.id));
     return {

@@ -105,7 +105,10 @@ const countIn = (text: string) => findQuantities(text).find(({ measure }) => mea
 const sumOfAll = (text: string, { value, per }: Amount) => (per === '개' ? value * countIn(text) : value);
 
 /** What a line comes to. Of one that the ledger has booked the unit price may hold the VAT or not, whatever the bill's mode is. */
-function priceOfLine({ unitPrice, qty, supply, tax = 0 }: QuoteItem, mode: LedgerRow['vatMode']): VatBreakdown {
+function priceOfLine(
+  { unitPrice, qty, supply, tax = 0 }: QuoteItem,
+  mode: LedgerRow['vatMode'],
+): VatBreakdown {
   if (supply === undefined) return applyVatMode(Number(unitPrice || 0) * Number(qty || 1), mode);
   return { supply, vat: tax, total: supply + tax };
 }

@@ -246,17 +246,24 @@ async function save(keepOpen: boolean = false): Promise<void> {
       return markInvoiced(invoiced, invoice.isSales);
     }
   }
-  const form = await withAnswers(sided, deliveries.length > 0, isRefund);
+  const [form, ...others] = (await withAnswers(sided, deliveries.length > 0, isRefund)) ?? [];
   if (!form) return;
-  const before = findLiveEvent(form.id);
-  const change = { before, after: buildDocument(form, before) };
-  // A refund changes the payment that it is taken from, which the user hasn't opened.
+  const changes = [form, ...others].map((each) => {
+    const stored = findLiveEvent(each.id);
+    return { before: stored, after: buildDocument(each, stored) };
+  });
+  const { before, after } = changes[0]!;
+  // A refund changes the payments that it is taken from, which the user hasn't opened.
   const isTakenBack = form.id !== sided.id;
-  const askAboutMonth = isTakenBack ? monthQuestion([change]) : otherMonthQuestion(before, change.after);
+  const askAboutMonth = isTakenBack ? monthQuestion(changes) : otherMonthQuestion(before, after);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const openedAs = openedEvent;
-  const { id, message, outcome } = saveVoucher(form, sided.direction, form.id ? {} : { said, paysFor });
+  const { id, message, outcome } = saveVoucher(
+    form,
+    sided.direction,
+    form.id ? { others } : { said, paysFor },
+  );
   whenSaved?.();
   leave();
   inBackground(async () => {

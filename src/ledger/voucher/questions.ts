@@ -15,6 +15,7 @@ import {
   withTypedAmount,
 } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
+import { sumOf } from '../../books/rules/amounts';
 import { sumOfShares } from '../../books/rules/claims/claims';
 import { closedBy, isPayable, paidByHand } from '../../books/rules/ledger/details';
 import {
@@ -99,50 +100,91 @@ function receiptsFrom(party: string): readonly Received[] {
   return sorted.map((row) => ({ row, amount: paymentOf(row).sum }));
 }
 
-/** The party's own payment, or the firm's to the party, less what is given back of it. */
+type Refund = NonNullable<VoucherForm['refund']>;
+
+function lessRefund(form: VoucherForm, refund: Refund): VoucherForm {
+  const paid = form.paid - refund.sum;
+  if (isSettlement(form.direction)) return { ...form, refund, paid };
+  return { ...form, refund, paid, payStatus: statusOfPayment(paid + form.coveredAmount, form.total) };
+}
+
+/**
+ * The party's own payments, or the firm's to the party, less what is given back of them: one that holds all of it, else the
+ * latest ones.
+ */
 function asRefund(
   { paid, date, ledgerBook: book }: VoucherForm,
   isSales: boolean,
   received: readonly Received[],
-): VoucherForm | undefined {
-  const sources = received
-    .map(({ row, amount }) => ({
-      amount,
-      form: formForDocument(findLedgerRow(row.rawEvent.id) ?? row, isSales),
-    }))
-    .filter(({ form }) => form.paid >= paid);
-  const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
-  if (!form) return undefined;
-  const left = form.paid - paid;
-  const refund = { date, sum: paid, book };
-  if (!isSettlement(form.direction))
-    return { ...form, refund, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
-  return { ...form, refund, paid: left };
+): readonly VoucherForm[] | undefined {
+  const sources = new Map<string, { form: VoucherForm; amount: number }>();
+  for (const { row, amount } of received) {
+    const { id } = row.rawEvent;
+    const known = sources.get(id)?.amount ?? 0;
+    sources.set(id, { form: formForDocument(findLedgerRow(id) ?? row, isSales), amount: known + amount });
+  }
+  const latest = [...sources.values()].toReversed();
+  const whole =
+    latest.find(({ form, amount }) => Math.min(form.paid, amount) >= paid) ??
+    latest.find(({ form }) => form.paid >= paid);
+  if (whole) return [lessRefund(whole.form, { date, sum: paid, book })];
+  let rest = paid;
+  const refunds = latest.flatMap(({ form, amount }) => {
+    const sum = Math.min(rest, form.paid, amount);
+    rest -= sum;
+    return sum > 0 ? lessRefund(form, { date, sum, book }) : [];
+  });
+  return rest ? undefined : refunds;
 }
 
 const nameOfGoods = ({ items, memo }: VoucherForm) => withOthers(items[0]?.name || memo, items.length);
 
+/** The jobs for which nothing is left of what had come in. */
+function jobsWithoutMoney(refunds: readonly VoucherForm[]): VoucherForm[] {
+  const emptied = new Set(refunds.flatMap(({ id, paid }) => (paid ? [] : id)));
+  const paidBy = refunds.flatMap(({ id }) => findLedgerRow(id)?.settledAllocations ?? []);
+  const ids = new Set([...refunds, ...paidBy].map(({ id }) => id));
+  return [...ids].flatMap((id) => {
+    const row = findLedgerRow(id);
+    if (!row || !isPayable(row) || (paidByHand(row) && !emptied.has(id))) return [];
+    const payers = getPartyLedger(row.vendorName, true).filter(({ settledAllocations }) =>
+      settledAllocations.some((each) => each.id === id),
+    );
+    if (payers.some((payer) => !emptied.has(payer.id))) return [];
+    return refunds.find((refund) => refund.id === id) ?? formForDocument(row, true);
+  });
+}
+
 /** All that came in for a job is back with its client. Whether the work is still to be done, only the user knows. */
-async function withCancelledWork(refund: VoucherForm): Promise<VoucherForm | undefined> {
-  const { direction, total, paid, coveredAmount, party } = refund;
-  if (direction !== 'sales' || total <= 0 || paid || coveredAmount) return refund;
+async function withCancelledWork(
+  refunds: readonly VoucherForm[],
+): Promise<readonly VoucherForm[] | undefined> {
+  const jobs = jobsWithoutMoney(refunds);
+  const [job] = jobs;
+  if (!job) return refunds;
+  const total = formatWon(sumOf(jobs, (each) => each.total));
   const answer = await askWhichWay({
     title: '일도 취소되었나요?',
-    text: `받은 돈을 모두 돌려주면 [${party}]의 ${inBrackets(nameOfGoods(refund))} 청구액 ${formatWon(total)}이 미수금으로 남습니다.\n취소된 일이면 청구액도 함께 지웁니다.`,
+    text: `받은 돈을 모두 돌려주면 [${job.party}]의 ${inBrackets(withOthers(nameOfGoods(job), jobs.length))} 청구액 ${total}이 미수금으로 남습니다.\n취소된 일이면 청구액도 함께 지웁니다.`,
     choices: [
       { value: 'cancelled', label: '취소된 일' },
       { value: 'goes-on', label: '일은 그대로' },
     ],
     isEven: true,
   });
-  return answer === 'cancelled' ? withTypedAmount(refund, 'total', 0) : answer && refund;
+  if (answer !== 'cancelled') return answer && refunds;
+  const cancelled = jobs.map((each) => withTypedAmount(each, 'total', 0));
+  return [...refunds.filter(({ id }) => !jobs.some((each) => each.id === id)), ...cancelled];
 }
 
 /**
  * Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. `isRefund`: the user
  * has said that it went back.
  */
-async function withPaymentAnswer(form: VoucherForm, isRefund: boolean): Promise<VoucherForm | undefined> {
+async function withPaymentAnswer(
+  form: VoucherForm,
+  isRefund: boolean,
+): Promise<VoucherForm | readonly VoucherForm[] | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
   const credit = asRefund(form, true, creditsFor(form, true));
   const refund = credit ?? asRefund(form, true, receiptsFrom(form.party));
@@ -166,7 +208,9 @@ async function withPaymentAnswer(form: VoucherForm, isRefund: boolean): Promise<
 }
 
 /** A supplier returns an advance: as a mere collection, the advance would pay the next purchase all the same. */
-async function withCollectionAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+async function withCollectionAnswer(
+  form: VoucherForm,
+): Promise<VoucherForm | readonly VoucherForm[] | undefined> {
   const refund = computePartyCurrentUnpaid(form.party, true)
     ? undefined
     : asRefund(form, false, creditsFor(form, false));
@@ -268,19 +312,23 @@ async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefi
   return payStatus && withPayStatus(form, payStatus);
 }
 
-/**
- * The form to book; nothing when the user goes back to it. A stored document has been answered for, and so is whether the
- * books hold this work already when the user has called it new.
- */
-export async function withAnswers(
-  form: VoucherForm,
-  isNewWork: boolean,
-  isRefund = false,
-): Promise<VoucherForm | undefined> {
-  if (form.id) return form;
+function answersFor(form: VoucherForm, isNewWork: boolean, isRefund: boolean) {
   if (form.total < 0 && !isSettlement(form.direction)) return withReturnAnswer(form);
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form, isRefund);
   if (form.direction === 'collection') return withCollectionAnswer(form);
   return form.direction === 'purchase' ? withPurchaseAnswers(form) : form;
+}
+
+/**
+ * The form to book, and what changes along with it; nothing when the user goes back to it. A stored document has been answered
+ * for, and so is whether the books hold this work already when the user has called it new.
+ */
+export async function withAnswers(
+  form: VoucherForm,
+  isNewWork: boolean,
+  isRefund = false,
+): Promise<readonly VoucherForm[] | undefined> {
+  const answered = form.id ? form : await answersFor(form, isNewWork, isRefund);
+  return answered && [answered].flat();
 }

@@ -6,11 +6,12 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { buildDocument } from '../../books/documents/document';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm } from '../../books/entries';
 import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
-import { toWon } from '../../books/rules/amounts';
+import { sumOf, toWon } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { lowersInvoice } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
@@ -90,12 +91,17 @@ export interface SavedVoucher {
 
 /**
  * The ledger has changed when this returns. A form whose event is gone books a new one. `typed` is the direction of the
- * form that the user filled in: a refund begun among the purchases doesn't turn the ledger to the sales.
+ * form that the user filled in: a refund begun among the purchases doesn't turn the ledger to the sales. `others` change along
+ * with it.
  */
 export function saveVoucher(
   form: VoucherForm,
   typed = form.direction,
-  { said, paysFor }: { said?: string | undefined; paysFor?: string | undefined } = {},
+  {
+    said,
+    paysFor,
+    others = [],
+  }: { said?: string | undefined; paysFor?: string | undefined; others?: readonly VoucherForm[] } = {},
 ): SavedVoucher {
   const { direction } = form;
   const edited = findLiveEvent(form.id);
@@ -110,6 +116,7 @@ export function saveVoucher(
       auditTag: `[${tag}]`,
       ...(said && { columns: ({ description }) => ({ description: `${description}\n${said}` }) }),
       ...(paysFor && { data: { paysFor } }),
+      documents: others.map((other) => buildDocument(other, findLiveEvent(other.id))),
     },
     edited,
   );
@@ -118,6 +125,8 @@ export function saveVoucher(
   // A job keeps its site here, as it does in its own form.
   const site = edited ? noteOnFormerSite(detailsOfEvent(event), edited.client_name?.trim() ?? '', party) : '';
   const left = edited ? noteOnPaymentsLeft(edited, party) : '';
-  const message = [successMessage(form, booked, edited), left, site].filter(Boolean).join(' ');
+  const refunded = sumOf(others, ({ refund }) => refund?.sum ?? 0);
+  const more = refunded ? `함께 돌려준 돈 ${formatWon(refunded)}도 반영했습니다.` : '';
+  const message = [successMessage(form, booked, edited), more, left, site].filter(Boolean).join(' ');
   return { id: event.id, message, outcome };
 }

@@ -229,12 +229,7 @@ export interface Booking {
   appliedTotal: number;
 }
 
-/**
- * Books a new or edited statement, voucher or advance. A statement's paid amount must be only what was paid on
- * the statement itself: what vouchers had paid of the earlier version is released and applied anew.
- */
-export function bookDocument(document: CalendarEvent): Booking {
-  const change = startChange();
+function bookIn(change: LedgerChange, document: CalendarEvent): number {
   const payers = payersIn(change, document.id);
   takeBackMoved(change, readEvent(change, document.id));
   const advanced = paidInAdvance(change, document.id);
@@ -246,7 +241,19 @@ export function bookDocument(document: CalendarEvent): Booking {
   payReopened(change, reopened);
   // A lower price, or another party, may have left money for the next statement.
   for (const { voucherId, amount } of payers) payNextWithCredit(change, voucherId, amount);
-  return { rows: finishChange(change, [document.id]), appliedTotal };
+  return appliedTotal;
+}
+
+/**
+ * Books a new or edited statement, voucher or advance, and then the others that change with it. A statement's paid amount
+ * must be only what was paid on the statement itself: what vouchers had paid of the earlier version is released and applied
+ * anew.
+ */
+export function bookDocument(document: CalendarEvent, others: readonly CalendarEvent[] = []): Booking {
+  const change = startChange();
+  const appliedTotal = bookIn(change, document);
+  for (const other of others) bookIn(change, other);
+  return { rows: finishChange(change, [document.id, ...others.map(({ id }) => id)]), appliedTotal };
 }
 
 /** What the edited event says was paid by hand, or less than 0 when it denies what vouchers have paid. */
