@@ -44,6 +44,7 @@ import { nameAnswers } from '../automatics/name-in-title';
 import { noteOnUnbooked } from '../automatics/notices';
 import { fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
+import { openEventModal } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { bookVoucher, describeVoucher } from './quick-collection';
 import { bookExpense, describeExpense } from './quick-expense';
@@ -282,12 +283,17 @@ export const saveMobileQuickEvent = command(
     await answersInLine.keep(tagOf(categoryOf(title, chosen)) + event.title, event.client_name ?? '');
     answersInLine.clear();
     const repeated = ask ? '' : noteOnRepeatedBill(event);
-    const note = noteOnFormerMonth(event) + repeated + (money === null ? '' : noteOnUnbookedMoney(event));
+    const unbooked = money === null ? '' : noteOnUnbookedMoney(event);
+    const note = noteOnFormerMonth(event) + repeated + unbooked;
     showToast(
       outcome === 'synced'
         ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
         : `✓ '${event.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).${note}`,
       'success',
+      // The job's form has a button for each way to book it.
+      unbooked && hasFinancePermission()
+        ? { label: '일정 열기', run: () => openEventModal(event.id) }
+        : undefined,
     );
     return true;
   },
