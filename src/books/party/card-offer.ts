@@ -29,7 +29,7 @@ export function offerToCard(offer: CardOffer | undefined): void {
     offer.details[field] ? `${LABELS[field]} ${card[field]} → ${offer.details[field]}` : [],
   );
   showToast(
-    `🏢 [${offer.name}] 거래처 카드는 그대로입니다. 카드도 바꿀까요?\n${changes.join('\n')}`,
+    `🏢 [${offer.name}] 거래처 카드는 그대로입니다.\n${changes.join('\n')}`,
     'info',
     {
       label: '카드도 바꾸기',

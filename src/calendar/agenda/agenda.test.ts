@@ -18,6 +18,7 @@ test('the agenda lists what the user may see, latest first, and the rest on requ
       ...old,
       anEvent({
         title: '회의',
+        all_day: false,
         recurrence_type: 'weekly',
         recurrence_days: [1, 3],
         alert_minutes_before: [1440, 10],

@@ -132,7 +132,7 @@ export function LedgerPanel() {
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
     noteOnVatOfClient(form),
     bookedMeanwhile(form.id),
-  ].filter(Boolean);
+  ];
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
   const holdsVat = isVatOnTop && !lacksVat(form);
   const isOfferable = form.paymentStatus === 'offer' || mayBeOffer(form);
@@ -177,13 +177,16 @@ export function LedgerPanel() {
         {!form.id && <ClientChips mode="evt" />}
         <PastPriceHint />
         <p id="evt-ledger-live-summary" aria-live="polite">
-          {summary
-            .join(' · ')
-            .split(/(?<= · )/)
-            .filter(Boolean)
-            .map((part, index) => (
-              <span key={index}>{quietEmoji(part)}</span>
-            ))}
+          {summary.map(
+            (line, rank) =>
+              line && (
+                <span key={rank}>
+                  {line.split(/(?<= · )/).map((part, index) => (
+                    <span key={index}>{quietEmoji(part)}</span>
+                  ))}
+                </span>
+              ),
+          )}
         </p>
       </OfBookedDay>
       {job && <SiteCosts job={job} />}
