@@ -28,12 +28,8 @@ export function offerToCard(offer: CardOffer | undefined): void {
   const changes = (Object.keys(LABELS) as (keyof typeof LABELS)[]).flatMap((field) =>
     offer.details[field] ? `${LABELS[field]} ${card[field]} → ${offer.details[field]}` : [],
   );
-  showToast(
-    `🏢 [${offer.name}] 거래처 카드는 그대로입니다.\n${changes.join('\n')}`,
-    'info',
-    {
-      label: '카드도 바꾸기',
-      run: () => takeOver(offer),
-    },
-  );
+  showToast(`🏢 [${offer.name}] 거래처 카드는 그대로입니다.\n${changes.join('\n')}`, 'info', {
+    label: '카드도 바꾸기',
+    run: () => takeOver(offer),
+  });
 }
