@@ -12,7 +12,7 @@ import { saveWithSettlement } from '../src/books/rules/settlement/booking';
 import { taxedOf } from '../src/books/rules/tax-periods';
 import { changeRows, commitRows, findRow } from '../src/core/data/rows';
 import { buildInvoices } from '../src/taxmail/hometax/invoices';
-import { baseStatements, exportChoice } from '../src/taxmail/hometax/selection';
+import { allSales, baseStatements, exportChoice } from '../src/taxmail/hometax/selection';
 import { aClient, anEvent, TODAY } from './fixtures';
 import { booksOf } from './ledger';
 import { openFirm } from './no-page';
@@ -115,5 +115,6 @@ test.each(['issued', 'none'])(
     };
     await changeRows('cal_events', 'job', { tax_invoice_status });
     expect([vatOf('2026'), vatOf('2027')]).toEqual([0, 100_000]);
+    expect(allSales().map(({ date }) => date)).toEqual(['2027-01-05']);
   },
 );

@@ -4,7 +4,7 @@
  */
 import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { monthOf } from '../../core/values/dates';
+import { monthOf, today } from '../../core/values/dates';
 import type { VatBreakdown } from '../../core/values/money';
 import { isRecurring, lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
@@ -29,6 +29,12 @@ const differenceOf = (event: CalendarEvent) =>
 const taxedOn = (event: CalendarEvent): string =>
   getLedgerData(event).invoicedOn ??
   (isIssued(event) || isRecurring(event) ? event.start_date : lastDayOfWork(event));
+
+/** The day that its invoice bears. One that is issued while the work still goes on has that work's first day. */
+export function invoiceDayOf(event: CalendarEvent): string {
+  const day = taxedOn(event);
+  return day > today() ? event.start_date : day;
+}
 
 /** What its invoice said, and each correction. One that is still to be issued counts as if that were done now. */
 function taxedSums(event: CalendarEvent): DatedSum[] {

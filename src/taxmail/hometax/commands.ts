@@ -1,12 +1,10 @@
 /** Opening the tax-invoice export, and its two ways out: the workbook and the clipboard. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { getLedgerData } from '../../books/rules/classify';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { changeRows, findRow } from '../../core/data/rows';
 import { showToast, type ToastKind } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
@@ -75,17 +73,11 @@ function issuableNow(statements: Ledger): Ledger {
   return statements.filter((row) => !isInvoiced(row) && numbered.has(row.vendorName));
 }
 
-/** The workbook dates an invoice by the first day of the work, also where that went on. */
-const asInvoicedOnItsDay = (sale: CalendarEvent) => ({
-  tax_invoice_status: 'issued',
-  quote_data: { ...getLedgerData(sale), invoicedOn: sale.start_date },
-});
-
 /** What was marked as invoiced, and what wasn't, in words. The store reports a failure itself. */
 async function markHometaxExportedStmtsIssued(statements: Ledger): Promise<string[]> {
   const ids = issuableNow(statements).flatMap(({ id }) => (findRow('cal_events', id)?.is_deleted ? [] : id));
   const left = statements.filter((row) => !isInvoiced(row)).length - ids.length;
-  const outcome = ids.length && (await changeRows('cal_events', ids, asInvoicedOnItsDay));
+  const outcome = ids.length && (await changeRows('cal_events', ids, { tax_invoice_status: 'issued' }));
   return [
     ids.length > 0 && outcome !== 'failed' ? `🧾 계산서 완료 ${ids.length}건 자동반영` : '',
     left > 0 ? `사업자번호가 없어 발행할 수 없는 ${left}건은 미발행 그대로` : '',

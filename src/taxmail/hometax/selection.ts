@@ -8,9 +8,11 @@ import { isReturn } from '../../books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { withoutReturned } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
+import { invoiceDayOf } from '../../books/rules/tax-periods';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
+import { perInputs } from '../../core/data/event-views';
 import { observable } from '../../core/observable';
 import { holds } from '../../core/user/desk';
 import { addMonths, monthOf, thisMonth, today } from '../../core/values/dates';
@@ -79,8 +81,17 @@ export interface HtxVendorEntry {
   isCurrent: boolean;
 }
 
-/** Also while the manager shows the purchases, whose invoices are the suppliers'. */
-export const allSales = () => withoutReturned(buildAllEnrichedPsmStatements(true));
+const onInvoiceDays = perInputs<string, Ledger>();
+/** Each on the day of its invoice. Also while the manager shows the purchases, whose invoices are the suppliers'. */
+export function allSales(): Ledger {
+  const sales = withoutReturned(buildAllEnrichedPsmStatements(true));
+  return onInvoiceDays('', [sales, today()], () =>
+    sales.map((row) => {
+      const date = row.isSettlementHistory ? row.date : invoiceDayOf(row.rawEvent);
+      return date === row.date ? row : { ...row, date };
+    }),
+  );
+}
 
 /** Where sales still wait for an invoice, newest first. */
 export function monthsToInvoice() {
