@@ -32,7 +32,7 @@ export const selectGbmIssuer = command('selectGbmIssuer', (name: string = '') =>
 });
 
 export const setGbmCategoryFilter = command('setGbmCategoryFilter', (category: string = '') =>
-  giroView.patch({ gbmSelectedCategory: category || 'all', gbmSelectedBillIds: new Set() }),
+  giroView.patch({ gbmSelectedCategory: category || 'all', ...NO_TICKS }),
 );
 
 export const onGbmRowCheckChange = command('onGbmRowCheckChange', (id: string, isTicked: boolean) => {
@@ -41,9 +41,9 @@ export const onGbmRowCheckChange = command('onGbmRowCheckChange', (id: string, i
   giroView.patch({ gbmSelectedBillIds: ticked });
 });
 
-export const toggleGbmSelectAll = command('toggleGbmSelectAll', (isAllTicked: boolean) => {
-  const ids = isAllTicked ? getFilteredGbmBills().map(({ id }) => id) : [];
-  giroView.patch({ isAllTicked, gbmSelectedBillIds: new Set(ids) });
+export const toggleGbmSelectAll = command('toggleGbmSelectAll', (isTicked: boolean) => {
+  const ids = isTicked ? getFilteredGbmBills().map(({ id }) => id) : [];
+  giroView.patch({ gbmSelectedBillIds: new Set(ids) });
 });
 
 export const openGiroPaymentPortal = command('openGiroPaymentPortal', (category?: string): void => {

@@ -23,7 +23,7 @@ export const PAY_FILTERS = [
   { value: 'paid', label: '✅ 납부완료만 보기', keeps: (bill: GiroBillDetails) => bill.isPaid },
 ];
 
-export const NO_TICKS = { gbmSelectedBillIds: new Set() as ReadonlySet<string>, isAllTicked: false };
+export const NO_TICKS = { gbmSelectedBillIds: new Set() as ReadonlySet<string> };
 
 export const INITIAL_GIRO_VIEW = {
   gbmSelectedIssuer: '',

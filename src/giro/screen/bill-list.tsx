@@ -163,7 +163,7 @@ const NoBills = () => (
 );
 
 export function BillList({ bills }: { bills: readonly GiroBillDetails[] }) {
-  const { gbmSelectedBillIds, isAllTicked, ...filters } = giroView.get();
+  const { gbmSelectedBillIds, ...filters } = giroView.get();
   const issuer = filters.gbmSelectedIssuer;
   const tickedCount = tickedBills().length;
 
@@ -172,7 +172,11 @@ export function BillList({ bills }: { bills: readonly GiroBillDetails[] }) {
   return (
     <>
       <Toolbar class="gbm-list-bar">
-        <Checkbox id="gbm-select-all-chk" value={isAllTicked} onChange={toggleGbmSelectAll}>
+        <Checkbox
+          id="gbm-select-all-chk"
+          value={tickedCount > 0 && tickedCount === bills.length}
+          onChange={toggleGbmSelectAll}
+        >
           전체 선택
         </Checkbox>
         <h3 id="gbm-list-title" class="truncate">

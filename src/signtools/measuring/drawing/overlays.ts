@@ -1,16 +1,11 @@
 /** The reference and the shapes with their sizes, over the photo on the stage and in exports. */
+
 import { safeColor } from '../../../core/values/colors';
 import { today } from '../../../core/values/dates';
+import { formatNumber } from '../../../core/values/numbers';
 import { edgesOf, middle, type Point } from '../model/geometry';
 import { type Handle, interaction, isSameHandle } from '../model/interaction';
-import {
-  ensureRectFourPts,
-  groupDigits,
-  type MesuroShape,
-  type MesuroShapeMetrics,
-  outlineOf,
-  roundByUnit,
-} from '../model/metrics';
+import { type MesuroShape, type MesuroShapeMetrics, outlineOf, roundByUnit } from '../model/metrics';
 import { metricsOf, settings, workspace } from '../model/workspace';
 import {
   type Box,
@@ -28,7 +23,7 @@ const MINT = '#46e5a3';
 const HOT = '#fde047';
 const CORNER_NAMES = ['좌측위', '우측위', '우측아래', '좌측아래'];
 
-export const formatMm = (mm: number) => `${groupDigits(roundByUnit(mm, settings.get().rounding))} mm`;
+export const formatMm = (mm: number) => `${formatNumber(roundByUnit(mm, settings.get().rounding))} mm`;
 
 const centreOf = (points: readonly Point[]): Point => ({
   x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
@@ -126,7 +121,7 @@ function drawSizes(
     drawPill(context, text, at, { size: size * share });
   }
   const { widthMm, heightMm, areaSqm, perimeterMm, edgeLens = [] } = metrics;
-  const mm = (value: number) => `${groupDigits(value)} mm`;
+  const mm = (value: number) => `${formatNumber(value)} mm`;
   const edges = edgesOf(outline).map(([a, b]) => middle(a, b));
   if (type === 'line') label(mm(widthMm), edges[0]!);
   if (type === 'circle') label(`Ø ${mm(widthMm)} · ${areaSqm.toFixed(3)} m²`, centre);
@@ -146,7 +141,7 @@ function drawSizes(
 export function drawShape(brush: Brush, index: number, isExport: boolean): void {
   const { context, place, scale } = brush;
   const { cal, selectedIdx, shapes } = workspace.get();
-  const shape = ensureRectFourPts(shapes[index]!, cal);
+  const shape = shapes[index]!;
   const { type, pts } = shape;
   const color = safeColor(shape.color || settings.get().shapeColor, MINT);
   const isSelected = index === selectedIdx && !isExport;

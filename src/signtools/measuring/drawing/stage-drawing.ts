@@ -35,12 +35,8 @@ function drawPhoto(context: CanvasRenderingContext2D): void {
 function drawRectangle(context: CanvasRenderingContext2D, start: Point, end: Point, color: string): void {
   const { cal } = workspace.get();
   const quad = getRectQuadInImage(start, end, cal);
-  const [a, b, c] = quad.map((point) => toStage(point)) as [Point, Point, Point];
-  drawPath(
-    context,
-    quad.map((point) => toStage(point)),
-    { color, width: 2.4, isClosed: true, fill: 0.14 },
-  );
+  const [a, b, c] = quad.map(toStage) as [Point, Point, Point];
+  drawPath(context, quad.map(toStage), { color, width: 2.4, isClosed: true, fill: 0.14 });
   if (!cal) return;
   const [from, to] = [mapPt(cal.H, start), mapPt(cal.H, end)];
   drawPill(context, formatMm(Math.abs(to.x - from.x)), middle(a, b), { size: 12.5 });
@@ -75,17 +71,13 @@ function drawPreview(context: CanvasRenderingContext2D): void {
     const box = [a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }];
     drawPath(context, box, { color: LIGHT_BLUE, width: 2, dash: [6, 4], isClosed: true });
   } else if (tool === 'circle') {
-    const ring = getCircleRingInImage(last, end, cal).map((point) => toStage(point));
+    const ring = getCircleRingInImage(last, end, cal).map(toStage);
     drawPath(context, ring, { color: shapeColor, width: 2.4, isClosed: true, fill: 0.14 });
   } else if (tool === 'poly' || isCapture) {
     const color = isCapture ? referenceColor : shapeColor;
-    drawPath(
-      context,
-      [...draftPts, end].map((point) => toStage(point)),
-      { color, width: 2.4 },
-    );
+    drawPath(context, [...draftPts, end].map(toStage), { color, width: 2.4 });
     context.fillStyle = color;
-    for (const { x, y } of draftPts.map((point) => toStage(point))) context.fillRect(x - 4.5, y - 4.5, 9, 9);
+    for (const { x, y } of draftPts.map(toStage)) context.fillRect(x - 4.5, y - 4.5, 9, 9);
   } else drawLine(context, last, end, tool);
 }
 
@@ -200,7 +192,7 @@ const isReferenceDragged = () => interaction.get().dragState?.kind === 'ref_corn
 
 const brushFor = (context: CanvasRenderingContext2D): Brush => ({
   context,
-  place: (point) => toStage(point),
+  place: toStage,
   scale: 1,
 });
 

@@ -1,6 +1,8 @@
 /** The column beside the stage: how the scale is found, what was measured, how it is shown. */
+
 import { useMemo } from 'preact/hooks';
 import { safeColor } from '../../../core/values/colors';
+import { formatNumber } from '../../../core/values/numbers';
 import {
   Badge,
   Button,
@@ -18,7 +20,7 @@ import {
 } from '../../../ui';
 import type { Method } from '../model/geometry';
 import { interaction } from '../model/interaction';
-import { groupDigits, type MesuroShape, PERMIT_AREA } from '../model/metrics';
+import { type MesuroShape, PERMIT_AREA } from '../model/metrics';
 import { doubtAbout } from '../model/precision';
 import {
   confirmFourCalibration,
@@ -203,7 +205,7 @@ function ResultsSection() {
   useObservable(settings);
   const shown = shapes[selectedIdx] ?? shapes.at(-1);
   const metrics = shown && metricsOf(shown);
-  const mm = (value = 0) => (value ? `${groupDigits(value)} mm` : '—');
+  const mm = (value = 0) => (value ? `${formatNumber(value)} mm` : '—');
   const doubt = shown && metrics?.ok && doubtAbout([shown], workspace.get());
   const figures = [
     ['가로 / WIDTH', mm(metrics?.widthMm)],

@@ -10,6 +10,7 @@ import {
 } from './geometry';
 import { computeShapeMetrics, type MesuroShape, roundByUnit, type ShapeKind } from './metrics';
 import { doubtAbout, errorOf, notePlacing } from './precision';
+import { withFourCorners } from './project-file';
 
 const p = (x: number, y: number): Point => ({ x, y });
 
@@ -117,7 +118,6 @@ test('the near edge of a long sign on a slanted wall is not taken for its top', 
 test.each([
   ['line', [p(100, 300), p(300, 300)], '1,000mm', '간판: 길이 1,000 mm'],
   ['rect', DOOR, '1,000×2,100mm', '간판: 1,000 × 2,100 mm (면적 2.1000 ㎡)'],
-  ['rect', [p(300, 500), p(100, 100)], '1,000×2,100mm', '간판: 1,000 × 2,100 mm (면적 2.1000 ㎡)'],
   ['circle', [p(200, 300), p(300, 300)], 'Ø1,000mm', '간판: 지름 1,000 mm (면적 0.7854 ㎡)'],
   [
     'poly',
@@ -135,6 +135,12 @@ test.each([
     specText: '기준 미설정',
     summaryLine: '간판',
   });
+});
+
+test('a rectangle of an earlier file gets its four corners', () => {
+  const stored = shape('rect', [p(300, 500), p(100, 100)]);
+  const { pts } = withFourCorners(stored, calibrate(reference('four', DOOR)));
+  expect(pts.map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual(DOOR.map(({ x, y }) => [x, y]));
 });
 
 test.each([

@@ -228,17 +228,14 @@ export function getRectQuadInImage(a: Point, b: Point, cal: MesuroCalibration | 
   return cal ? corners.map((corner) => mapPt(cal.Hinv, corner)) : corners;
 }
 
+const RING_POINTS = 64;
+
 /** A circle on the wall as the ring that the photo shows. */
-export function getCircleRingInImage(
-  centre: Point,
-  rim: Point,
-  cal: MesuroCalibration | null,
-  segments = 64,
-): Point[] {
+export function getCircleRingInImage(centre: Point, rim: Point, cal: MesuroCalibration | null): Point[] {
   const [middle, edge] = cal ? [mapPt(cal.H, centre), mapPt(cal.H, rim)] : [centre, rim];
   const radius = distance(middle, edge);
-  return Array.from({ length: segments }, (_, i) => {
-    const angle = (2 * Math.PI * i) / segments;
+  return Array.from({ length: RING_POINTS }, (_, i) => {
+    const angle = (2 * Math.PI * i) / RING_POINTS;
     const point = { x: middle.x + radius * Math.cos(angle), y: middle.y + radius * Math.sin(angle) };
     return cal ? mapPt(cal.Hinv, point) : point;
   });

@@ -4,7 +4,6 @@ import {
   distance,
   edgesOf,
   getCircleRingInImage,
-  getRectQuadInImage,
   type MesuroCalibration,
   mapPt,
   type Point,
@@ -37,25 +36,13 @@ export interface MesuroShapeMetrics {
 /** From this area on, a sign may need a permit. */
 export const PERMIT_AREA = 5;
 
-/** 12,345 */
-export const groupDigits = (value: number) => formatNumber(value);
-
 /** To the nearest multiple of the display step, halves upwards. */
 export const roundByUnit = (mm: number, step: number) =>
   Number.isFinite(mm) ? Math.round(mm / step) * step : 0;
 
-/** Files of earlier versions hold a rectangle as two opposite corners. */
-export const ensureRectFourPts = (shape: MesuroShape, cal: MesuroCalibration | null): MesuroShape =>
-  shape.type === 'rect' && shape.pts.length !== 4 && shape.pts.length >= 2
-    ? { ...shape, pts: getRectQuadInImage(shape.pts[0]!, shape.pts[1]!, cal) }
-    : shape;
-
 /** What a shape looks like on the photo: a line's ends, or the corners of a closed outline. */
-export const outlineOf = (
-  { type, pts }: Pick<MesuroShape, 'type' | 'pts'>,
-  cal: MesuroCalibration | null,
-  segments = 64,
-) => (type === 'circle' && pts.length >= 2 ? getCircleRingInImage(pts[0]!, pts[1]!, cal, segments) : pts);
+export const outlineOf = ({ type, pts }: MesuroShape, cal: MesuroCalibration | null) =>
+  type === 'circle' ? getCircleRingInImage(pts[0]!, pts[1]!, cal) : pts;
 
 /** The shoelace formula. */
 const areaOf = (points: readonly Point[]) =>
@@ -113,14 +100,14 @@ export function computeShapeMetrics(
   if (!cal) return { ok: false, ...nothing, specText: '기준 미설정' };
   const size = sizeOnWall(
     type,
-    ensureRectFourPts(shape, cal).pts.map((point) => mapPt(cal.H, point)),
+    shape.pts.map((point) => mapPt(cal.H, point)),
   );
   if (!size) return { ok: false, ...nothing, specText: '' };
 
   const round = (mm: number) => roundByUnit(mm, step);
   const [widthMm, heightMm, perimeterMm] = [round(size.width), round(size.height), round(size.perimeter)];
   const areaSqm = size.area / 1e6;
-  const [width, height] = [groupDigits(widthMm), groupDigits(heightMm)];
+  const [width, height] = [formatNumber(widthMm), formatNumber(heightMm)];
   const area = `(면적 ${areaSqm.toFixed(4)} ㎡)`;
   const [specText, description] = {
     line: [`${width}mm`, `길이 ${width} mm`],

@@ -2,7 +2,6 @@
 import { clamp } from '../../../core/values/numbers';
 import { newCanvas } from '../../drawing/canvas';
 import { type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
-import { ensureRectFourPts } from './metrics';
 import { keepDoubt, movePlaced } from './precision';
 import { fitView } from './view';
 import {
@@ -24,10 +23,7 @@ interface Size {
 }
 
 function moveShapes(move: (point: Point) => Point): Pick<Workspace, 'shapes'> {
-  const { shapes, cal } = workspace.get();
-  return {
-    shapes: shapes.map((shape) => ({ ...shape, pts: ensureRectFourPts(shape, cal).pts.map(move) })),
-  };
+  return { shapes: workspace.get().shapes.map((shape) => ({ ...shape, pts: shape.pts.map(move) })) };
 }
 
 /** Replaces the photo by an edited one of which `move` tells where its points went. */

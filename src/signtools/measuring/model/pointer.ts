@@ -1,7 +1,8 @@
 /** Mouse, pen and touch on the stage. */
+import { formatNumber } from '../../../core/values/numbers';
 import { applyAxisConstraint, distance, edgesOf, getRectQuadInImage, mapPt, type Point } from './geometry';
 import { axisLock, type DragState, type Handle, interaction, isSameHandle } from './interaction';
-import { ensureRectFourPts, groupDigits, type MesuroShape, outlineOf } from './metrics';
+import { type MesuroShape, outlineOf } from './metrics';
 import { addCorner, cancelActiveDraft, completeTwoPointTool, finishPolygon } from './tools';
 import { toPhoto, toStage } from './view';
 import { pushUndo, rebuildCalibration, type Tool, update, workChanged, workspace } from './workspace';
@@ -32,16 +33,14 @@ export interface Press extends Modifiers {
 
 // --- What lies under the pointer ---
 
-const handlesOf = (shape: MesuroShape, at: number): { handle: Handle; point: Point }[] => {
-  const { type, pts } = ensureRectFourPts(shape, workspace.get().cal);
-  return pts.map((point, index) => ({
+const handlesOf = ({ type, pts }: MesuroShape, at: number): { handle: Handle; point: Point }[] =>
+  pts.map((point, index) => ({
     point,
     handle:
       type === 'rect'
         ? { kind: 'rect_vertex', shape: at, index, opposite: pts[(index + 2) % 4]! }
         : { kind: 'shape_pt', shape: at, index },
   }));
-};
 
 /**
  * A sign is often drawn from the very corner where the reference line ends. That line would follow the pointer
@@ -83,8 +82,7 @@ const isInside = ({ x, y }: Point, outline: readonly Point[]) =>
   1;
 
 function isOnShape(shape: MesuroShape, at: Point): boolean {
-  const { cal } = workspace.get();
-  const outline = outlineOf(ensureRectFourPts(shape, cal), cal, 36).map((point) => toStage(point));
+  const outline = outlineOf(shape, workspace.get().cal).map(toStage);
   if (shape.type === 'line') return distanceToSegment(at, [outline[0]!, outline[1]!]) <= 12;
   return isInside(at, outline) || edgesOf(outline).some((edge) => distanceToSegment(at, edge) <= 10);
 }
@@ -94,12 +92,6 @@ const findHitShapeBody = (at: Point) => workspace.get().shapes.findLastIndex((sh
 
 // --- Pressing ---
 
-/** Puts a rectangle of two points into its four corners, and selects it. */
-function selectForEditing(at: number) {
-  const { shapes, cal } = workspace.get();
-  update({ selectedIdx: at, shapes: shapes.with(at, ensureRectFourPts(shapes[at]!, cal)) });
-}
-
 function startDrag(dragState: DragState) {
   interaction.patch({ dragState });
 }
@@ -107,7 +99,7 @@ function startDrag(dragState: DragState) {
 function grabHandle(handle: Handle) {
   update({ draftPts: [] });
   pushUndo();
-  if (handle.kind !== 'ref_corner') selectForEditing(handle.shape);
+  if (handle.kind !== 'ref_corner') update({ selectedIdx: handle.shape });
   startDrag(handle);
 }
 
@@ -154,7 +146,7 @@ export function press(at: Point, event: Press) {
   const body = event.altKey && ['line', 'rect', 'circle'].includes(tool) ? findHitShapeBody(at) : -1;
   if (body >= 0) {
     pushUndo();
-    selectForEditing(body);
+    update({ selectedIdx: body });
     return startDrag({ kind: 'shape_move', shape: body, last: toPhoto(at) });
   }
   update({ draftPts: [toPhoto(at)] });
@@ -253,7 +245,7 @@ export function positionText(): string {
   const { hoverImgPt } = interaction.get();
   if (!img || !hoverImgPt) return '';
   const { x, y } = cal ? mapPt(cal.H, hoverImgPt) : hoverImgPt;
-  const [across, down] = [groupDigits(Math.round(x)), groupDigits(Math.round(y))];
+  const [across, down] = [formatNumber(Math.round(x)), formatNumber(Math.round(y))];
   return cal ? `벽면좌표 X: ${across} mm, Y: ${down} mm` : `픽셀 X: ${Math.round(x)}, Y: ${Math.round(y)}`;
 }
 

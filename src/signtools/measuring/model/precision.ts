@@ -60,9 +60,12 @@ export function keepDoubt(
   shapes: readonly MesuroShape[],
   reference: Reference,
 ): void {
+  const { refW, refH } = reference;
   const above = [
-    { x: 0, y: -reference.refH },
-    { x: reference.refW, y: 0 },
+    { x: 0, y: -refH },
+    { x: refW, y: -refH },
+    { x: refW, y: 0 },
+    { x: 0, y: 0 },
   ].map((corner) => mapPt(calibrate(reference)?.Hinv, corner));
   const sign: MesuroShape = { id: '', name: '', color: '', type: 'rect', pts: above };
   const share = worstShare(shapes.length ? shapes : [sign], reference);

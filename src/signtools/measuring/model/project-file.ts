@@ -4,8 +4,8 @@ import { today } from '../../../core/values/dates';
 import { parseRecord } from '../../../core/values/json';
 import { offerDownload } from '../../../ui/files/download';
 import { newCanvas } from '../../drawing/canvas';
-import type { Method, Point } from './geometry';
-import { ensureRectFourPts, type MesuroShape, type ShapeKind } from './metrics';
+import { getRectQuadInImage, type MesuroCalibration, type Method, type Point } from './geometry';
+import type { MesuroShape, ShapeKind } from './metrics';
 import { loadPhotoFromDataUrl } from './photo';
 import {
   measuringTool,
@@ -91,6 +91,12 @@ export function readProject(file: Fields) {
   };
 }
 
+/** Files of earlier versions hold a rectangle as two opposite corners. */
+export const withFourCorners = (shape: MesuroShape, cal: MesuroCalibration | null): MesuroShape =>
+  shape.type === 'rect' && shape.pts.length !== 4
+    ? { ...shape, pts: getRectQuadInImage(shape.pts[0]!, shape.pts[1]!, cal) }
+    : shape;
+
 export async function onProjectFilePicked(file: Blob): Promise<void> {
   const stored = parseRecord(await file.text().catch(() => ''));
   const picture = stored['imageDataUrl'] || stored['image'];
@@ -99,13 +105,13 @@ export async function onProjectFilePicked(file: Blob): Promise<void> {
   if (!isEmbedded || !(await loadPhotoFromDataUrl(picture))) {
     return notify('프로젝트 파일 형식을 읽을 수 없습니다.');
   }
-  const project = readProject(stored);
+  const { shapes, ...project } = readProject(stored);
   update(project);
   typedSize.set({ width: project.refW, height: project.refH });
   // Earlier versions didn't say it.
   if (stored['isCalibrated'] !== false) rebuildCalibration(true);
-  const { cal, shapes } = workspace.get();
-  update({ shapes: shapes.map((shape) => ensureRectFourPts(shape, cal)), tool: measuringTool() });
+  const { cal } = workspace.get();
+  update({ shapes: shapes.map((shape) => withFourCorners(shape, cal)), tool: measuringTool() });
   workChanged.emit();
   notify('📂 프로젝트 파일을 불러왔습니다!');
 }

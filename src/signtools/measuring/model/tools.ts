@@ -1,8 +1,8 @@
 /** What the tools do once their points are set, and the ways to tell the photo's scale. */
-import { clamp } from '../../../core/values/numbers';
+import { clamp, formatNumber } from '../../../core/values/numbers';
 import { distance, getRectQuadInImage, type Method, orderQuadTLTRBRBL, type Point } from './geometry';
 import { interaction } from './interaction';
-import { groupDigits, type MesuroShape, type ShapeKind } from './metrics';
+import type { MesuroShape, ShapeKind } from './metrics';
 import { applyCropRect, levelPhoto, rotateImageByDegrees } from './photo-edits';
 import { fitView, stageSize } from './view';
 import {
@@ -124,7 +124,7 @@ export function applyRefPopover() {
       update({ tool: 'rect' });
       notify(
         stage === 'two'
-          ? `✅ 기준 길이 ${groupDigits(value)} mm 설정 완료! 이제 [▭ 사각형] 등으로 간판을 드래그하세요.`
+          ? `✅ 기준 길이 ${formatNumber(value)} mm 설정 완료! 이제 [▭ 사각형] 등으로 간판을 드래그하세요.`
           : '✅ 원근 비례 보정 완료! 이제 [▭ 사각형]을 그리면 원근 각도에 맞춰 자동 측정됩니다.',
       );
     }
@@ -188,7 +188,7 @@ export function confirmFourCalibration() {
   workChanged.emit();
   const { refW, refH } = workspace.get();
   notify(
-    `✅ 4점 원근 보정 완료 (${groupDigits(refW)}×${groupDigits(refH)}mm)! 사각형을 그리면 원근 각도에 맞춰 자동 측정됩니다.`,
+    `✅ 4점 원근 보정 완료 (${formatNumber(refW)}×${formatNumber(refH)}mm)! 사각형을 그리면 원근 각도에 맞춰 자동 측정됩니다.`,
   );
 }
 

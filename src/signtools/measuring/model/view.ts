@@ -3,7 +3,7 @@
 import { observable } from '../../../core/observable';
 import { clamp } from '../../../core/values/numbers';
 import type { Point } from './geometry';
-import { type MesuroView, sizeOf, workspace } from './workspace';
+import { sizeOf, workspace } from './workspace';
 
 /** In CSS pixels. */
 export const stageSize = observable({ width: 0, height: 0 });
@@ -11,15 +11,15 @@ export const stageSize = observable({ width: 0, height: 0 });
 const MARGIN = 72;
 const STEP_LIMITS = [0.06, 28] as const;
 
-export const toStage = ({ x, y }: Point, { zoom, panX, panY }: MesuroView = workspace.get()): Point => ({
-  x: panX + x * zoom,
-  y: panY + y * zoom,
-});
+export function toStage({ x, y }: Point): Point {
+  const { zoom, panX, panY } = workspace.get();
+  return { x: panX + x * zoom, y: panY + y * zoom };
+}
 
-export const toPhoto = ({ x, y }: Point, { zoom, panX, panY }: MesuroView = workspace.get()): Point => ({
-  x: (x - panX) / zoom,
-  y: (y - panY) / zoom,
-});
+export function toPhoto({ x, y }: Point): Point {
+  const { zoom, panX, panY } = workspace.get();
+  return { x: (x - panX) / zoom, y: (y - panY) / zoom };
+}
 
 function centrePhoto(zoomFor: (photo: { width: number; height: number }) => number): void {
   const { img } = workspace.get();
