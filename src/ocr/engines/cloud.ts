@@ -4,6 +4,8 @@ import { getWorkspaceOcrGeminiKey } from '../../ai-engine/api';
 import { fetchWithTimeout } from '../../core/fetch';
 import { cloud } from '../../core/sync';
 import { chooseBackend } from '../../core/sync/transfer/client';
+import { encodeSharp } from '../../core/values/compress';
+import { rotateDataUrlByDegrees } from '../../images/convert';
 import {
   asTurn,
   type Engine,
@@ -12,7 +14,6 @@ import {
   type Turn,
   type VisionAnswer,
 } from '../engine';
-import { compressDataUrlForCloudOcr, rotateDataUrlByDegrees } from '../images';
 import { removeDemoKeyNote } from '../reading/text';
 import { autoOrientDocumentDataUrl } from './paddle';
 
@@ -20,6 +21,15 @@ const FUNCTION_MS = 9500;
 const WEB_SERVICE_MS = 7000;
 const ORIENTATION_MS = 2000;
 const LEAST_TEXT = 4;
+
+/** The web OCR service takes at most 1 MB. */
+const MAX_UPLOAD_LENGTH = 920_000;
+
+/** The image itself when it can't be decoded. */
+async function compressed(image: string, longestSide: number, quality: number): Promise<string> {
+  const jpeg = await encodeSharp(image, longestSide, quality).catch(() => image);
+  return jpeg.length > MAX_UPLOAD_LENGTH && quality > 0.65 ? compressed(image, longestSide, 0.65) : jpeg;
+}
 
 /** What one source says. `turn` is the one that the page still needs to be upright. */
 type Said = Pick<EngineResult, 'text' | 'answer' | 'engine'> & { turn: Turn };
@@ -42,7 +52,7 @@ async function askReceiptFunction(
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({
-        imageDataUrl: await compressDataUrlForCloudOcr(image, 1400, 0.84),
+        imageDataUrl: await compressed(image, 1400, 0.84),
         myCompany: firm.companyName.trim(),
         myBizNo: firm.bizNo.trim(),
         geminiKey: isEncrypted ? getWorkspaceOcrGeminiKey() : '',
@@ -65,7 +75,7 @@ async function askReceiptFunction(
 async function askWebService(image: string, version: string, mayTurn: boolean): Promise<Said | undefined> {
   const form = new FormData();
   form.set('apikey', settings.ocrServiceKey);
-  form.set('base64Image', await compressDataUrlForCloudOcr(image, 1280, 0.82));
+  form.set('base64Image', await compressed(image, 1280, 0.82));
   form.set('language', 'kor');
   form.set('isTable', 'true');
   form.set('scale', 'true');

@@ -1,8 +1,8 @@
 /** The device's own neural engine: PaddleOCR's models for Korean, downloaded once. */
 import { pause } from '../../core/values/pause';
+import { rotateDataUrlByDegrees } from '../../images/convert';
 import { libraryUrl, readLibraryFile } from '../../ui';
 import { asTurn, type Engine, type ScanInput, type Turn } from '../engine';
-import { rotateDataUrlByDegrees } from '../images';
 import { type OcrTextBox, reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
 import { fetchPaddleAssetWithCache, forgetModels, type ModelKey } from './model-cache';

@@ -17,7 +17,8 @@ import {
   pictureModels,
   tokensOf,
 } from '../../ai-engine/api';
-import { drawOnCanvas, loadImage } from '../../core/device/images';
+import { encodeSharp } from '../../core/values/compress';
+import { rotateDataUrlByDegrees } from '../../images/convert';
 import {
   asTurn,
   type Engine,
@@ -26,7 +27,6 @@ import {
   type Turn,
   type VisionAnswer,
 } from '../engine';
-import { rotateDataUrlByDegrees } from '../images';
 import { autoOrientDocumentDataUrl } from './paddle';
 import { waitSmartGeminiRateSlot } from './rate-slot';
 import { buildKoreanReceiptVisionPrompt } from './vision-prompt';
@@ -35,35 +35,14 @@ const ANSWER_MS = 28_000;
 const ORIENTATION_MS = 450;
 const DISCOVERY_MS = 6000;
 const LONGEST_SIDE = 1650;
-const LONGEST_DATA_URL = 5_200_000;
 const KEY_REFUSED = /API_KEY_INVALID|API key not valid|UNAUTHENTICATED/i;
 const KEY_INVALID =
   '등록된 Gemini API 키가 유효하지 않거나 만료되었습니다. [🔑 구글 AI 키]에서 새 키를 저장해 주세요.';
 const OTHER_PURPOSE =
   /gemini-1\.5|gemini-2\.0|tts|image|embedding|aqa|robotics|computer-use|transcribe|lyria|banana|deep-research|antigravity/i;
 
-/** A picture that is small enough goes up as it is. */
-async function prepareHighResDataUrlForAiVision(
-  dataUrl: string,
-  longestSide: number,
-  quality: number,
-): Promise<string> {
-  try {
-    const image = await loadImage(dataUrl);
-    const { naturalWidth, naturalHeight } = image;
-    const scale = Math.min(1, longestSide / Math.max(1, naturalWidth, naturalHeight));
-    const isAccepted = /^data:image\/(?:jpe?g|png|webp);base64,/i.test(dataUrl);
-    if (scale === 1 && isAccepted && dataUrl.length < LONGEST_DATA_URL) return dataUrl;
-    const canvas = drawOnCanvas(image, {
-      width: Math.max(1, Math.round(naturalWidth * scale)),
-      height: Math.max(1, Math.round(naturalHeight * scale)),
-      onWhite: true,
-    });
-    return canvas.toDataURL('image/jpeg', quality);
-  } catch {
-    return dataUrl;
-  }
-}
+/** The image itself when it can't be decoded. */
+const prepare = (image: string) => encodeSharp(image, LONGEST_SIDE, 0.88).catch(() => image);
 
 /** Not every model takes every setting: one that refuses is asked again more simply. */
 type RequestMode = 'auto' | 'json_only' | 'plain_text';
@@ -167,8 +146,6 @@ async function readUpright(reading: Reading, model: string, first: VisionAnswer)
   if (!('answer' in second)) return toResult(first, model, reading.turn + turn);
   return toResult(second.answer, model, reading.turn + turn + asTurn(second.answer['rotationNeeded']));
 }
-
-const prepare = (image: string) => prepareHighResDataUrlForAiVision(image, LONGEST_SIDE, 0.88);
 
 function learnFromFailure(key: string, model: string, status?: number): void {
   if (status === 404) noteMissingModel(key, model);
