@@ -5,14 +5,14 @@ import { salesToCorrect } from '../books/rules/issued-papers';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { holds, keeping } from '../core/user/desk';
+import { holds } from '../core/user/desk';
 import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { openInAppPrintableViewer } from '../output/viewer';
 import { sayPaperIsOutdated } from '../papers/print';
-import { confirmAction, lastDocument, renderDocumentControls, shownDocument } from '../ui';
+import { confirmAction, lastDocument, observable, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest, requestedSum } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
@@ -70,18 +70,16 @@ export function recordReport(outlet: Outlet, kind: string, options: ErpReportOpt
   return { html, title };
 }
 
-let shown:
-  | { kind: string; request: ReportRequest; built: ReportRequest; html: string; isOutdated?: boolean }
-  | undefined;
+interface ShownReport {
+  kind: string;
+  request: ReportRequest;
+  built: ReportRequest;
+  html: string;
+  isOutdated?: boolean;
+}
 
-holds([
-  keeping(
-    () => shown,
-    (report) => {
-      shown = report;
-    },
-  ),
-]);
+const shownReport = observable<ShownReport | undefined>(undefined);
+holds([shownReport.keep]);
 
 /** Shows a report with its top bar, whose other kinds keep this report's party and period. */
 export function showErpReport(asked: string, options?: ErpReportOptions, title?: string): void {
@@ -90,7 +88,7 @@ export function showErpReport(asked: string, options?: ErpReportOptions, title?:
   const built = { ...requestFor(kind, request) };
   const report = prepareReport(built);
   const html = buildErpReportHtmlSmart(kind, built);
-  shown = { kind, request, built, html };
+  shownReport.set({ kind, request, built, html });
   const onThemeChange = (theme: string) => {
     request.theme = theme;
   };
@@ -153,18 +151,23 @@ function showIfWorthPrinting(kind: string, request: ReportRequest): void {
   if (!isRefused(kind, request)) showErpReport(kind, request);
 }
 
-const isReportShown = () => shown !== undefined && shownDocument.get()?.html === shown.html;
+function reportInViewer(): ShownReport | undefined {
+  const report = shownReport.get();
+  return shownDocument.get()?.html === report?.html ? report : undefined;
+}
 
 /** After the firm's profile has changed. Another document in the viewer stays. */
 export function rebuildShownReport(): void {
-  if (isReportShown()) showErpReport(shown!.kind, shown!.request, shownDocument.get()?.title);
+  const report = reportInViewer();
+  if (report) showErpReport(report.kind, report.request, shownDocument.get()?.title);
 }
 
 /** What a colleague books while a report is read isn't on it. The user may have edited the sheet, so it stays. */
 export function tellOfChangedBooks(): void {
-  if (!shown || shown.isOutdated || !isReportShown()) return;
-  if (buildErpReportHtmlSmart(shown.kind, shown.built) === shown.html) return;
-  shown.isOutdated = true;
+  const report = reportInViewer();
+  if (!report || report.isOutdated || buildErpReportHtmlSmart(report.kind, report.built) === report.html)
+    return;
+  shownReport.set({ ...report, isOutdated: true });
   sayPaperIsOutdated();
 }
 

@@ -18,7 +18,7 @@ import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import {
   isSameFirmRenamed,
@@ -27,7 +27,14 @@ import {
   otherSpellingOf,
 } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { confirmAction, confirmPresent, createDraft, type Tone, withPresentAnswers } from '../../ui';
+import {
+  confirmAction,
+  confirmPresent,
+  createDraft,
+  observable,
+  type Tone,
+  withPresentAnswers,
+} from '../../ui';
 import { eventsOfClient } from '../combined-document';
 import { historyView, openClientHistoryModal, showClient } from './view';
 
@@ -62,41 +69,19 @@ function profileOf(name: string): ClientProfile {
 }
 
 /** The client whose record is being edited. */
-let edited = '';
+const edited = observable('');
 /** Its card as it was then. */
-let openedCard: ClientRecord | undefined;
-holds(
-  [
-    profileDraft.keep,
-    keeping(
-      () => edited,
-      (name) => {
-        edited = name;
-      },
-    ),
-    keeping(
-      () => openedCard,
-      (card) => {
-        openedCard = card;
-      },
-    ),
-  ],
-  { storedAs: 'client-profile' },
-);
-whenRenamed(
-  () => edited,
-  (name) => {
-    edited = name;
-  },
-);
+const openedCard = observable<ClientRecord | undefined>(undefined);
+holds([profileDraft.keep, edited.keep, openedCard.keep], { storedAs: 'client-profile' });
+whenRenamed(edited.get, edited.set);
 
 export const toggleClientProfileEditor = command(
   'toggleClientProfileEditor',
   (isEditing: boolean, name: string = historyView.get().client): void => {
     if (isEditing) {
       profileDraft.reset(profileOf(name));
-      edited = profileDraft.get().name;
-      openedCard = findClient(edited);
+      edited.set(profileDraft.get().name);
+      openedCard.set(findClient(edited.get()));
     }
     historyView.patch({ isEditing });
   },
@@ -162,19 +147,19 @@ const typedFields = () =>
 /** Whose card the form is under its name. Undefined when it may not be saved. */
 async function askWhose(): Promise<Owner | undefined> {
   const name = profileDraft.get().name.trim();
-  if (!edited && !(await isSamePerson(name, profileDraft.get())))
+  if (!edited.get() && !(await isSamePerson(name, profileDraft.get())))
     return void document.getElementById('cli-edit-name')?.focus();
   const known = resolveParty(name);
-  const former = known.exists ? known.name : edited || (otherSpellingOf(name) ?? '');
-  if (edited && former !== edited) {
+  const former = known.exists ? known.name : edited.get() || (otherSpellingOf(name) ?? '');
+  if (edited.get() && former !== edited.get()) {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
-    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former, typedFields())))
+    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited.get(), former, typedFields())))
       return undefined;
-    return { name, renamed: [edited, former] };
+    return { name, renamed: [edited.get(), former] };
   }
   if (!former || former === name) return { name };
   // Only who may move its jobs and balance renames a client. For a new one there is a button of its own.
-  if (edited && !requireFinance('거래처명 변경')) return undefined;
+  if (edited.get() && !requireFinance('거래처명 변경')) return undefined;
   const isSame = hasFinancePermission() && (await isSameFirmRenamed(former, name));
   if (isSame === undefined) return undefined;
   return isSame ? { name, renamed: [former, name] } : { name, isOther: true };
@@ -203,7 +188,7 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
   const { name, isOther = false, renamed } = owner;
   if (renamed) await rename(...renamed);
   const profile = mergedProfile(isOther);
-  const [before, present] = [openedCard, isOther ? undefined : findClient(name)];
+  const [before, present] = [openedCard.get(), isOther ? undefined : findClient(name)];
   const events = eventsCompletedBy(profile);
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: events })];
   openClientHistoryModal(name);

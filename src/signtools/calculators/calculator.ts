@@ -6,7 +6,7 @@ import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
@@ -116,25 +116,13 @@ export const switchSignCalcPermitTab = command('switchSignCalcPermitTab', (tab: 
 );
 
 /** The job that the sizes were measured for, whose quote takes the result. */
-let measuredJob = '';
-holds(
-  [
-    calcForm.keep,
-    shownTab.keep,
-    keeping(
-      () => measuredJob,
-      (job) => {
-        measuredJob = job;
-      },
-    ),
-  ],
-  { storedAs: 'calculator' },
-);
+const measuredJob = observable('');
+holds([calcForm.keep, shownTab.keep, measuredJob.keep], { storedAs: 'calculator' });
 
 export const openSignCalcPermitModal = command(
   'openSignCalcPermitModal',
   (tab: CalculatorTab = 'calc', size?: { w: number; h: number }, eventId: string = ''): void => {
-    measuredJob = eventId;
+    measuredJob.set(eventId);
     if (document.body.dataset['studio']) closeStudioWorkspaceModals();
     setActiveStudioMenu('sign_calc');
     if (size && size.w > 0 && size.h > 0) {
@@ -224,6 +212,6 @@ export const pushCalcResultToQuote = command(
     const { snapshot } = recalcAllSignCalculators()[kind];
     closeSignCalcPermitModal();
     const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;
-    await putIntoQuote(snapshot, added, measuredJob);
+    await putIntoQuote(snapshot, added, measuredJob.get());
   },
 );

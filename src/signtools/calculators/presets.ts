@@ -1,11 +1,11 @@
 /** Prices a whole sign from its type and size. There is no screen for it: it is used through its commands. */
 
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { formatWon } from '../../core/values/money';
 import { toggleQsmStudioBody } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';
-import { copyWithFeedback } from '../../ui';
+import { copyWithFeedback, observable } from '../../ui';
 import { putIntoQuote } from './calculator';
 
 interface SignagePreset {
@@ -105,23 +105,14 @@ const inputFor = (type: string): SignageInput => {
   return { type, ...size, qty: 1, characters: 0, sqmPrice, pitch, installFee, doubleSide };
 };
 
-let input = inputFor('led_channel');
-let lastSignCalcSummary: SignCalcSummary | undefined;
-holds([
-  keeping(
-    () => [input, lastSignCalcSummary] as const,
-    (values) => {
-      [input, lastSignCalcSummary] = values;
-    },
-  ),
-]);
+const input = observable(inputFor('led_channel'));
+holds([input.keep]);
 
 const recalcSignageSpecTool = command(
   'recalcSignageSpecTool',
   (changes: Partial<SignageInput> = {}): SignCalcSummary => {
-    input = { ...input, ...changes };
-    lastSignCalcSummary = summarizeSign(input);
-    return lastSignCalcSummary;
+    input.patch(changes);
+    return summarizeSign(input.get());
   },
 );
 
@@ -131,7 +122,7 @@ export const onSignCalcPresetChange = command('onSignCalcPresetChange', (type: s
 
 const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio', (): void => {
   if (!mayUseStudio(() => sendSignCalcResultToQuoteStudio())) return;
-  const summary = lastSignCalcSummary ?? recalcSignageSpecTool();
+  const summary = summarizeSign(input.get());
   const { name, ledCount, smpsLabel, totalSupplyAmt } = summary;
   void putIntoQuote(
     { ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' },
@@ -141,7 +132,7 @@ const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio
 });
 
 command('copySignCalcSummaryText', () =>
-  copyWithFeedback((lastSignCalcSummary ?? recalcSignageSpecTool()).fullSpecMemo, {
+  copyWithFeedback(summarizeSign(input.get()).fullSpecMemo, {
     toast:
       '📋 간판 규격·헤베·LED·SMPS 산출내역이 클립보드에 복사되었습니다! 카톡이나 발주서에 바로 붙여넣으세요.',
   }),

@@ -3,13 +3,13 @@
 import { isPrivateCustomer } from '../../books/titles/new-client';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
 import { saveDrawnPng } from '../../images/copy-save';
 import { copyPng } from '../../output/share-image';
 import { canShareFile, shareFile } from '../../output/system-share';
-import { closeModal, offerDownload, showModal } from '../../ui';
+import { closeModal, observable, offerDownload, showModal } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { cardFontsLoaded } from '../drawing/fonts';
@@ -67,26 +67,16 @@ export function publicFacts({ client, location }: Pick<PhotoReport, 'client' | '
 }
 
 /** The job whose photos the card was opened with last. */
-let jobOfCard = '';
-holds(
-  [
-    pcsState.keep,
-    keeping(
-      () => jobOfCard,
-      (job) => {
-        jobOfCard = job;
-      },
-    ),
-  ],
-  { storedAs: 'photo-card' },
-);
+const jobOfCard = observable('');
+holds([pcsState.keep, jobOfCard.keep], { storedAs: 'photo-card' });
 
 function fillTexts(): void {
   const report = reportDraft.get();
   const { eventId, project } = report;
   // What was written about one customer's sign isn't to be published with another's.
-  if (jobOfCard && eventId !== jobOfCard) pcsState.set({ headline: '', subCaption: '' }, 'report');
-  jobOfCard = eventId;
+  if (jobOfCard.get() && eventId !== jobOfCard.get())
+    pcsState.set({ headline: '', subCaption: '' }, 'report');
+  jobOfCard.set(eventId);
   const { company, phone } = getSupplierInfoForReport();
   if (pcsState.originOf('headline') !== 'user') {
     const { client } = publicFacts(report);

@@ -10,7 +10,7 @@ import { findRow } from '../../core/data/rows';
 import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { holds, keeping, watchDesk } from '../../core/user/desk';
+import { holds, watchDesk } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { closeModal, confirmAction, observable, readPictures, showModal } from '../../ui';
 import { sitePhotosOf, workOf } from '../jobs';
@@ -58,13 +58,13 @@ const factsOf = (event: CalendarEvent): Facts => ({
 });
 
 /** The job whose facts and photos the report holds, also after the link was taken off. */
-let jobOfReport = '';
+const jobOfReport = observable('');
 /** An event that isn't stored yet has no id. */
 const UNSAVED_JOB = 'unsaved';
 
 /** Whether the report was made for another job than this one, or for another customer. */
 function isOthersReport(job: string, client: string): boolean {
-  if (jobOfReport) return jobOfReport !== job || job === UNSAVED_JOB;
+  if (jobOfReport.get()) return jobOfReport.get() !== job || job === UNSAVED_JOB;
   const typed = reportDraft.get().client.trim();
   return typed !== '' && client !== '' && !isSameParty(typed, client);
 }
@@ -81,7 +81,7 @@ async function reportOn(
   const isOther = isOthersReport(job, facts.client);
   const takesPhotos = (images.length > 0 || isOther) && (await mayReplacePhotos(images.length, isOther));
   if (isOther && !takesPhotos) return false;
-  jobOfReport = job;
+  jobOfReport.set(job);
   // What was remarked about one customer's job must not be printed for another's.
   if (isOther) reportDraft.set({ note: '' });
   reportDraft.set({ eventId: job === UNSAVED_JOB ? '' : job });
@@ -91,15 +91,8 @@ async function reportOn(
 }
 
 /** The photos that the job had when they came into the report. */
-let photosOfJob = '';
-holds([
-  keeping(
-    () => [jobOfReport, photosOfJob] as const,
-    (values) => {
-      [jobOfReport, photosOfJob] = values;
-    },
-  ),
-]);
+const photosOfJob = observable('');
+holds([jobOfReport.keep, photosOfJob.keep]);
 const photosIn = (event: CalendarEvent) => sitePhotosOf(event).map(pictureKey).join();
 
 export const onSelectPhotoReportEvent = command(
@@ -113,7 +106,7 @@ export const onSelectPhotoReportEvent = command(
     const images = sitePhotosOf(event);
     const outcome = await reportOn(eventId, factsOf(event), images);
     if (!outcome) return false;
-    photosOfJob = photosIn(event);
+    photosOfJob.set(photosIn(event));
     if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
     else if (outcome === 'with its photos')
       showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
@@ -131,7 +124,7 @@ export const openPhotoReportModal = command(
     if (!eventId) return true;
     const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
     // The report of this job is being written: its order and captions stay as long as the job has the same photos.
-    if (event && report.prPhotos.length && photosIn(event) === photosOfJob) {
+    if (event && report.prPhotos.length && photosIn(event) === photosOfJob.get()) {
       reportDraft.autofill(FROM_JOB, factsOf(event));
       return true;
     }
@@ -142,7 +135,7 @@ export const openPhotoReportModal = command(
 /** For a photo that belongs to this job, or to none. False when it has no place in the report. */
 export async function openPhotoReportOf(eventId = ''): Promise<boolean> {
   if (!(await openPhotoReportModal(eventId))) return false;
-  if (eventId || !jobOfReport) return true;
+  if (eventId || !jobOfReport.get()) return true;
   const outcome = await reportOn('', { client: '', project: '', date: today(), location: '' }, []);
   return outcome !== false;
 }
@@ -153,7 +146,7 @@ const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent
   const form = eventDraft.get();
   await openPhotoReportModal(form.id);
   if (form.id) return;
-  const typed = jobOfReport ? undefined : reportDraft.get();
+  const typed = jobOfReport.get() ? undefined : reportDraft.get();
   const facts = {
     client: form.client.trim() || (typed?.client ?? ''),
     project: workTitle(form.title, form.quoteItems, form.client) || (typed?.project ?? ''),
@@ -164,7 +157,7 @@ const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent
 });
 
 export const resetPhotoReportForm = command('resetPhotoReportForm', () => {
-  jobOfReport = '';
+  jobOfReport.set('');
   reportDraft.set({
     eventId: '',
     client: '',

@@ -3,7 +3,7 @@
 import { command } from '../../core/command';
 import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import {
@@ -12,6 +12,7 @@ import {
   Button,
   closeInAppPrintableViewer,
   documentHtml,
+  observable,
   printShownDocument,
   renderDocumentControls,
 } from '../../ui';
@@ -201,26 +202,15 @@ async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
   warnOfMissing(missing.flat());
 }
 
-let printed: unknown;
-holds(
-  [
-    reportDraft.keep,
-    keeping(
-      () => printed,
-      (photos) => {
-        printed = photos;
-      },
-    ),
-  ],
-  {
-    storedAs: 'photo-report',
-    name: '사진대지',
-    isUnsaved() {
-      const { prPhotos } = reportDraft.get();
-      return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
-    },
+const printed = observable<unknown>(undefined);
+holds([reportDraft.keep, printed.keep], {
+  storedAs: 'photo-report',
+  name: '사진대지',
+  isUnsaved() {
+    const { prPhotos } = reportDraft.get();
+    return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed.get();
   },
-);
+});
 
 /** "Before" and "after" are printed only when somebody has said so. False when the user doesn't go on. */
 async function hasSureStages(): Promise<boolean> {
@@ -250,7 +240,7 @@ export const generatePhotoReportPrintable = command('generatePhotoReportPrintabl
     return showToast('먼저 시공 사진을 1장 이상 추가해 주세요!', 'warn');
   if (!(await hasSureStages())) return;
   const report = reportDraft.get();
-  printed = report.prPhotos;
+  printed.set(report.prPhotos);
   // Two customers may have the same job done, and each gets a file of their own.
   const name = [report.docTitle, report.client.trim(), withDefaults(report).project]
     .filter(Boolean)

@@ -16,7 +16,7 @@ import { state } from '../../core/state';
 import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { saveDrawnPng } from '../../images/copy-save';
@@ -25,29 +25,22 @@ import { copyPng } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { canShareFile, isPhoneLike, shareFile } from '../../output/system-share';
 import { openInAppPrintableViewer } from '../../output/viewer';
-import { A4Sheet, documentHtml } from '../../ui';
+import { A4Sheet, documentHtml, observable } from '../../ui';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { clientOf } from '../measuring/event-photos';
 import { dpsState, ownDrafts, renderDesignProofPreview } from './board';
 import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
-let passedOn: unknown;
-holds(
-  [
-    dpsState.keep,
-    keeping(
-      () => passedOn,
-      (items) => {
-        passedOn = items;
-      },
-    ),
-  ],
-  { storedAs: 'proof', name: '시안', isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn },
-);
+const passedOn = observable<unknown>(undefined);
+holds([dpsState.keep, passedOn.keep], {
+  storedAs: 'proof',
+  name: '시안',
+  isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn.get(),
+});
 
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
-  passedOn = board.items;
+  passedOn.set(board.items);
   const { canvas } = newCanvas({ width: 1, height: 1 });
   await renderDesignProofPreview(canvas, board);
   return canvas;

@@ -8,12 +8,12 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { findQuantities } from '../../korean/quantities';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
-import { closeModal, confirmAction, showModal } from '../../ui';
+import { closeModal, confirmAction, observable, showModal } from '../../ui';
 import { sitePhotosOf, workOf } from '../jobs';
 import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
@@ -68,25 +68,15 @@ function draftsOf(event: CalendarEvent) {
 }
 
 /** The job whose customer and drafts the board holds, also after the link was taken off. */
-let jobOfBoard = '';
-holds(
-  [
-    keeping(
-      () => jobOfBoard,
-      (job) => {
-        jobOfBoard = job;
-      },
-    ),
-  ],
-  { storedAs: 'job-of-proof' },
-);
+const jobOfBoard = observable('');
+holds([jobOfBoard.keep], { storedAs: 'job-of-proof' });
 
 const confirmLoss = (text: string, confirmLabel: string) =>
   confirmAction({ text, confirmLabel, cancelLabel: '지금 시안 유지', danger: true });
 
 /** Whether the board was made for another job than this one (none, for an empty id), or for another customer. */
 function isOthersBoard(eventId: string): boolean {
-  if (jobOfBoard) return jobOfBoard !== eventId;
+  if (jobOfBoard.get()) return jobOfBoard.get() !== eventId;
   const event = findRow('cal_events', eventId);
   const [typed, client] = [dpsState.get().client.trim(), event ? clientOf(event) : ''];
   return typed !== '' && client !== '' && !isSameParty(typed, client);
@@ -99,7 +89,7 @@ const proofTitle = (event: CalendarEvent) =>
 /** What was written for another customer goes. */
 function addressBoardTo(eventId: string): void {
   const isOther = isOthersBoard(eventId);
-  jobOfBoard = eventId;
+  jobOfBoard.set(eventId);
   dpsState.set({ linkedEventId: eventId });
   if (isOther) {
     dpsState.set({ client: '', title: '', notice: '', stage: FIRST_STAGE });
@@ -160,7 +150,7 @@ async function makeRoomFor(eventId: string): Promise<boolean> {
     if (!isAgreed) return false;
     dpsState.set({ items: [] }, 'loaded');
   }
-  if (eventId !== jobOfBoard || eventId !== dpsState.get().linkedEventId) addressBoardTo(eventId);
+  if (eventId !== jobOfBoard.get() || eventId !== dpsState.get().linkedEventId) addressBoardTo(eventId);
   return true;
 }
 

@@ -5,7 +5,7 @@ import { resolveParty } from '../../../books/party/vendors';
 import { command } from '../../../core/command';
 import { requireProvenFinance } from '../../../core/sync/transfer/owner';
 import { showToast } from '../../../core/toast';
-import { holds, keeping } from '../../../core/user/desk';
+import { holds } from '../../../core/user/desk';
 import { requireFinance } from '../../../core/user/rights';
 import { today } from '../../../core/values/dates';
 import { withoutTypo } from '../../../core/values/emails';
@@ -49,13 +49,8 @@ interface ManagerOptions
 export const ruleDraft = createDraft(DEFAULT_SETTINGS);
 followRenames(ruleDraft, 'vendorName');
 /** Whose address the form holds. */
-let addressee = '';
-whenRenamed(
-  () => addressee,
-  (name) => {
-    addressee = name;
-  },
-);
+const addressee = observable('');
+whenRenamed(addressee.get, addressee.set);
 
 export const managerView = observable({
   tab: 'rules' as 'rules' | 'history',
@@ -74,19 +69,7 @@ ruleDraft.on(({ keys, origin }) => {
   if (next !== periodMode) ruleDraft.set({ periodMode: next }, 'day');
 });
 
-holds(
-  [
-    ruleDraft.keep,
-    managerView.keep,
-    keeping(
-      () => addressee,
-      (party) => {
-        addressee = party;
-      },
-    ),
-  ],
-  { storedAs: 'mail-rule' },
-);
+holds([ruleDraft.keep, managerView.keep, addressee.keep], { storedAs: 'mail-rule' });
 
 export function switchPasTab(tab: 'rules' | 'history'): void {
   managerView.patch({ tab });
@@ -99,13 +82,13 @@ export const openPsmAutoScheduleModal = command(
     if (!requireFinance('', () => openPsmAutoScheduleModal(options)) || !requireProvenFinance()) return;
     const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
     const single = parties.length === 1 ? parties[0] : undefined;
-    addressee = single?.name ?? '';
+    addressee.set(single?.name ?? '');
     ruleDraft.reset({
       ...DEFAULT_SETTINGS,
-      vendorName: addressee,
+      vendorName: addressee.get(),
       email: single?.email ?? '',
       onceDate: today(),
-      ledgerMode: options?.ledgerMode ?? sideFor(addressee),
+      ledgerMode: options?.ledgerMode ?? sideFor(addressee.get()),
       docType: options?.docType ?? DEFAULT_SETTINGS.docType,
       unpaidOnly: options?.unpaidOnly === true,
       includeCarryOnly: options?.includeCarryOnly !== false,
@@ -123,7 +106,7 @@ export const isRuleBegun = () => Boolean(ruleDraft.get().vendorName.trim() || ma
 /** The other settings stay, so that the next rule starts from them. */
 export function resetForm(): void {
   managerView.patch({ editing: undefined, batch: [] });
-  addressee = '';
+  addressee.set('');
   const { ledgerMode } = ruleDraft.get();
   ruleDraft.set({ vendorName: '', email: '' });
   // Chosen for the party that leaves.
@@ -138,18 +121,18 @@ export function editRule(rule: StatementScheduleRule): void {
     onceDate: rule.onceDate || today(),
     isSideMeant: true,
   });
-  addressee = rule.vendorName;
+  addressee.set(rule.vendorName);
   managerView.patch({ editing: rule, batch: [] });
 }
 
 /** An address that was found or typed for one party is no other's, nor is its side. */
 export function chooseParty(typed: string): void {
   const { name } = resolveParty(typed);
-  const isOther = name && addressee && name !== addressee;
+  const isOther = name && addressee.get() && name !== addressee.get();
   const email = isOther ? '' : ruleDraft.get().email.trim();
-  if (name && name !== addressee && ruleDraft.originOf('ledgerMode') !== 'user')
+  if (name && name !== addressee.get() && ruleDraft.originOf('ledgerMode') !== 'user')
     ruleDraft.set({ ledgerMode: sideFor(name) }, 'party');
-  if (name) addressee = name;
+  if (name) addressee.set(name);
   ruleDraft.set({ vendorName: name, email: email || storedEmailOf(name) });
 }
 
