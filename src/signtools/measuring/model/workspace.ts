@@ -44,7 +44,7 @@ export interface MesuroSnapshot extends Reference {
   shapeSeq: number;
 }
 
-export interface MesuroView {
+interface MesuroView {
   zoom: number;
   panX: number;
   panY: number;
