@@ -16,7 +16,7 @@ import { recordsForNewParty, removePartyOfSlip } from './party/clients';
 import { pickLedgerBook, pickPaymentBook } from './party/master';
 import { isNoParty, resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
-import { BOOK_OF_METHOD } from './rules/books';
+import { BOOK_OF_METHOD, bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
 import { withInvoiceLowered } from './rules/reductions';
@@ -136,7 +136,9 @@ function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm 
   } = entry;
   const form = { ...BLANK_FORM, direction, party, date, voucherNo, memo, dueDate, showOnCalendar };
   if (isSettlement(direction)) {
-    const { payMethod = '은행', ledgerBook = pickPaymentBook(party) } = entry;
+    const { payMethod = '은행' } = entry;
+    const ofMethod = bookForMethod(payMethod, isSalesDirection(direction));
+    const ledgerBook = entry.ledgerBook ?? ofMethod ?? pickPaymentBook(party);
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
   }
   const names = (entry.items ?? []).map(({ name }) => name);

@@ -32,9 +32,13 @@ export function withoutTextsBeside<R extends object>(row: R): R {
   return row;
 }
 
-/** What a row becomes, in each of its readings and with what was said of it. */
-export function inEachReading<R extends object, S extends object>(row: R, change: (reading: R) => S): S {
-  const changed = (reading: R) => withTextsBeside(change(reading), textsBeside(reading));
+/** What a row becomes, in each of its readings and with what is said of it besides. */
+export function inEachReading<R extends object, S extends object>(
+  row: R,
+  change: (reading: R) => S,
+  besides = textsBeside(row),
+): S {
+  const changed = (reading: R) => withTextsBeside(change(reading), besides);
   const other = otherReadingOf(row);
   return withOtherReading(changed(row), other && changed(other));
 }
@@ -43,11 +47,9 @@ export function inEachReading<R extends object, S extends object>(row: R, change
 export function takeTextBeside<R extends Pick<QuoteItem, 'name' | 'note'>>(row: R, taken: TextBeside): R {
   const { text, isName } = taken;
   const others = textsBeside(row).filter((other) => other !== taken);
-  function take(reading: R): R {
+  const take = (reading: R) => {
     const [name, ...notes] = isName ? [text, reading.name, reading.note] : [reading.name, reading.note, text];
-    const changed = { ...reading, name, note: notes.filter(Boolean).join(' ') };
-    return withTextsBeside(changed, others);
-  }
-  const other = otherReadingOf(row);
-  return withOtherReading(take(row), other && take(other));
+    return { ...reading, name, note: notes.filter(Boolean).join(' ') };
+  };
+  return inEachReading(row, take, others);
 }

@@ -13,11 +13,6 @@ export const supplyInQuote = (price: number, vatMode: VatMode) =>
 
 type Priced = Pick<QuoteItem, 'unitPrice' | 'supplyPrice'>;
 
-export const withSupplyPrice = <R extends Priced>(row: R, supplyPrice: number): R => ({
-  ...row,
-  supplyPrice,
-});
-
 /** Whoever types another price means that one. */
 export function withoutSupplyPrice<R extends Priced>({
   supplyPrice: _former,

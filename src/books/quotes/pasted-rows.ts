@@ -8,7 +8,7 @@ import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { measureOf } from '../../korean/units';
 import { withOtherReading, withTextsBeside } from '../documents/row-readings';
-import { pricedInMode, supplyInQuote, withSupplyPrice } from '../documents/supply-price';
+import { pricedInMode, supplyInQuote } from '../documents/supply-price';
 import { adjustmentName, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import {
@@ -237,10 +237,8 @@ export function pastedInQuote(
     const price = Number(item.unitPrice);
     const holdsVat = isGross || areGross || (vatLine !== undefined && line > vatLine);
     if (!holdsVat && vatLine === undefined) return item;
-    return pricedInMode(
-      withSupplyPrice(item, supplyInQuote(price, holdsVat ? 'inclusive' : 'exclusive')),
-      vatMode,
-    );
+    const supplyPrice = supplyInQuote(price, holdsVat ? 'inclusive' : 'exclusive');
+    return pricedInMode({ ...item, supplyPrice }, vatMode);
   };
   const rows = read.map((row) => {
     const { otherwise } = row;

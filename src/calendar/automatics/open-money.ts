@@ -1,10 +1,12 @@
 /** A title's money that may be several things, and what becomes of it once the user has said which. */
 
+import type { VoucherDirection } from '../../books/documents/directions';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isSupplier } from '../../books/party/directory';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import {
   certainPayment,
+  type MoneyKind,
   type MoneyOption,
   moneyBeside,
   moneyOptions,
@@ -105,17 +107,16 @@ export function fieldsOf(
   };
 }
 
-const VOUCHERS = {
+const VOUCHERS: Partial<Record<MoneyKind, VoucherDirection>> = {
   received: 'collection',
   repaid: 'payment',
   prepaid_in: 'prepaid_in',
   prepaid_out: 'prepaid_out',
-} as const;
+};
 /** Money for what is in the books already is a document of its own; that of the job itself is none. */
 export function voucherOf({ kind, party, sum, bill }: MoneyOption, day: string) {
-  if (!(kind in VOUCHERS) && kind !== 'carried') return undefined;
-  const direction =
-    kind === 'carried' ? (isSupplier(party) ? 'purchase' : 'sales') : VOUCHERS[kind as keyof typeof VOUCHERS];
+  const direction = kind === 'carried' ? (isSupplier(party) ? 'purchase' : 'sales') : VOUCHERS[kind];
+  if (!direction) return undefined;
   // Nothing has come in on a day to come, but its form or its sheet may be open.
   return {
     direction,
@@ -123,7 +124,7 @@ export function voucherOf({ kind, party, sum, bill }: MoneyOption, day: string) 
     sum,
     date: day > today() ? today() : day,
     ...(bill && { paysFor: bill.id }),
-  } as const;
+  };
 }
 
 const namesWork = (title: string) => withoutNames(title).split(' ').some(isWorkWord);

@@ -1,7 +1,6 @@
 /** Money for what is in the books already, told on the quick line: "하늘카페 78만원 입금", "대성목재 45만원 송금". */
 import { isAdvance, isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { bookEntry } from '../../books/entries';
-import { bookForMethod } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
@@ -69,7 +68,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     date,
     ...(direction === 'sales' || direction === 'purchase'
       ? { items: [{ name: '전기이월' }] }
-      : method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(direction)) }),
+      : method && { payMethod: method }),
     ...(isSettlement(direction) && { memo: partNamedIn(line) }),
     ...(paysFor && { data: { paysFor } }),
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),

@@ -1,6 +1,5 @@
 /** The event modal's title and quote rows as forms of the item lists: what a chosen item writes into them. */
 
-import { withSupplyPrice } from '../../books/documents/supply-price';
 import { isFilledItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
@@ -13,7 +12,6 @@ import {
   type ItemChoice,
   inRow,
   newRow,
-  supplyOf,
   withRow,
 } from '../../smartinput/lists/item-forms';
 import { editorOf } from '../../smartinput/lists/quote-editor';
@@ -83,12 +81,12 @@ export function pickForEventRow(index: number, choice: ItemChoice): void {
   if (!row) return;
   fillRow(
     choice,
-    ({ unitPrice, ...texts }) => {
-      if (unitPrice) {
-        const priced = { ...withItemField(row, 'unitPrice', unitPrice), ...texts };
-        setEventRows(rows.with(index, withSupplyPrice(priced, supplyOf(choice))), 'user');
-      } else eventDraft.set({ quoteItems: rows.with(index, { ...row, ...texts }) });
-      nameEmptyTitle(texts.name);
+    ({ unitPrice, ...fields }) => {
+      const priced = unitPrice ? withItemField(row, 'unitPrice', unitPrice) : row;
+      const filled = rows.with(index, { ...priced, ...fields });
+      if (unitPrice) setEventRows(filled, 'user');
+      else eventDraft.set({ quoteItems: filled });
+      nameEmptyTitle(fields.name);
     },
     inRow('#evt-quote-items-list', index, 'q'),
   );

@@ -1,7 +1,6 @@
 /** The voucher's rows as a form of the item lists: what a chosen item writes into them. */
 
 import { BLANK_ROW } from '../../books/documents/item-rows';
-import { withSupplyPrice } from '../../books/documents/supply-price';
 import { showToast } from '../../core/toast';
 import { pickedToast } from '../../core/values/picked-toast';
 import {
@@ -13,7 +12,6 @@ import {
   type ItemForm,
   inRow,
   newRow,
-  supplyOf,
 } from '../../smartinput/lists/item-forms';
 import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from './draft';
 
@@ -45,9 +43,6 @@ declareItemForm('erp_voucher', {
 export const pickForVoucherRow = (index: number, choice: ItemChoice) =>
   fillRow(
     choice,
-    (fields) =>
-      fields.unitPrice
-        ? recalcErpVoucherRow(index, 'unitPrice', withSupplyPrice(fields, supplyOf(choice)))
-        : recalcErpVoucherRow(index, 'qty', fields),
+    (fields) => recalcErpVoucherRow(index, fields.unitPrice ? 'unitPrice' : 'qty', fields),
     inRow('#erp-v-items-tbody', index, 'erp-v'),
   );

@@ -1,6 +1,6 @@
 /** What stands in a form when a paper is handed to it: nothing that was written there goes without a question. */
 
-import { priceInQuote, supplyInQuote, withSupplyPrice } from '../../books/documents/supply-price';
+import { priceInQuote, supplyInQuote } from '../../books/documents/supply-price';
 import { isSameParty } from '../../books/party/vendors';
 import { isFilledItem } from '../../books/quotes/rows';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -80,9 +80,9 @@ export async function askWayIntoEvent(result: OcrResult, isSales: boolean, addsC
 export function withRowsOf(result: OcrResult, items: readonly QuoteItem[], vatMode: VatMode): QuoteItem[] {
   const ofPaper = quoteTermsOf(result, vatMode).vatMode;
   const added = result.items.map(toQuoteItem).map((item) => {
-    const supply = supplyInQuote(item.unitPrice, ofPaper);
-    const unitPrice = vatMode === ofPaper ? item.unitPrice : priceInQuote(supply, vatMode);
-    return withSupplyPrice({ ...item, unitPrice }, supply);
+    const supplyPrice = supplyInQuote(item.unitPrice, ofPaper);
+    const unitPrice = vatMode === ofPaper ? item.unitPrice : priceInQuote(supplyPrice, vatMode);
+    return { ...item, unitPrice, supplyPrice };
   });
   return [...items.filter(isFilledItem), ...added];
 }

@@ -1,6 +1,6 @@
 /** What the guides put into the quote that is being written. */
 import { askAiSecretary } from '../../ai-secretary/screen/window';
-import { priceInQuote, supplyInQuote, withSupplyPrice } from '../../books/documents/supply-price';
+import { priceInQuote, supplyInQuote } from '../../books/documents/supply-price';
 import { newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
@@ -20,8 +20,9 @@ export const applyQhiSuggestedPrice = command(
     const { items, vatMode } = quoteEditors[mode].get();
     const row = items[index];
     if (!row) return;
-    const priced = withSupplyPrice(withItemField(row, 'unitPrice', price), supplyInQuote(price, vatMode));
-    quoteEditors[mode].patch({ items: items.with(index, priced) });
+    const priced = withItemField(row, 'unitPrice', price);
+    const supplyPrice = supplyInQuote(price, vatMode);
+    quoteEditors[mode].patch({ items: items.with(index, { ...priced, supplyPrice }) });
   },
 );
 
@@ -34,9 +35,8 @@ export const addQhiMissingCostRow = command(
     if (!requireFinance('견적 품목 추가', again)) return;
     const { items, vatMode } = quoteEditors[mode].get();
     const row = newQuoteItem(name, 1, Number(price) || 0, '부대비용 자동추가');
-    quoteEditors[mode].patch({
-      items: [...items, isRecorded ? withSupplyPrice(row, supplyInQuote(price, vatMode)) : row],
-    });
+    const recorded = isRecorded && { supplyPrice: supplyInQuote(price, vatMode) };
+    quoteEditors[mode].patch({ items: [...items, { ...row, ...recorded }] });
     sayAdded(`✅ [${name}] 항목이 견적서에 추가되었습니다!`);
   },
 );
@@ -49,12 +49,10 @@ export const loadHistoricalQuoteItemsIntoEditor = command(
     const quote = getCleanHistoricalQuotes()[idx];
     if (!quote?.items.length) return;
     const { items, vatMode } = quoteEditors[mode].get();
-    const rows = quote.items.map(({ name, specs, qty, unit_price }) =>
-      withSupplyPrice(
-        newQuoteItem(name, qty, priceInQuote(unit_price, vatMode), '', specs.slice(0, 30)),
-        unit_price,
-      ),
-    );
+    const rows = quote.items.map(({ name, specs, qty, unit_price: supplyPrice }) => ({
+      ...newQuoteItem(name, qty, priceInQuote(supplyPrice, vatMode), '', specs.slice(0, 30)),
+      supplyPrice,
+    }));
     quoteEditors[mode].patch({ items: items.some(isNamed) ? [...items, ...rows] : rows });
     showToast(`📥 [${quote.client}] 과거 견적 ${rows.length}개 품목을 불러왔습니다!`, 'success');
   },

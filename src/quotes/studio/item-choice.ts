@@ -1,6 +1,5 @@
 /** The studio's rows as a form of the item lists: what a chosen item writes into them. */
 
-import { withSupplyPrice } from '../../books/documents/supply-price';
 import { newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import { pickedToast } from '../../core/values/picked-toast';
@@ -11,7 +10,6 @@ import {
   type ItemChoice,
   inRow,
   newRow,
-  supplyOf,
   withRow,
 } from '../../smartinput/lists/item-forms';
 import { editorOf } from '../../smartinput/lists/quote-editor';
@@ -47,11 +45,10 @@ export function pickForStudioRow(index: number, choice: ItemChoice): void {
   if (!row) return;
   fillRow(
     choice,
-    ({ unitPrice, ...texts }) => {
-      const filled = unitPrice
-        ? withSupplyPrice({ ...withItemField(row, 'unitPrice', unitPrice), ...texts }, supplyOf(choice))
-        : { ...row, ...texts };
-      studioDraft.set({ items: items.with(index, filled), title: title.trim() || texts.name });
+    ({ unitPrice, ...fields }) => {
+      const priced = unitPrice ? withItemField(row, 'unitPrice', unitPrice) : row;
+      const filled = { ...priced, ...fields };
+      studioDraft.set({ items: items.with(index, filled), title: title.trim() || fields.name });
     },
     inRow('#qsm-items-list', index, 'qsm'),
   );

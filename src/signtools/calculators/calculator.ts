@@ -1,6 +1,6 @@
 /** The three calculators' fields, and the way of their results into a quote. */
 
-import { priceInQuote, withSupplyPrice } from '../../books/documents/supply-price';
+import { priceInQuote } from '../../books/documents/supply-price';
 import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -186,7 +186,7 @@ export async function putIntoQuote(
   const { items, vatMode } = studioDraft.get();
   const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
   const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
-  const row = withSupplyPrice(newQuoteItem(name, qty, price, note, spec), supply);
+  const row = { ...newQuoteItem(name, qty, price, note, spec), supplyPrice: supply };
   const same = items.findIndex((item) => item.name === name && item.spec === spec);
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
   const isThere = same >= 0 && JSON.stringify(items[same]) === JSON.stringify(row);

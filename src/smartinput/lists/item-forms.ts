@@ -3,7 +3,6 @@
  * what a choice writes into it.
  */
 
-import { withSupplyPrice } from '../../books/documents/supply-price';
 import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
@@ -75,8 +74,7 @@ export interface ItemChoice {
   sample?: PriceSample;
 }
 
-export const supplyOf = ({ item, sample }: ItemChoice) =>
-  sample?.supply || item.supplyPrice || item.unitPrice;
+const supplyOf = ({ item, sample }: ItemChoice) => sample?.supply || item.supplyPrice || item.unitPrice;
 
 /** For a form whose basis may differ from the list's, as when the choice also brings the client. */
 export const convertedPrice = ({ item, sample }: ItemChoice, basis: PriceBasis) =>
@@ -88,16 +86,24 @@ const sayPriced = pickedToast(
   'info',
 );
 
+interface ChosenFields {
+  name: string;
+  spec: string;
+  unitPrice?: number;
+  supplyPrice?: number;
+}
+
 /** Fills a row's name, size and price, and goes on to what is typed next. */
 export function fillRow(
-  { item, sample }: ItemChoice,
-  write: (fields: { name: string; spec: string; unitPrice?: number }) => void,
+  choice: ItemChoice,
+  write: (fields: ChosenFields) => void,
   next: { qty: string; price: string },
 ): void {
+  const { item, sample } = choice;
   const { name } = item;
   const { spec } = sample ?? item;
   const unitPrice = sample?.price ?? item.unitPrice;
-  write({ name, spec, ...(unitPrice > 0 && { unitPrice }) });
+  write({ name, spec, ...(unitPrice > 0 && { unitPrice, supplyPrice: supplyOf(choice) }) });
   focusAfterRedraw(unitPrice > 0 ? next.qty : next.price);
   if (unitPrice > 0)
     sayPriced(`⚡ [${name}] 규격(${spec}) · 단가 ${formatWon(unitPrice)}이 자동 반영되었습니다!`);
@@ -122,7 +128,7 @@ export function newRow(choice: ItemChoice, basis: PriceBasis): QuoteItem {
   const { spec } = choice.sample ?? choice.item;
   const price = convertedPrice(choice, basis) || '';
   const row = newQuoteItem(choice.item.name, 1, price, '', spec);
-  return price ? withSupplyPrice(row, supplyOf(choice)) : row;
+  return price ? { ...row, supplyPrice: supplyOf(choice) } : row;
 }
 
 export const firstBlank = (rows: readonly QuoteItem[]) => rows.findIndex((row) => !row.name?.trim());
