@@ -203,7 +203,7 @@ const NO_JOB: readonly Sense[] = [
   ...OF_BOOKS,
   ...(['question', 'order', 'paper', 'instead', 'mistake', 'paid', 'partial'] as const),
 ];
-const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
+const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'finish', 'sell', 'buy', 'add'];
 
 export const TELLS = new RegExp(
   `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
