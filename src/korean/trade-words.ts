@@ -97,7 +97,7 @@ export const isBookWord = isWordFor('office');
 export const isCommonWord = (word: string) =>
   isBookWord(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
-const isThing = isWordFor('thing');
+const isThing = isWordFor('thing', 'ownBill');
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
 export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) || isThing(word);
 

@@ -10,7 +10,9 @@ import {
   isGoodsWord,
   isLaid,
   isProductOrSpecWord,
+  isProductWord,
   isSupply,
+  isTrade,
   isWorkWord,
 } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
@@ -49,8 +51,13 @@ const BILLS = [
   // What the firm's own van and machines cost.
   String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
-/** 월세, 직원 월급: nobody whom the books know by name. */
-export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
+const isMade = (word: string) => isProductWord(word) && !isWorkWord(word) && !isTrade(word);
+/** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
+export function billIn(words: string): string {
+  const { 0: bill = '', index = 0 } = new RegExp(BILLS).exec(words) ?? {};
+  const [next = ''] = words.slice(index + bill.length).trimStart().split(/\s/);
+  return isMade(next) ? '' : bill;
+}
 export const isBill = (words: string) => billIn(words) !== '';
 const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})|${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]`;
 /** "전기이월 120만원", "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌", but neither "작년 간판 수리 12만원" nor "작년 시안 8만원" */
@@ -62,7 +69,7 @@ export const isOldDebt = (title: string) => OF_EARLIER_BOOKS.test(title);
 export const CHANGES_PRICE =
   /(?:가격|금액|단가|공임|[가-힣]값)[은는을를도]?\s+(?:\S+\s+){0,2}(?:올[리린림렸려]|내[리린림렸려]|낮[추춘춤췄]|인[상하](?![가-힣]{2}))/;
 /** What remains to be paid of a job in the books, and what the firm itself pays: "잔금 20만원", "직원 월급 250만원". */
-export const NO_SALE = new RegExp(
+const NO_SALE = new RegExp(
   [
     `${wordsFor('deposit', 'rest', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 세금환급 배너 is for a tax office.
@@ -77,12 +84,11 @@ export const NO_SALE = new RegExp(
     '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사\\s?[옴온줌줬]|사\\s?드[림렸]\\S*|삼(?=\\s*$)|샀(?:음|다|어)|썼(?:음|다|어)|씀|불렀(?:음|다|어))(?![가-힣])',
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
-    // 주차비 안내판 is a sign.
-    `(?:${BILLS})(?!.*(?:판|현수막|배너|시트지?|스티커|포스터|전단지)(?![가-힣]))`,
     // What the firm has broken: "유리 깨먹음 변상 15만원"
     '(?:변상|배상|손해)(?![가-힣])',
   ].join('|'),
 );
+export const isNoSale = (words: string) => NO_SALE.test(words) || isBill(words);
 
 /** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
 const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
@@ -199,7 +205,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   // 금 매입 배너 is sold.
   if (
-    NO_SALE.test(wordsLeft(words, verbsInNames(words))) ||
+    isNoSale(wordsLeft(words, verbsInNames(words))) ||
     PAYS_STAGE.test(words) ||
     (!isOfWork && isOnlyMoney(words))
   )

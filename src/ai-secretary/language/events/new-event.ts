@@ -2,7 +2,7 @@
 
 import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
-import { hasProduct, NO_SALE } from '../../../books/titles/priced-parts';
+import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { withToParticle } from '../../../core/values/hangul';
 import { withoutTalk } from '../../../korean/chat';
@@ -170,7 +170,7 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   const { date, doubt } = dayOf(days, today);
   const { isUnclear, ...payment } = read ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const isPriceOpen = prices.length > 0 && !read && !NO_SALE.test(text);
+  const isPriceOpen = prices.length > 0 && !read && !isNoSale(text);
   const client = party.name || read?.vendorName;
   const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client;
   const doubts = [
