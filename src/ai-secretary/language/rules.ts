@@ -99,7 +99,7 @@ const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
     intent('list_memories', {}),
   ],
   [
-    /^(?=.*(?:직원|매출|견적|단가)).*(?:숨[기겨]|[안못]\s?보[이게]|보안(?!문)|잠금(?!장치))/,
+    /^(?=.*(?:직원|매출|견적|단가)).*(?:숨[기겨]|[안못]\s?보[이게]|보안|잠금)/,
     intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' }),
   ],
   [

@@ -79,8 +79,8 @@ const NAMES_MONEY = new RegExp(
 );
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령|지급`);
-/** "입금 현수막 9만원", but not "입금 안내판 9만원" */
-const AFTER_NOUN = new RegExp(String.raw`^(?!\s*(?:안내|계좌|통장))(?:[\s)\]]*$|[^${SUM}]*${SUM})`);
+/** "입금 현수막 9만원", but not "입금 계좌 123-45" */
+const AFTER_NOUN = new RegExp(String.raw`^(?!\s*(?:계좌|통장))(?:[\s)\]]*$|[^${SUM}]*${SUM})`);
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = new RegExp(`[심셨]|긁|지불|(?!입금)${TRANSFER}`);
 /** "입금확인" may be a thing to do, and "반은 선불" what was agreed on. */

@@ -55,7 +55,10 @@ const isMade = (word: string) => isProductWord(word) && !isWorkWord(word) && !is
 /** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
 export function billIn(words: string): string {
   const { 0: bill = '', index = 0 } = new RegExp(BILLS).exec(words) ?? {};
-  const [next = ''] = words.slice(index + bill.length).trimStart().split(/\s/);
+  const [next = ''] = words
+    .slice(index + bill.length)
+    .trimStart()
+    .split(/\s/);
   return isMade(next) ? '' : bill;
 }
 export const isBill = (words: string) => billIn(words) !== '';
