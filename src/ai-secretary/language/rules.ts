@@ -192,18 +192,23 @@ const asked: Rule = (reading) => {
   return !isTold && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
 };
 
-/** Who reads a sentence, in this order, by what it is for (`purpose.ts`). */
+/**
+ * Who reads a sentence first, by what it is for (`purpose.ts`). What nobody here reads is for a model, and without one for
+ * `readWithoutModel`.
+ */
 const READERS: Record<Purpose, Rule> = {
-  // What no order of the books or the calendar claims is read as a job's title, by a model or by `last-resort.ts`.
+  // 명세서 봉투 5만원 has words of the program, so those who look for such words don't see it.
   order: firstOf([hearsay, readLedgerOrder, readNewEvent, memos]),
   other: firstOf([
+    // Forms that hold another order: "실측 취소하라고 알려줘" cancels nothing.
     ...[hearsay, tools, remindClient, newClient, reminder, readCorrectedPrice],
-    // money, and after it the jobs of the calendar
+    // Money before the calendar, which would lose the sum of "간판 5만원 입금 완료".
     ...[readLedgerOrder, readSettledParty],
+    // What stands in the calendar before what is new there: "시공 금요일로" moves a job.
     ...[readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent],
-    // windows and what is sent
+    // Windows and what is sent: their names also stand in orders.
     ...[shareSchedule, messenger, screens, scheduleMail, memos, toldContact],
-    // A question comes last: nearly every word can be asked for.
+    // Nearly every word can be asked for.
     asked,
   ]),
 };
