@@ -81,8 +81,11 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
-    // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 메뉴판 하나 더 해달래.
-    .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라])\S*(?:\s[했함됐하정확]\S*)?$/, '')
+    // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
+    .replace(
+      /(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라]|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
+      '',
+    )
     .trim();
   return withoutTalk(title) || (party.name ? `${party.name} 업무` : '새 일정');
 }
