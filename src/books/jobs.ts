@@ -6,7 +6,7 @@
 
 import type { CalendarEvent, QuoteItem, VatMode } from '../core/types';
 import { type VatBreakdown, wholeWon } from '../core/values/money';
-import { storedMethod } from '../korean/money/payment-methods';
+import { paysAtOnce } from '../korean/money/payment-methods';
 import { isSupplier } from './party/directory';
 import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
@@ -150,10 +150,8 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
   });
 }
 
-/** What is bought by card or in cash isn't owed. */
-const isPaidAtOnce = (event: CalendarEvent | undefined) =>
-  ['카드', '현금'].includes(storedMethod(event?.payment_method) ?? '') ||
-  provesPayment(event?.tax_invoice_status);
+const isPaidAtOnce = ({ payment_method, tax_invoice_status }: CalendarEvent) =>
+  paysAtOnce(payment_method) || provesPayment(tax_invoice_status);
 
 function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent | undefined): CalendarEvent {
   // It may have been typed into the field of a sale.

@@ -1,6 +1,11 @@
 /** The voucher form as a record, and the rules that keep its fields consistent. Each returns the next form. */
 import type { VatMode } from '../../core/types';
-import { methodInVoucher, methodNotByBank, PAYMENT_METHODS } from '../../korean/money/payment-methods';
+import {
+  methodInVoucher,
+  methodNotByBank,
+  PAYMENT_METHODS,
+  paysAtOnce,
+} from '../../korean/money/payment-methods';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
 import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
@@ -208,8 +213,6 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
   } as const;
 }
 
-const isPaidAtOnce = (method: PayMethod) => method === '카드' || method === '현금';
-
 type IsChosen = (field: keyof VoucherForm) => boolean;
 
 /**
@@ -219,7 +222,7 @@ type IsChosen = (field: keyof VoucherForm) => boolean;
 function inStateOfMethod(form: VoucherForm, isChosen: IsChosen): VoucherForm {
   const isPartly = form.coveredAmount > 0 || !['paid', 'unpaid'].includes(form.payStatus);
   if (form.id || isPartly || isChosen('payStatus') || isChosen('paid')) return form;
-  return withPayStatus(form, isPaidAtOnce(form.payMethod) ? 'paid' : 'unpaid');
+  return withPayStatus(form, paysAtOnce(form.payMethod) ? 'paid' : 'unpaid');
 }
 
 /** A supplier who is always paid by card or in cash is owed nothing. How a customer mostly pays doesn't say that he has. */
@@ -360,8 +363,8 @@ export function withPayMethod(
   if (!form.id) return inStateOfMethod(form, isChosen);
   // What was paid of a stored purchase stays, unless that was the method. How a stored sale is paid doesn't say that it was.
   if (form.direction === 'purchase') {
-    if (isPaidAtOnce(payMethod) && form.payStatus === 'unpaid') return withPayStatus(form, 'paid');
-    if (payMethod === '외상' && isPaidAtOnce(before.payMethod)) return withPayStatus(form, 'unpaid');
+    if (paysAtOnce(payMethod) && form.payStatus === 'unpaid') return withPayStatus(form, 'paid');
+    if (payMethod === '외상' && paysAtOnce(before.payMethod)) return withPayStatus(form, 'unpaid');
   }
   return form;
 }

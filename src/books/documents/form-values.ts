@@ -2,7 +2,7 @@
 import { sameValue } from '../../core/sync/merge/values';
 import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { methodInTitle, methodNotByBank } from '../../korean/money/payment-methods';
+import { methodInTitle, methodNotByBank, paysAtOnce } from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
 import { isVoucherRow, paidByHand } from '../rules/ledger/details';
 import { statusOfPayment } from '../rules/settlement/payment';
@@ -55,8 +55,7 @@ function methodOf(row: EnrichedStatement): PayMethod {
 }
 
 /** Of a purchase: its corrected total is what the card slip or the till receipt says, and was paid. */
-const isPaidAtOnce = (row: EnrichedStatement) =>
-  ['카드', '현금'].includes(methodOf(row)) && !row._allocatedByVoucher;
+const isPaidAtOnce = (row: EnrichedStatement) => paysAtOnce(methodOf(row)) && !row._allocatedByVoucher;
 
 function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
   const rows = row.items.map((item) => rowFromItem(item, row.vatMode));

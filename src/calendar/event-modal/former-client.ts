@@ -1,4 +1,5 @@
 /** A stored job that is given to another client: whose are its address and its phone number? */
+import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import {
   addressOfSite,
@@ -7,6 +8,7 @@ import {
   type SiteDetail,
 } from '../../books/party/known-details';
 import { findClient } from '../../books/party/master';
+import { detailsOfEvent } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
@@ -17,36 +19,33 @@ import { eventAsOpened, openedForm } from './open';
 
 type Site = Partial<Record<SiteDetail, string>>;
 
-const CARD_COLUMNS = { phone: 'contact_phone', location: 'location' } as const;
 const SITE = ['location', 'phone'] as const;
 
-/** What the client's card said before this job has written there what was typed for it. */
+/** What the client's card said before this job has given it what was typed here: nothing, but where an older version saved. */
 const cardBefore = (job: CalendarEvent | undefined): Site =>
   (job && (getEventQuoteData(job)['cardBefore'] as Site | undefined)) || {};
 
 /** What this client's card has from the open job, which may correct it. */
 export function givenByOpenJob(client: string): SiteDetail[] {
-  const [job, card] = [eventAsOpened(), findClient(client)];
-  if (!card || job?.client_name !== client) return [];
-  const isAsGiven = (field: SiteDetail) => card[CARD_COLUMNS[field]] === job[CARD_COLUMNS[field]];
-  return SITE.filter((field) => cardBefore(job)[field] === '' && isAsGiven(field));
+  const job = eventAsOpened();
+  if (job?.client_name !== client) return [];
+  const [own, card] = [detailsOfEvent(job), readClient(findClient(client))];
+  return SITE.filter((field) => cardBefore(job)[field] === '' && card[field] === own[field]);
 }
 
-/** The job with what `cards`, which are stored along with it, change on its client's. */
+/** The job with what it gives to its client's card, which is stored along with it. */
 export function withCardBefore(
   job: CalendarEvent,
-  cards: readonly ClientRecord[],
+  card: ClientRecord | undefined,
   stored: CalendarEvent | undefined,
 ): CalendarEvent {
   const isSameClient = stored?.client_name === job.client_name;
-  const written = cards.flatMap((card) => {
-    const known = findClient(card.client_name ?? '');
-    return SITE.flatMap((field) => {
-      const [before, after] = [known, card].map((record) => record?.[CARD_COLUMNS[field]] ?? '');
-      return card.client_name === job.client_name && before !== after ? [[field, before]] : [];
-    });
-  });
-  const before = { ...Object.fromEntries(written), ...(isSameClient && cardBefore(stored)) };
+  const known = readClient(findClient(job.client_name ?? ''));
+  const given = SITE.filter((field) => card && readClient(card)[field] !== known[field]);
+  const before: Site = {
+    ...Object.fromEntries(given.map((field) => [field, ''])),
+    ...(isSameClient && cardBefore(stored)),
+  };
   const { cardBefore: copied, ...data } = getEventQuoteData(job);
   if (!Object.keys(before).length) return copied ? { ...job, quote_data: data } : job;
   return { ...job, quote_data: { ...data, cardBefore: before } };

@@ -28,6 +28,10 @@ export const storedMethod = (stored: string | null | undefined): PaymentMethod |
     [method, methodInJob(method), methodInVoucher(method)].some((name) => name === stored),
   );
 
+/** What is bought or sold by card or in cash isn't owed. */
+export const paysAtOnce = (stored: string | null | undefined): boolean =>
+  ['카드', '현금'].includes(storedMethod(stored) ?? '');
+
 /** The same word for it, whichever form has stored it. */
 export function shownMethod(stored: string | null | undefined): string {
   const method = storedMethod(stored);

@@ -99,6 +99,6 @@ export function changeOf({ form: typed, deposit }: Answers) {
   const job = withPrivateOwner(eventToStore(withOwnPictures(form), stored ?? sourceOfForm()), stored);
   const { cards, offer } = forCardOf(job);
   const [first, ...stages] = form.createsPipeline ? withChosenStages(job) : [job];
-  return { form, present, stored, event: withCardBefore(first, cards, stored), stages, cards, offer };
+  return { form, present, stored, event: withCardBefore(first, cards[0], stored), stages, cards, offer };
 }
 export type Change = ReturnType<typeof changeOf>;
