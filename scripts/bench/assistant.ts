@@ -1,9 +1,10 @@
 /** The assistant's answers that need no model, and what a model is told of the firm, in a large and a small firm. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { pageIsReady } from '../../test/loading';
-import { median, startTiming } from './shared/busy';
-import { firmOf, partyName, SIZES } from './shared/firm';
+import { startTiming } from './shared/busy';
+import { partyName } from './shared/firm';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const PARTY = partyName(3);
 const COMMANDS = {
@@ -50,8 +51,7 @@ const longestBlock = (page: Page) =>
 
 export default async function assistant() {
   try {
-    const pages: Page[] = [];
-    for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
+    const pages = await openFirms();
     // Other work on the machine makes a block look longer, so the shortest of three starts counts.
     const blocks: number[] = [];
     for (let start = 0; start < 3; start++) {
@@ -65,24 +65,18 @@ export default async function assistant() {
       await page.evaluate('toggleAiSecretaryDrawer()');
       await page.waitForSelector('#ais-input');
     }
-    const compare = async (what: string, script: string, goal: number) => {
-      const times: number[][] = [[], []];
-      for (let round = 0; round < ROUNDS; round++)
-        for (const [at, time] of clocks.entries()) times[at]!.push(await time(script));
-      const [many, few] = times.map(median) as [number, number];
-      const figures = `${many.toFixed(1)} ms, ${few.toFixed(1)} ms; the first ${times[0]![0]!.toFixed(0)} ms`;
-      return { what: `assistant: ${what}, 20,000 events against 200 (${figures})`, ratio: many / few, goal };
+    const measure = async (what: string, script: string, goal?: number) => {
+      const times = await inTurns(clocks, ROUNDS, (time) => time(script));
+      return compare(`assistant: ${what} (the first time ${times[0]![0]!.toFixed(0)} ms)`, times, goal);
     };
     const lines = [];
     for (const [what, text] of Object.entries(COMMANDS))
-      lines.push(
-        await compare(what, `await handleUserCommand(${JSON.stringify(text)}); await painted();`, 2),
-      );
+      lines.push(await measure(what, `await handleUserCommand(${JSON.stringify(text)}); await painted();`));
     const build = `await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);`;
-    lines.push(await compare("a model's context is built", build, 5));
+    lines.push(await measure("a model's context is built", build, 5));
     const what = `assistant: the longest block while the first context is built (${first.toFixed(0)} ms), against ${LONGEST_BLOCK_MS} ms`;
     // Each at the start of a word, so that the list is searched anew.
-    lines.push(await compare('a key after "@" is typed', TYPE_NAME, 2));
+    lines.push(await measure('a key after "@" is typed', TYPE_NAME));
     return [...lines, { what, ratio: first / LONGEST_BLOCK_MS, goal: 1 }];
   } finally {
     await closeBrowser();

@@ -5,10 +5,11 @@ import { computeProject } from '../../src/boq/model/engine';
 import { createBlankProject } from '../../src/boq/model/projects';
 import type { BoqMasterDb, BoqMaterial, BoqProject } from '../../src/boq/model/types';
 import { buildSheets, writeWorkbook } from '../../src/boq/workbook/workbook';
+import { median } from './shared/busy';
 import { closeBrowser, launchPage } from './shared/page';
+import { inTurns } from './shared/two-firms';
 
 const ROUNDS = 15;
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 const aMaterial = (n: number): BoqMaterial => ({
   id: `M${n}`,
@@ -73,9 +74,7 @@ const editQuantity = (page: Page, qty: number) =>
 
 async function edits() {
   const pages = [await openStudio(2000, 3000), await openStudio(20, 30)];
-  const times: number[][] = [[], []];
-  for (let round = 0; round < ROUNDS; round++)
-    for (const [at, page] of pages.entries()) times[at]!.push(await editQuantity(page, 1000 + round));
+  const times = await inTurns(pages, ROUNDS, (page, round) => editQuantity(page, 1000 + round));
   const [many, few] = times.map(median) as [number, number];
   return {
     what: `an edited quantity, painted with all totals: 2,000 rows and 3,000 materials against 20 and 30 (${many.toFixed(1)} ms, ${few.toFixed(1)} ms)`,

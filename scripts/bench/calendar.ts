@@ -8,13 +8,13 @@ import { type Browser, type ConsoleMessage, chromium, type Page } from 'playwrig
 import { findChromium } from '../../desktop-standin/browser';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/switches';
-import { withFullWeight } from './shared/firm';
+import { median } from './shared/busy';
+import { FEW, MANY, withFullWeight } from './shared/firm';
+import { inTurns } from './shared/two-firms';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const builtPage = pathToFileURL(path.join(root, 'build/src/index.html')).href;
 
-export const MANY = 20_000;
-export const FEW = 200;
 export const THREE_YEARS = 1095;
 /** The days that a month's view shows: a small workspace fills them as a large one does. */
 export const ONE_VIEW = 42;
@@ -22,7 +22,6 @@ const REDRAWS = 80;
 const STARTS = 9;
 const COLORS = ['#0ea5e9', '#8b5cf6', '#f59e0b', '#10b981', '#ef4444'];
 
-export const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
 const isoDay = new Intl.DateTimeFormat('sv');
 
 /** Jobs spread evenly over the days around this month; some take three days, a few come back every week. */
@@ -188,12 +187,9 @@ async function measureRedraws(folder: string) {
     ];
     // Nothing left over from the preparation may run into the measurement.
     for (const page of pages) await page.requestGC();
-    const times: number[][] = pages.map(() => []);
-    for (let round = 0; round < REDRAWS; round++) {
-      for (const [i, page] of pages.entries()) {
-        times[i]!.push(await page.evaluate((n) => (window as unknown as MeasuredPage).redraw(n), round));
-      }
-    }
+    const times = await inTurns(pages, REDRAWS, (page, round) =>
+      page.evaluate((n) => (window as unknown as MeasuredPage).redraw(n), round),
+    );
     const [ours = 0, ofFew = 0, theirs = 0] = times.map(median);
     return { ours, ofFew, theirs };
   } finally {

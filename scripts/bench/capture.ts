@@ -1,7 +1,8 @@
 /** Opening the capture studio for a party, whose facts are then looked up, from the command to the painted frame, in a large and in a small workspace. */
 import type { Page } from 'playwright-core';
-import { firmOf, median } from './ledger';
-import { closeBrowser, launchPage } from './shared/page';
+import { firmsWithBooks } from './ledger';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 11;
 
@@ -28,18 +29,8 @@ async function openAfterChange(page: Page): Promise<number> {
 
 export default async function capture() {
   try {
-    const pages: Page[] = [];
-    for (const firm of [firmOf(20_000, 300), firmOf(200, 30)])
-      pages.push((await launchPage({ ...firm, now: 'real' })).page);
-    const times: number[][] = [[], []];
-    for (let round = 0; round < ROUNDS; round++)
-      for (const [at, page] of pages.entries()) times[at]!.push(await openAfterChange(page));
-    const [many, few] = times.map(median) as [number, number];
-    return {
-      what: `opening the capture studio for a party, 20,000 events against 200 (${many.toFixed(0)} ms, ${few.toFixed(0)} ms)`,
-      ratio: many / few,
-      goal: 2,
-    };
+    const times = await inTurns(await openFirms(firmsWithBooks()), ROUNDS, openAfterChange);
+    return compare('opening the capture studio for a party', times);
   } finally {
     await closeBrowser();
   }

@@ -1,9 +1,9 @@
 /** The sign tools that draw cards: typing over large pictures, and opening them in a large workspace. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { pageIsReady } from '../../test/loading';
 import { median, startTiming } from './shared/busy';
-import { firmOf, SIZES } from './shared/firm';
+import { closeBrowser, launchPage } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const DRAFTS = 5;
 const KEYSTROKES = 15;
@@ -69,19 +69,11 @@ async function firstOpening(page: Page, open: string): Promise<number> {
 }
 
 async function openings() {
-  const pages: Page[] = [];
-  for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
+  const pages = await openFirms();
   const lines = [];
   for (const [tool, open] of Object.entries(TOOLS)) {
-    const times: [number[], number[]] = [[], []];
-    for (let round = 0; round < ROUNDS; round++)
-      for (const [at, page] of pages.entries()) times[at]!.push(await firstOpening(page, open));
-    const [many, few] = [median(times[0]), median(times[1])];
-    lines.push({
-      what: `first opening of ${tool}, 20,000 events against 200 (${many.toFixed(0)} ms, ${few.toFixed(0)} ms)`,
-      ratio: many / few,
-      goal: 2,
-    });
+    const times = await inTurns(pages, ROUNDS, (page) => firstOpening(page, open));
+    lines.push(compare(`first opening of ${tool}`, times));
   }
   return lines;
 }

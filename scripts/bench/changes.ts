@@ -3,9 +3,10 @@
  * opening each screen after it. In a firm of 20,000 events against one of 200.
  */
 import type { Page } from 'playwright-core';
-import { median, startTiming } from './shared/busy';
-import { firmOf, partyName, SIZES } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { startTiming } from './shared/busy';
+import { partyName } from './shared/firm';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 11;
 
@@ -83,29 +84,20 @@ const CASES: Case[] = [
 export default async function changes() {
   const wanted = process.env['ONLY'];
   try {
-    const pages: [Page, Awaited<ReturnType<typeof startTiming>>][] = [];
-    for (const size of SIZES) {
-      const { page } = await launchPage({ ...firmOf(size), now: 'real' });
-      pages.push([page, await startTiming(page)]);
-    }
+    const pages = await openFirms();
+    const clocks = new Map<Page, Awaited<ReturnType<typeof startTiming>>>();
+    for (const page of pages) clocks.set(page, await startTiming(page));
     const lines = [];
     for (const { what, before = '', act, after = '' } of CASES) {
       if (wanted && !what.includes(wanted)) continue;
-      const times: number[][] = [[], []];
-      for (let round = 0; round < ROUNDS; round++) {
-        for (const [at, [page, time]] of pages.entries()) {
-          const inRound = (script: string) => `const round = ${round}; ${script}`;
-          await page.evaluate(`(async () => { ${inRound(before)} })()`);
-          times[at]!.push(await time(inRound(act)));
-          await page.evaluate(`(async () => { ${inRound(after)} })()`);
-        }
-      }
-      const [many, few] = times.map(median) as [number, number];
-      lines.push({
-        what: `${what}, 20,000 events against 200 (${many.toFixed(1)} ms, ${few.toFixed(1)} ms)`,
-        ratio: many / few,
-        goal: 2,
+      const times = await inTurns(pages, ROUNDS, async (page, round) => {
+        const inRound = (script: string) => `const round = ${round}; ${script}`;
+        await page.evaluate(`(async () => { ${inRound(before)} })()`);
+        const time = await clocks.get(page)!(inRound(act));
+        await page.evaluate(`(async () => { ${inRound(after)} })()`);
+        return time;
       });
+      lines.push(compare(what, times));
     }
     return lines;
   } finally {

@@ -1,7 +1,9 @@
 /** Typing in the client history's search, in a small firm and a large one. */
 
 import { aClient, anEvent } from '../../test/fixtures';
-import { closeBrowser, launchPage } from './shared/page';
+import { SIZES } from './shared/firm';
+import { closeBrowser } from './shared/page';
+import { compare, openFirms } from './shared/two-firms';
 
 const WORKS = ['채널 간판', '현수막', '유리 시트', '돌출 간판', '실내 사인'];
 
@@ -42,22 +44,14 @@ async function timeKeystrokes() {
         throw new Error('The list was timed before its redraw');
     }
   }
-  return times.sort((a, b) => a - b)[times.length >> 1]!;
+  return times;
 }
 
 export default async function clients() {
   try {
-    const small = await launchPage({ ...firmOf(200), now: 'real' });
-    const large = await launchPage({ ...firmOf(20_000), now: 'real' });
-    const few = await small.page.evaluate(timeKeystrokes);
-    const many = await large.page.evaluate(timeKeystrokes);
-    return [
-      {
-        what: `a keystroke in the client search with 20,000 events and 2,000 clients (${many.toFixed(1)} ms) against 200 events (${few.toFixed(1)} ms)`,
-        ratio: many / few,
-        goal: 2,
-      },
-    ];
+    const pages = await openFirms(SIZES.map(firmOf));
+    const times = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes)));
+    return compare('a keystroke in the client search', times);
   } finally {
     await closeBrowser();
   }

@@ -2,10 +2,11 @@
 
 import type { Page } from 'playwright-core';
 import { pageIsReady } from '../../test/loading';
-import { FEW, MANY, makeJobs, median, ONE_VIEW, THREE_YEARS } from './calendar';
+import { makeJobs, ONE_VIEW, THREE_YEARS } from './calendar';
 import { startTiming } from './shared/busy';
-import { firmOf, SIZES } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { FEW, MANY } from './shared/firm';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const RUNS = 61;
 
@@ -61,36 +62,16 @@ async function firstOpening(page: Page): Promise<number> {
   `);
 }
 
-async function measureFirstOpening() {
-  const pages: Page[] = [];
-  for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
-  const times: number[][] = [[], []];
-  for (let run = 0; run < STARTS; run++)
-    for (const [i, page] of pages.entries()) times[i]!.push(await firstOpening(page));
-  const [ofMany = 0, ofFew = 0] = times.map(median);
-  const measured = `${ofMany.toFixed(1)} ms, ${ofFew.toFixed(1)} ms`;
-  return {
-    what: `the first job that is opened after a start, 20,000 events against 200 (${measured})`,
-    ratio: ofMany / ofFew,
-    goal: 2,
-  };
-}
-
 export default async function events() {
   try {
-    const many = await launchPage({ events: makeJobs(MANY, THREE_YEARS), now: 'real' });
-    const few = await launchPage({ events: makeJobs(FEW, ONE_VIEW), now: 'real' });
-    const results = [await measureFirstOpening()];
-    for (const { what, script, goal } of CASES) {
-      const times: number[][] = [[], []];
-      for (let run = 0; run < RUNS; run++) {
-        for (const [i, { page }] of [many, few].entries())
-          times[i]!.push(await page.evaluate<number>(script));
-      }
-      const [ofMany = 0, ofFew = 0] = times.map(median);
-      const measured = `${ofMany.toFixed(1)} ms, ${ofFew.toFixed(1)} ms`;
-      results.push({ what: `${what}, 20,000 events against 200 (${measured})`, ratio: ofMany / ofFew, goal });
-    }
+    const pages = await openFirms([
+      { events: makeJobs(MANY, THREE_YEARS), clients: [] },
+      { events: makeJobs(FEW, ONE_VIEW), clients: [] },
+    ]);
+    const openings = await inTurns(await openFirms(), STARTS, firstOpening);
+    const results = [compare('the first job that is opened after a start', openings)];
+    for (const { what, script, goal } of CASES)
+      results.push(compare(what, await inTurns(pages, RUNS, (page) => page.evaluate<number>(script)), goal));
     return results;
   } finally {
     await closeBrowser();

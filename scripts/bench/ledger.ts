@@ -3,14 +3,15 @@ import { state } from '../../src/core/state';
 import type { CalendarEvent } from '../../src/core/types';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
-import { closeBrowser, launchPage } from './shared/page';
+import { median } from './shared/busy';
+import { closeBrowser } from './shared/page';
+import { compare, openFirms } from './shared/two-firms';
 
 const RUNS = 21;
-export const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 const partyName = (n: number) => `거래처 ${n}`;
 
 /** Half jobs without money, half sales and collections over three years; in no order, as after a sync. */
-export function firmOf(size: number, parties: number) {
+function firmOf(size: number, parties: number) {
   const dayOf = (n: number) =>
     new Date(Date.UTC(2024, 0, 1 + ((n * 7919) % 1095))).toISOString().slice(0, 10);
   const events: CalendarEvent[] = [];
@@ -33,6 +34,8 @@ export function firmOf(size: number, parties: number) {
     clients: Array.from({ length: parties }, (_, n) => aClient({ client_name: partyName(n) })),
   };
 }
+
+export const firmsWithBooks = () => [firmOf(20_000, 300), firmOf(200, 30)];
 
 interface LedgerPage {
   state: { events: CalendarEvent[] };
@@ -84,11 +87,9 @@ async function timeKeystrokes(runs: number) {
 
 export default async function ledger() {
   try {
-    const small = await launchPage({ ...firmOf(200, 30), now: 'real' });
-    const large = await launchPage({ ...firmOf(20_000, 300), now: 'real' });
-    const { build, sort } = await large.page.evaluate(timeBuild, RUNS);
-    const few = median(await small.page.evaluate(timeKeystrokes, RUNS));
-    const many = median(await large.page.evaluate(timeKeystrokes, RUNS));
+    const pages = await openFirms(firmsWithBooks());
+    const { build, sort } = await pages[0]!.evaluate(timeBuild, RUNS);
+    const keystrokes = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes, RUNS)));
     const ms = (time: number) => `${time.toFixed(1)} ms`;
     return [
       {
@@ -96,11 +97,7 @@ export default async function ledger() {
         ratio: median(build) / median(sort),
         goal: 5,
       },
-      {
-        what: `a keystroke in the voucher's party field with 20,000 events (${ms(many)}) against 200 (${ms(few)})`,
-        ratio: many / few,
-        goal: 2,
-      },
+      compare("a keystroke in the voucher's party field", keystrokes),
     ];
   } finally {
     await closeBrowser();

@@ -3,7 +3,9 @@ import type { Page } from 'playwright-core';
 import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../src/books/profile';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { OWN_FIRM, type PaperDocument, paperDocuments, photograph } from '../../test/paper-documents';
-import { FEW, MANY, makeJobs, median, THREE_YEARS } from './calendar';
+import { makeJobs, THREE_YEARS } from './calendar';
+import { median } from './shared/busy';
+import { FEW, MANY } from './shared/firm';
 
 const OPENINGS = 7;
 

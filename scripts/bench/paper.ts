@@ -5,6 +5,7 @@ import bundleStandin from '../../desktop-standin/bundle.mjs';
 import { askHost } from '../../test/bridge';
 import { readPdf } from '../../test/pdf';
 import { startProgram } from '../../test/program';
+import { median } from './shared/busy';
 
 const PAGES = 10;
 const ROWS = 420;
@@ -42,7 +43,6 @@ async function msOf(work: () => Promise<unknown>): Promise<number> {
   await work();
   return performance.now() - start;
 }
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
 
 export default async function paper() {
   await bundleStandin();

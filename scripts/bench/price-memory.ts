@@ -11,6 +11,7 @@ import { type Program, startProgram } from '../../test/program';
 import { median, startTiming } from './shared/busy';
 import { FEW, firmOf } from './shared/firm';
 import { closeBrowser, launchPage } from './shared/page';
+import { inTurns } from './shared/two-firms';
 
 const QUOTES = 5000;
 const ITEMS = 6;
@@ -166,10 +167,7 @@ async function measureProgram() {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'price-bench-'));
   const programs = [await startWith(true), await startWith(false)];
   try {
-    const times: number[][] = [[], []];
-    for (let round = 0; round < ROUNDS; round++)
-      for (const [at, program] of programs.entries()) times[at]!.push(await timeStart(program));
-    const [full = 0, empty = 0] = times.map(median);
+    const [full = 0, empty = 0] = (await inTurns(programs, ROUNDS, timeStart)).map(median);
     await askHost(programs[0]!.page, 'saveConfig', { quoteLearnFolder: folder });
     await programs[0]!.page.evaluate('quoteAutoLearner.reload()');
     // Other work on the machine makes a task look longer, so the best of three runs counts.

@@ -1,12 +1,12 @@
 /** Typing into a long quote: all that the page's thread does for a keystroke, with layout and paint. */
 
 import { anEvent } from '../../test/fixtures';
+import { busyClock, median } from './shared/busy';
 import { closeBrowser, launchPage } from './shared/page';
+import { inTurns } from './shared/two-firms';
 
 const ROUNDS = 7;
 const KEYS = '1234567'.split('').concat(Array(7).fill('Backspace'));
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 const EDITORS = [
   {
@@ -29,11 +29,7 @@ async function openQuote({ prefix, open, fold }: Editor, rows: number) {
   await page.locator(`.${prefix}-inp-price`).nth(2).press('End');
   await page.keyboard.press('0');
   await page.locator(`.${prefix}-row-subtotal`, { hasText: '100원' }).waitFor();
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const busyMs = async () =>
-    (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!
-      .value * 1000;
+  const busyMs = await busyClock(page);
   return async () => {
     const start = await busyMs();
     for (const key of KEYS) {
@@ -47,16 +43,12 @@ async function openQuote({ prefix, open, fold }: Editor, rows: number) {
 async function measure(editor: Editor) {
   try {
     const [typeInShort, typeInLong] = [await openQuote(editor, 5), await openQuote(editor, 100)];
-    const short: number[] = [];
-    const long: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      short.push(await typeInShort());
-      long.push(await typeInLong());
-    }
-    const times = `${median(long).toFixed(1)} ms and ${median(short).toFixed(1)} ms`;
+    const rounds = await inTurns([typeInLong, typeInShort], ROUNDS, (type) => type());
+    const [long = 0, short = 0] = rounds.map(median);
+    const times = `${long.toFixed(1)} ms and ${short.toFixed(1)} ms`;
     return {
       what: `a keystroke in a quote of 100 rows against one of 5, ${editor.name} (${times})`,
-      ratio: median(long) / median(short),
+      ratio: long / short,
       goal: 2,
     };
   } finally {

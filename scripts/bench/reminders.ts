@@ -1,7 +1,9 @@
 /** The scheduler's tick when nothing is due, against a redraw, in a firm with years of jobs and a full mail log. */
 
 import { USERS } from '../../test/fixtures';
-import { MANY, makeJobs, median, THREE_YEARS } from './calendar';
+import { makeJobs, THREE_YEARS } from './calendar';
+import { median } from './shared/busy';
+import { MANY } from './shared/firm';
 import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 40;

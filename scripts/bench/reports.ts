@@ -1,12 +1,11 @@
 /** Building a long ledger, against what the browser then needs to lay it out. */
 
 import { aDocument, PARTY } from '../../test/ledger';
+import { median } from './shared/busy';
 import { closeBrowser, launchPage } from './shared/page';
 
 const ROWS = 2000;
 const ROUNDS = 7;
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 function buildAndLayOut(party: string) {
   const { buildErpReportHtml } = window as unknown as Record<string, (...args: unknown[]) => string>;

@@ -1,9 +1,9 @@
 /** A key in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
 import type { Page } from 'playwright-core';
 import { pageIsReady } from '../../test/loading';
-import { median, startTiming } from './shared/busy';
-import { firmOf, SIZES } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { startTiming } from './shared/busy';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const FIELDS = [
   { what: 'the title', selector: '#evt-title', texts: ['ㅎ', '혀', '현', '현수', '현수막', '현수막 1'] },
@@ -55,49 +55,34 @@ async function timeFirstKeys(page: Page): Promise<number[]> {
 }
 
 /** The first key after a change, and those that follow it. */
-async function timeKeys(page: Page, field: Field): Promise<{ first: number; later: number[] }> {
+async function timeKeys(page: Page, field: Field): Promise<number[]> {
   const time = await startTiming(page);
   await openForm(page);
   await page.evaluate(CHANGE);
   const times: number[] = [];
   for (const text of field.texts) times.push(await time(typeText(field, text)));
   await page.evaluate("closeModal('event-modal')");
-  const [first = 0, ...later] = times;
-  return { first, later };
+  return times;
 }
 
 export default async function smartInput() {
   try {
-    const pages: Page[] = [];
-    for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
-    const line = (what: string, [many = 0, few = 0]: number[]) => ({
-      what: `${what}, 20,000 events against 200 (${many.toFixed(1)} ms, ${few.toFixed(1)} ms)`,
-      ratio: many / few,
-      goal: 2,
-    });
-
-    const starts: number[][][] = pages.map(() => []);
-    for (let round = 0; round < STARTS; round++)
-      for (const [at, page] of pages.entries()) starts[at]!.push(await timeFirstKeys(page));
+    const pages = await openFirms();
+    const starts = await inTurns(pages, STARTS, timeFirstKeys);
     const lines = FIELDS.map(({ what }, field) =>
-      line(
+      compare(
         `the first key in ${what}, two seconds after a start`,
-        starts.map((rounds) => median(rounds.map((times) => times[field]!))),
+        starts.map((rounds) => rounds.map((times) => times[field]!)),
       ),
     );
-
     for (const field of FIELDS) {
-      const first: number[][] = pages.map(() => []);
-      const later: number[][] = pages.map(() => []);
-      for (let round = 0; round < ROUNDS; round++) {
-        for (const [at, page] of pages.entries()) {
-          const times = await timeKeys(page, field);
-          first[at]!.push(times.first);
-          later[at]!.push(...times.later);
-        }
-      }
-      lines.push(line(`the first key in ${field.what} after a change`, first.map(median)));
-      lines.push(line(`a further key in ${field.what}`, later.map(median)));
+      const firms = await inTurns(pages, ROUNDS, (page) => timeKeys(page, field));
+      const [first, later] = [
+        firms.map((rounds) => rounds.map((times) => times[0]!)),
+        firms.map((rounds) => rounds.flatMap((times) => times.slice(1))),
+      ];
+      lines.push(compare(`the first key in ${field.what} after a change`, first));
+      lines.push(compare(`a further key in ${field.what}`, later));
     }
     return lines;
   } finally {

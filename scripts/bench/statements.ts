@@ -1,7 +1,7 @@
 /** The statement manager with a large firm's books: marking a row paid, and searching the parties. */
-import type { Page } from 'playwright-core';
-import { firmOf, median } from './ledger';
-import { closeBrowser, launchPage } from './shared/page';
+import { firmsWithBooks } from './ledger';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const RUNS = 40;
 
@@ -30,38 +30,18 @@ async function timeOnce([action, run]: readonly ['badge' | 'search', number]) {
   return time;
 }
 
-/** The two pages take turns, so that a busy machine slows both alike. */
-async function compare(pages: Page[], action: 'badge' | 'search') {
-  const times = pages.map((): number[] => []);
-  for (let run = 0; run < RUNS; run++) {
-    for (const [index, page] of pages.entries())
-      times[index]!.push(await page.evaluate(timeOnce, [action, run] as const));
-  }
-  const [few, many] = times.map(median) as [number, number];
-  return {
-    ratio: many / few,
-    figures: `20,000 events (${many.toFixed(1)} ms) against 200 (${few.toFixed(1)} ms)`,
-  };
-}
-
 export default async function statements() {
   try {
-    const pages: Page[] = [];
-    for (const firm of [firmOf(200, 30), firmOf(20_000, 300)]) {
-      const { page } = await launchPage({ ...firm, now: 'real' });
+    const pages = await openFirms(firmsWithBooks());
+    for (const page of pages) {
       await page.evaluate("openPurchaseStatementManagerModal('거래처 0', 'sales')");
       await page.waitForSelector('.psm-pay-badge');
-      pages.push(page);
     }
-    const search = await compare(pages, 'search');
-    const badge = await compare(pages, 'badge');
+    const timesOf = (action: 'badge' | 'search') =>
+      inTurns(pages, RUNS, (page, run) => page.evaluate(timeOnce, [action, run] as const));
     return [
-      { what: `a click on a pay badge until the repaint, ${badge.figures}`, ratio: badge.ratio, goal: 3 },
-      {
-        what: `a keystroke in the party search until the repaint, ${search.figures}`,
-        ratio: search.ratio,
-        goal: 2,
-      },
+      compare('a keystroke in the party search until the repaint', await timesOf('search')),
+      compare('a click on a pay badge until the repaint', await timesOf('badge'), 3),
     ];
   } finally {
     await closeBrowser();

@@ -8,11 +8,11 @@ import type { CalendarEvent } from '../../src/core/types';
 import { askHost } from '../../test/bridge';
 import { reload } from '../../test/loading';
 import { startProgram } from '../../test/program';
+import { median } from './shared/busy';
 
 const SIZES = [200, 20_000] as const;
 const EDITS = 41;
 const STARTS = 5;
-const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
 
 interface OurPage {
   state: { events: CalendarEvent[]; workspaceId: string; lastAutoBackupDate: string };

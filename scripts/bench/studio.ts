@@ -3,11 +3,12 @@ import type { Page } from 'playwright-core';
 import { addDays, today } from '../../src/core/values/dates';
 import { anEvent } from '../../test/fixtures';
 import { pageIsReady } from '../../test/loading';
-import { closeBrowser, launchPage } from './shared/page';
+import { SIZES } from './shared/firm';
+import { closeBrowser } from './shared/page';
+import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 9;
 const FIRST_ROUNDS = 5;
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 /** Three years of jobs for a tenth as many clients; half of them have items, and every twentieth is a saved quote. */
 function makeEvents(count: number) {
@@ -56,31 +57,16 @@ async function openAfterStart(page: Page): Promise<Times> {
 
 export default async function studio() {
   try {
-    const pages: Page[] = [];
-    for (const count of [20_000, 200])
-      pages.push((await launchPage({ events: makeEvents(count), now: 'real' })).page);
-    const first: Times[][] = [[], []];
-    for (let round = 0; round < FIRST_ROUNDS; round++)
-      for (const [at, page] of pages.entries()) first[at]!.push(await openAfterStart(page));
-    const later: Times[][] = [[], []];
-    for (let round = 0; round < ROUNDS; round++)
-      for (const [at, page] of pages.entries()) later[at]!.push(await openAfterChange(page));
-
-    const line = (what: string, [many, few]: number[]) => ({
-      what: `${what}, 20,000 events against 200 (${many!.toFixed(0)} ms, ${few!.toFixed(0)} ms)`,
-      ratio: many! / few!,
-      goal: 3,
+    const pages = await openFirms(SIZES.map((size) => ({ events: makeEvents(size), clients: [] })));
+    const first = await inTurns(pages, FIRST_ROUNDS, openAfterStart);
+    const later = await inTurns(pages, ROUNDS, openAfterChange);
+    return (['form', 'lists'] as const).flatMap((part) => {
+      const timesOf = (firms: Times[][]) => firms.map((rounds) => rounds.map((times) => times[part]));
+      return [
+        compare(`first opening of the studio, until its ${part} can be seen`, timesOf(first), 3),
+        compare(`opening after a change, until its ${part} can be seen`, timesOf(later), 3),
+      ];
     });
-    return (['form', 'lists'] as const).flatMap((part) => [
-      line(
-        `first opening of the studio, until its ${part} can be seen`,
-        first.map((all) => median(all.map((times) => times[part]))),
-      ),
-      line(
-        `opening after a change, until its ${part} can be seen`,
-        later.map((all) => median(all.map((times) => times[part]))),
-      ),
-    ]);
   } finally {
     await closeBrowser();
   }

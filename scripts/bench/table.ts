@@ -1,7 +1,10 @@
 /** A table opens at the cost of what is visible, not of what it holds. */
 
 import { buildSample } from '../../test/kit/build';
+import { median } from './shared/busy';
+import { SIZES } from './shared/firm';
 import { closeBrowser, launchPage } from './shared/page';
+import { inTurns } from './shared/two-firms';
 
 const RUNS = 15;
 
@@ -17,27 +20,15 @@ const OPEN = `new Promise((done, fail) => requestAnimationFrame(async () => {
   });
 }))`;
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
-
 export default async function table() {
   try {
     const { page } = await launchPage({ setUp: buildSample(), now: 'real' });
-    const times = new Map<number, number[]>([
-      [200, []],
-      [20_000, []],
-    ]);
-    // Turn by turn, so that a busy moment of the machine falls on both.
-    for (let run = 0; run < RUNS; run++) {
-      for (const [count, measured] of times) {
-        await page.evaluate(`sampleEntries(${count})`);
-        measured.push(await page.evaluate<number>(OPEN));
-      }
-    }
-    return {
-      what: 'opening a table of 20,000 rows ÷ one of 200',
-      ratio: median(times.get(20_000)!) / median(times.get(200)!),
-      goal: 2,
-    };
+    const times = await inTurns(SIZES, RUNS, async (count) => {
+      await page.evaluate(`sampleEntries(${count})`);
+      return page.evaluate<number>(OPEN);
+    });
+    const [many = 0, few = 0] = times.map(median);
+    return { what: 'opening a table of 20,000 rows ÷ one of 200', ratio: many / few, goal: 2 };
   } finally {
     await closeBrowser();
   }

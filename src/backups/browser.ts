@@ -5,7 +5,7 @@
  */
 import { command } from '../core/command';
 import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device/device-db';
-import { isOutOfSpace, readLocalJson, writeLocal } from '../core/device/local-storage';
+import { isOutOfSpace, readLocalList, writeLocal } from '../core/device/local-storage';
 import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/device/media';
 import type { StoredKey } from '../core/device/stored';
 import { now, today } from '../core/values/dates';
@@ -42,10 +42,10 @@ const getDailyBackupStorageKey = command(
 );
 
 function readList(listKey: StoredKey): DailyBackupEntry[] {
-  const list = readLocalJson<DailyBackupEntry[]>(listKey);
-  if (!Array.isArray(list)) return [];
   const at = (entry: DailyBackupEntry) => entry.savedAt || entry.dateKey || '';
-  return list.filter(Boolean).sort((a, b) => (at(a) === at(b) ? 0 : at(a) < at(b) ? 1 : -1));
+  return readLocalList<DailyBackupEntry>(listKey)
+    .filter(Boolean)
+    .sort((a, b) => (at(a) === at(b) ? 0 : at(a) < at(b) ? 1 : -1));
 }
 
 export const getBrowserDailyBackups = command('getBrowserDailyBackups', () =>

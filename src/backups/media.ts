@@ -3,6 +3,7 @@
  * which the cloud is gone takes them along.
  */
 import { derived } from '../core/data/derived';
+import { readFileAsDataUrl } from '../core/device/images';
 import { mapTexts } from '../core/device/media';
 import { fetchWithTimeout } from '../core/fetch';
 import { state } from '../core/state';
@@ -46,14 +47,6 @@ async function inParallel<T>(items: readonly T[], step: (item: T) => Promise<unk
   await Promise.all(Array.from({ length: AT_ONCE }, work));
 }
 
-const toDataUrl = (content: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(content);
-  });
-
 /** `missing`: how many couldn't be fetched, or have no room. */
 export async function fetchCloudMedia(lists: Lists): Promise<{ media: Media; missing: number }> {
   const media: Media = {};
@@ -62,7 +55,7 @@ export async function fetchCloudMedia(lists: Lists): Promise<{ media: Media; mis
     const answer =
       length < MOST_CHARACTERS ? await fetchWithTimeout(address).catch(() => undefined) : undefined;
     if (!answer?.ok) return void missing++;
-    media[address] = await toDataUrl(await answer.blob());
+    media[address] = await readFileAsDataUrl(await answer.blob());
     length += media[address].length;
   });
   return { media, missing };

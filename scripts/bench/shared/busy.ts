@@ -16,13 +16,18 @@ const HELPERS = `
   };
 `;
 
-export async function startTiming(page: Page) {
-  await page.evaluate(HELPERS);
+/** How long the page's thread has worked until now. */
+export async function busyClock(page: Page) {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const busyMs = async () =>
+  return async () =>
     (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!
       .value * 1000;
+}
+
+export async function startTiming(page: Page) {
+  await page.evaluate(HELPERS);
+  const busyMs = await busyClock(page);
   /** `script` is the input with the wait for its paint. */
   return async (script: string) => {
     await page.evaluate('settled()');

@@ -2,7 +2,7 @@
  * The studio's records, a set for each workspace. The page keeps them where a power cut can't reach them; each
  * is written whole at every change.
  */
-import { readLocal, readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
+import { readLocal, readLocalList, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { page, toast } from '../page';
 import type { BoqCostResult } from './engine';
 import { clone, createBlankProject } from './projects';
@@ -156,9 +156,6 @@ export function withProject(
 const ppsCacheKey = () => workspaceKey(LS_PPS_CACHE_KEY, openedWorkspace);
 
 /** Looked up again at any time, so the browser's own storage will do. */
-export function loadPpsCache(): PpsPriceItem[] {
-  const stored = readLocalJson<PpsPriceItem[]>(ppsCacheKey());
-  return Array.isArray(stored) ? stored : [];
-}
+export const loadPpsCache = () => readLocalList<PpsPriceItem>(ppsCacheKey());
 export const savePpsCache = (items: PpsPriceItem[]) =>
   writeLocal(ppsCacheKey(), JSON.stringify(items.slice(0, MOST_PPS_ITEMS)));

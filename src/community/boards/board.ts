@@ -1,5 +1,5 @@
 /** A members' board: its posts, and what their authors and readers do with them. */
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { observable } from '../../ui';
 import {
@@ -12,16 +12,13 @@ import {
 import { syncPelmoCommentsFromCloud } from '../records/comments';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
 import { removePictures, toInlinePictures } from '../records/pictures';
-import { MOST_KEPT, readJsonArr, writeJsonArr } from '../records/stores';
+import { MOST_KEPT, writeJsonArr } from '../records/stores';
 import type { BoardKind } from './kinds';
 import { type CommunityPost, isMine, isPrivate, matchRegionFilter, mergePosts, postOf } from './post';
 
 const LIKED = 'zodaz_pelmo_liked_posts_v1';
 
-export function getPelmoLikedSet(): Set<string> {
-  const stored = readLocalJson(LIKED);
-  return new Set(Array.isArray(stored) ? stored : []);
-}
+export const getPelmoLikedSet = () => new Set(readLocalList<string>(LIKED));
 const savePelmoLikedSet = (ids: ReadonlySet<string>) => writeLocal(LIKED, JSON.stringify([...ids]));
 
 /** A built-in post keeps its own count. */
@@ -43,8 +40,8 @@ export function createBoard(kind: BoardKind) {
     posts: undefined as readonly CommunityPost[] | undefined,
   });
 
-  const cached = () => readJsonArr<CommunityPost>(kind.cache);
-  const vault = () => readJsonArr<CommunityPost>(kind.vault);
+  const cached = () => readLocalList<CommunityPost>(kind.cache);
+  const vault = () => readLocalList<CommunityPost>(kind.vault);
   const keepCached = (posts: readonly CommunityPost[]) => writeJsonArr(kind.cache, posts, kind.kept);
 
   function rebuild(): readonly CommunityPost[] {

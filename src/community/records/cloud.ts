@@ -2,12 +2,13 @@
  * The records that members of all firms share, as rows of the cloud's audit table under a workspace of their own.
  * Whatever is read here was written by strangers.
  */
+
 import { channelOpened } from '../../core/app-events';
-import { writeLocal } from '../../core/device/local-storage';
+import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { cloud, connectedSession } from '../../core/sync';
 import { instant, now } from '../../core/values/dates';
 import { isOwn } from './author';
-import { readJsonArr, textOf } from './stores';
+import { textOf } from './stores';
 
 const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
 const COLUMNS = 'id, actor_name, action_type, target_id, target_title, after_data, created_at';
@@ -98,7 +99,7 @@ export const isTakenBack = (rowId: string) => takenBack.has(rowId);
 let outbox: Unsent[] | undefined;
 function unsent(): Unsent[] {
   if (!outbox) {
-    outbox = readJsonArr<Unsent>(OUTBOX);
+    outbox = readLocalList<Unsent>(OUTBOX);
     for (const { record } of outbox.filter(isTombstone)) takenBack.add(rowIdOf(record));
   }
   return outbox;

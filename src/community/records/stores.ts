@@ -1,5 +1,5 @@
 /** What the community keeps on this device: lists in localStorage, newest first. */
-import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocal, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 
 /** For every workspace of the device. */
@@ -16,11 +16,6 @@ export const STORAGE_KEYS = {
 } as const;
 
 export const MOST_KEPT = 200;
-
-export function readJsonArr<T>(key: StoredKey): T[] {
-  const stored = readLocalJson(key);
-  return Array.isArray(stored) ? stored : [];
-}
 
 /** False when the device refuses. */
 export const writeJsonArr = (key: StoredKey, list: readonly unknown[], most = MOST_KEPT): boolean =>

@@ -3,7 +3,7 @@
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { command } from '../../core/command';
 import { firmListKey, writeFirmList } from '../../core/device/firm-lists';
-import { readLocal, readLocalJson } from '../../core/device/local-storage';
+import { readLocal, readLocalJson, readLocalList } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { holds, keeping } from '../../core/user/desk';
 import { now } from '../../core/values/dates';
@@ -12,7 +12,7 @@ import { createDraft, observable, openLink, showModal } from '../../ui';
 import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
-import { readJsonArr, STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
+import { STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
 import { type DesignerSite, sharedSiteOf, webAddress } from './site';
 
 export const HUB_MODAL = 'designer-pelmo-hub-modal';
@@ -34,7 +34,7 @@ export const board = observable({
   isFormOpen: false,
   revision: 0,
   deleted: [] as readonly DeletedSite[],
-  shared: readJsonArr<DesignerSite>(STORAGE_KEYS.sitesPubCache),
+  shared: readLocalList<DesignerSite>(STORAGE_KEYS.sitesPubCache),
 });
 
 export const renderDesignerSitesGrid = command('renderDesignerSitesGrid', () =>
@@ -43,7 +43,7 @@ export const renderDesignerSitesGrid = command('renderDesignerSitesGrid', () =>
 
 const asOwn = (site: DesignerSite): DesignerSite => ({ ...site, visibility: 'private', isCustom: true });
 export const getCustomDesignerSites = (): DesignerSite[] =>
-  readJsonArr<DesignerSite>(firmListKey(OWN_SITES))
+  readLocalList<DesignerSite>(firmListKey(OWN_SITES))
     .filter((site) => typeof site?.url === 'string')
     .map(asOwn);
 export const saveCustomDesignerSites = (sites: readonly DesignerSite[]) => writeFirmList(OWN_SITES, sites);

@@ -45,6 +45,12 @@ export function localKeys(prefix: string): StoredKey[] {
 
 export const readLocalJson = <T>(key: StoredKey): T | undefined => parseJson<T>(readLocal(key));
 
+/** An empty list for whatever else is stored there. */
+export function readLocalList<T>(key: StoredKey): T[] {
+  const list = readLocalJson<T[]>(key);
+  return Array.isArray(list) ? list : [];
+}
+
 const PLAIN_KEYS_OF = 'zodaz_plain_keys_workspace';
 
 /**

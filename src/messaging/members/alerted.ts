@@ -1,15 +1,12 @@
 /** Which messages need no alert on this device any more. Windows of one device share the stored part. */
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalList, writeLocal } from '../../core/device/local-storage';
 
 const STORED = 'zodaz_dm_notified_v1';
 const MOST_STORED = 400;
 
 const seen = new Set<string>();
 
-function storedIds(): string[] {
-  const stored = readLocalJson<unknown>(STORED);
-  return Array.isArray(stored) ? stored.map(String) : [];
-}
+const storedIds = () => readLocalList(STORED).map(String);
 
 export const isAlerted = (id: string) => seen.has(id) || storedIds().includes(id);
 

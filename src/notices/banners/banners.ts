@@ -1,17 +1,12 @@
 /** The banners above the sidebar's footer: the list, which one is shown, what is counted. */
 import { command } from '../../core/command';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { today } from '../../core/values/dates';
 import { observable, openLink } from '../../ui';
 import { EDITION, followMaker, makerCloud, sharedRead } from '../maker';
 import { eligibleBanners, linkOf, type SidebarBanner } from './rules';
 
 const CACHE = `cal_sidebar_ads_cache_${EDITION}`;
-
-function cachedRows(): SidebarBanner[] {
-  const stored = readLocalJson(CACHE);
-  return Array.isArray(stored) ? stored.filter(Boolean) : [];
-}
 
 /** `turn` changes whenever the present banner begins its time anew. */
 export const slide = observable({ rows: [] as SidebarBanner[], index: 0, turn: 0, isFading: false });
@@ -68,7 +63,7 @@ const fetchBanners = sharedRead(async () => {
 });
 
 export function startBanners(): void {
-  slide.patch({ rows: cachedRows() });
+  slide.patch({ rows: readLocalList<SidebarBanner>(CACHE).filter(Boolean) });
   void fetchBanners();
   followMaker(
     `sidebar_ad_live_${EDITION}`,

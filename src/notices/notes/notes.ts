@@ -1,7 +1,7 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
@@ -46,10 +46,7 @@ holds([openNote.keep, replies.keep], {
   isUnsaved: () => Object.values(replies.get()).some((text) => text.trim()),
 });
 
-function readHere(): string[] {
-  const stored = readLocalJson(READ_NOTES);
-  return Array.isArray(stored) ? stored.map(String) : [];
-}
+const readHere = () => readLocalList(READ_NOTES).map(String);
 
 const isUnread = (note: AdminDirectNote) => !isNoteRead(note, readHere());
 export const unreadNotes = () => {

@@ -1,14 +1,14 @@
 import { command } from '../../core/command';
-import { Icon, useClosing } from '../../ui';
+import { Icon, Segmented, useClosing } from '../../ui';
 import { frameChanged, useFrame } from '../frame/use-frame';
 import { ThemeCards } from './look-controls';
 import { chooseTheme, fontScale, selectMobileFontScale } from './themes';
 
 const FONT_SIZES = [
-  { label: '작게', percent: 90 },
-  { label: '보통', percent: 100 },
-  { label: '크게', percent: 112 },
-  { label: '아주 크게', percent: 122 },
+  { label: '작게', value: 90 },
+  { label: '보통', value: 100 },
+  { label: '크게', value: 112 },
+  { label: '아주 크게', value: 122 },
 ];
 
 let isOpen = false;
@@ -45,19 +45,7 @@ const Sheet = () => (
     </header>
     <ThemeCards choose={selectMobileTheme} />
     <h3>글자 크기</h3>
-    <div class="segmented">
-      {FONT_SIZES.map(({ label, percent }) => (
-        <button
-          key={percent}
-          type="button"
-          class={percent === fontScale() ? 'active' : undefined}
-          aria-pressed={percent === fontScale()}
-          onClick={() => selectMobileFontScale(percent)}
-        >
-          {label}
-        </button>
-      ))}
-    </div>
+    <Segmented options={FONT_SIZES} value={fontScale()} onChange={selectMobileFontScale} />
   </section>
 );
 

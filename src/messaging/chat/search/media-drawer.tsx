@@ -3,7 +3,16 @@ import { getEventImages } from '../../../core/device/images';
 import type { Memo } from '../../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
 import { copyImageDataToClipboard } from '../../../images/copy-save';
-import { Button, copyWithFeedback, EmptyState, Icon, openLink, quietEmoji, useObservable } from '../../../ui';
+import {
+  Button,
+  copyWithFeedback,
+  EmptyState,
+  Icon,
+  openLink,
+  quietEmoji,
+  Segmented,
+  useObservable,
+} from '../../../ui';
 import { parseChatStickerContent } from '../../members/content';
 import { sentAt } from '../../members/message';
 import { Picture } from '../../members/picture';
@@ -148,24 +157,14 @@ export function MediaDrawer({ close }: { close: () => void }) {
       ? []
       : sharedItemsIn(memo.content ?? '').map((item) => ({ ...item, memo })),
   );
-  const tabButton = (key: typeof tab, label: string) => (
-    <button
-      type="button"
-      id={`chat-drawer-tab-${key}`}
-      class={key === tab ? 'active' : undefined}
-      aria-pressed={key === tab}
-      onClick={() => setTab(key)}
-    >
-      {quietEmoji(label)}
-    </button>
-  );
+  const tabs = [
+    { value: 'photos', id: 'chat-drawer-tab-photos', label: `🖼️ 사진 (${photos.length})` },
+    { value: 'links', id: 'chat-drawer-tab-links', label: `🔗 링크·번호 (${items.length})` },
+  ] as const;
   return (
     <div id="office-chat-media-drawer">
       <header>
-        <div class="segmented">
-          {tabButton('photos', `🖼️ 사진 (${photos.length})`)}
-          {tabButton('links', `🔗 링크·번호 (${items.length})`)}
-        </div>
+        <Segmented options={tabs} value={tab} onChange={setTab} />
         <span class="spacer" />
         <Button
           id="chat-drawer-scope-btn"
