@@ -196,7 +196,10 @@ test.each(WALKS)('walk %i: work moves no money, and what is asked adds up', asyn
       const line = `${pick(CLIENTS)} ${pick(['계약금', '선금', '간판 착수금'])} ${1 + random(300)}만원 받음`;
       const options = openMoneyIn(line);
       const certain = saidOption(line, options);
-      const choice = certain ?? pick(options.filter(({ isAhead }) => isAhead));
+      const mayBe = options.filter(
+        ({ isAhead, kind }) => isAhead && kind !== 'repaid' && kind !== 'prepaid_out',
+      );
+      const choice = certain ?? pick(mayBe);
       log.push(`  ${line} → ${choice?.kind} ${choice?.bill?.name ?? ''}`);
       await saveMobileQuickEvent(line, undefined, choice);
     },

@@ -13,6 +13,7 @@ import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/is
 import { buildAllEnrichedPsmStatements, claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { taxedOf } from '../src/books/rules/tax-periods';
+import type { MoneyOption } from '../src/books/titles/money';
 import { returnIn } from '../src/books/titles/settled-debt';
 import { saidOption } from '../src/calendar/automatics/money-choice';
 import { openMoney, paymentOfForm, takeMoney } from '../src/calendar/automatics/open-money';
@@ -119,17 +120,23 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
   const owedBy = (client: string) =>
     soldTo(client) - (received.get(client) ?? 0) - (writtenOff.get(client) ?? 0);
 
+  /** The bills that the advance may be for, or the next one. */
+  const placesOf = (line: string, options: readonly MoneyOption[]) =>
+    options.filter(
+      ({ isAhead, kind }) =>
+        isAhead && (kind === 'repaid' || kind === 'prepaid_out') === line.endsWith('지급'),
+    );
   const say = {
     async phone(line: string) {
       const options = openMoneyIn(line);
-      const choice = saidOption(line, options) ?? pick(options.filter(({ isAhead }) => isAhead));
+      const choice = saidOption(line, options) ?? pick(placesOf(line, options));
       await saveMobileQuickEvent(line, undefined, choice);
     },
     async form(title: string) {
       openJob('', today());
       eventDraft.set({ title });
       const form = eventDraft.get();
-      const open = pick(openMoney(form).filter(({ isAhead }) => isAhead));
+      const open = pick(placesOf(title, openMoney(form)));
       if (open && !paymentOfForm(form)) {
         takeMoney(open);
         openModals.set(['event-modal', 'erp-voucher-modal']);

@@ -561,20 +561,24 @@ function optionsFor(title: string, client: string): MoneyOption[] {
 const tellsOfAdvance = (text: string) =>
   isAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
 
-/** The open bills that an advance may pay, or the next one. */
+const isPaidOut = ({ kind }: MoneyOption) => kind === 'spent' || kind === 'repaid' || kind === 'prepaid_out';
+
+/** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
 function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
-  const { kind, sum, party } = options[0]!;
-  const isPaidOut = kind === 'spent' || kind === 'repaid';
-  const [settled, waiting] = isPaidOut
-    ? (['repaid', 'prepaid_out'] as const)
-    : (['received', 'prepaid_in'] as const);
-  const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut);
-  const advance = { sum, party, isAhead: true } as const;
-  return [
-    ...bills.map((bill) => ({ ...advance, kind: settled, ...(!isOnly && { bill }) })),
-    ...(mayWait ? [{ ...advance, kind: waiting }] : []),
-    ...options.filter((other) => other.kind !== settled),
-  ];
+  const likeliest = options[0]!;
+  const opposite = options.find((option) => isPaidOut(option) !== isPaidOut(likeliest));
+  return [likeliest, ...(opposite ? [opposite] : [])].flatMap((option) => {
+    const { sum, party } = option;
+    const [settled, waiting] = isPaidOut(option)
+      ? (['repaid', 'prepaid_out'] as const)
+      : (['received', 'prepaid_in'] as const);
+    const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut(option));
+    const advance = { sum, party, isAhead: true } as const;
+    return [
+      ...bills.map((bill) => ({ ...advance, kind: settled, ...(!isOnly && { bill }) })),
+      ...(mayWait ? [{ ...advance, kind: waiting }] : []),
+    ];
+  });
 }
 
 /** "10만원만 받음 나머지 다음달": it says itself that more is owed. */
@@ -604,7 +608,10 @@ export function certainPayment(
   [likeliest, other]: readonly MoneyOption[],
 ): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
-  if (likeliest?.isAhead) return party && !other?.isAhead ? likeliest : undefined;
+  if (likeliest?.isAhead) {
+    const mayPayOther = other && isPaidOut(other) === isPaidOut(likeliest);
+    return party && !mayPayOther ? likeliest : undefined;
+  }
   const isReceived = kind === 'received';
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;

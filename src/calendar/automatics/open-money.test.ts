@@ -322,7 +322,7 @@ test('money of a client who owes nothing is no debt that he pays', () => {
     booksOf(...owed);
     return labelsOf(moneyOptions('하늘카페 계약금 30만원 입금', '하늘카페')).slice(0, 3);
   };
-  expect(labels()).toEqual(['30만원 선금으로 받음', '받음', '청구']);
+  expect(labels()).toEqual(['30만원 선금으로 받음', '30만원 선금으로 줌']);
   expect(labels(aDocument('sales', 500_000, { party: '하늘카페' }))[0]).toBe('밀린 30만원 받음');
   const planned = anEvent({
     client_name: '하늘카페',
@@ -330,7 +330,7 @@ test('money of a client who owes nothing is no debt that he pays', () => {
     payment_status: 'unpaid',
     start_date: addDays(today(), 9),
   });
-  expect(labels(planned)).toEqual(['예정된 일 30만원 받음', '새 일, 이미 받음', '청구']);
+  expect(labels(planned)).toEqual(['예정된 일 30만원 받음', '30만원 선금으로 줌']);
   const isCertain = (text: string) => certainPayment(text, moneyOptions(text, '하늘카페')) !== undefined;
   expect(['하늘카페 잔금 90만원 입금', '하늘카페 잔금 80만원 입금'].map(isCertain)).toEqual([true, false]);
 });
