@@ -27,7 +27,7 @@ import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { billsForAdvance, isAdvance } from './paid-ahead';
+import { billsForAdvance, namesAdvance } from './paid-ahead';
 import { askedPart, notesOn, type PaymentNote, paymentNotesIn, portionsIn } from './payment-note';
 import { isHandedOver, mayBePaid, payoutIn, saysOwedByUs, saysPaidByUs } from './payout';
 import {
@@ -559,7 +559,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
 }
 
 const tellsOfAdvance = (text: string) =>
-  isAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
+  namesAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
 
 const isPaidOut = ({ kind }: MoneyOption) => kind === 'spent' || kind === 'repaid' || kind === 'prepaid_out';
 

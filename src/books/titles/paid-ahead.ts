@@ -17,7 +17,7 @@ const NAMES_AHEAD = new RegExp(AHEAD);
 const LABELS_SUM = new RegExp(String.raw`${AHEAD}(?:으로|은|는|이|:)?\s*\d`);
 
 /** Of "현수막 5만원 선입금" all of the price came before, and wages are earned when they are paid. */
-export function isAdvance(text: string): boolean {
+export function namesAdvance(text: string): boolean {
   if (!NAMES_AHEAD.test(text) || isWages(text)) return false;
   const sums = findAmounts(text);
   const isOfPrice = namesGoods(withoutNames(wordsLeft(text, sums)));

@@ -12,7 +12,7 @@ import {
   moneyOptions,
   readMoney,
 } from '../../books/titles/money';
-import { isAdvance } from '../../books/titles/paid-ahead';
+import { namesAdvance } from '../../books/titles/paid-ahead';
 import { isPayableLater, payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
@@ -135,13 +135,13 @@ const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
 
 /** "간판 설치 계약금 50만 받음" says today for what it came, and on a later day when that work takes place. */
 export const isWorkPaidAhead = (title: string, day: string) =>
-  day > today() && isAdvance(title) && namesWork(title);
+  day > today() && namesAdvance(title) && namesWork(title);
 
 /** Nothing else was typed into the new form that would be lost without a job. */
 export const isPaymentAlone = (form: EventForm): boolean =>
   !form.id &&
   (isOnlyPayment(form) ||
-    (!form.amount && isAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
+    (!form.amount && namesAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
   areOnlyTyped('title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone');
 
 /** What the form books when it is saved, without a question. A deposit may also have come for the work that it plans. */
