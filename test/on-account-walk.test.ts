@@ -66,7 +66,9 @@ vi.mock('../src/core/store', async (original) => ({
 
 const LIVES = walksOf('DEPOSITS', 8);
 const STEPS = 40;
-const CLIENTS = ['박지영', '누리한의원', '다래빌라'];
+/** Prices for it are named without their VAT. */
+const FIRM = '하늘상사';
+const CLIENTS = ['박지영', '누리한의원', '다래빌라', FIRM];
 const WORKERS = ['한목수', '정타일'];
 /** All else is known without a question. */
 const MAY_ASK = /^(?:반품한 물건값은|일도 취소되었나요|지난 달 장부가)/;
@@ -75,7 +77,9 @@ beforeEach(() => {
   const nothing = () => null;
   vi.stubGlobal('localStorage', { getItem: nothing, setItem: nothing, removeItem: nothing });
   openFirm(
-    CLIENTS.map((client_name) => aClient({ client_name })),
+    CLIENTS.map((client_name) =>
+      aClient({ client_name, memo: client_name === FIRM ? '[세금: vat_exclusive]' : '' }),
+    ),
     '2026-03-02T09:00:00+09:00',
   );
   clearConversation();
@@ -187,11 +191,12 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       await say[way](line);
     },
     async contract() {
-      const [way, client, price] = [pick(Object.keys(bills)), pick(CLIENTS), 10_000 * (5 + random(900))];
+      const [way, client, named] = [pick(Object.keys(bills)), pick(CLIENTS), 10_000 * (5 + random(900))];
+      const price = client === FIRM && way !== 'quote studio' && way !== 'voucher' ? (named * 11) / 10 : named;
       log.push(`  ${way}: ${client} ${price}`);
       const known = new Set(state.events.map(({ id }) => id));
       const work = pick(['인테리어 공사', '욕실 공사', '간판 제작']);
-      await bills[way]!(client, work, price);
+      await bills[way]!(client, work, named);
       const job = state.events.find(({ id, amount }) => !known.has(id) && amount);
       sales.set(job?.id ?? `${known.size}`, { client, price, work, returned: 0 });
     },
@@ -235,9 +240,14 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       const sale = pick([...sales.values()].filter(({ price, returned }) => price > returned));
       if (!sale) return;
       const { client, work, price, returned } = sale;
-      const sum = 10_000 * (1 + random((price - returned) / 10_000));
-      log.push(`  ${client} ${work} ${sum} of ${price} − ${returned}`);
-      await voucher(returnIn(`${client} ${work} ${sum / 10_000}만원 반품`, client));
+      // All of it is called by its price without VAT, and a part by what it comes to.
+      const isWhole = client === FIRM && !returned && random(2) > 0;
+      const sum = isWhole
+        ? price
+        : Math.min(price - returned, 10_000 * random((price - returned) / 10_000) + 1000);
+      const said = isWhole ? Math.round(price / 1.1) : sum;
+      log.push(`  ${client} ${work} ${said} of ${price} − ${returned}`);
+      await voucher(returnIn(`${client} ${work} ${said}원 반품`, client));
       sale.returned += sum;
       if (user.asked.some((asked) => asked.endsWith('→ paid'))) add(received, client, -sum);
     },
