@@ -71,7 +71,7 @@ const FIRM = '하늘상사';
 const CLIENTS = ['박지영', '누리한의원', '다래빌라', FIRM];
 const WORKERS = ['한목수', '정타일'];
 /** All else is known without a question. */
-const MAY_ASK = /^(?:반품한 물건값은|일도 취소되었나요|지난 달 장부가)/;
+const MAY_ASK = /^(?:반품한 물건값은|일도 취소되었나요|이미 적어 둔 돈인가요|지난 달 장부가)/;
 
 beforeEach(() => {
   const nothing = () => null;
@@ -114,6 +114,7 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
   /** What came from each client, less what went back. */
   const received = new Map<string, number>();
   const writtenOff = new Map<string, number>();
+  const offered = new Set<string>();
   /** What each worker is owed. */
   const owedTo = new Map<string, number>();
   let invoiced = 0;
@@ -192,13 +193,32 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
     },
     async contract() {
       const [way, client, named] = [pick(Object.keys(bills)), pick(CLIENTS), 10_000 * (5 + random(900))];
-      const price = client === FIRM && way !== 'quote studio' && way !== 'voucher' ? (named * 11) / 10 : named;
+      const price =
+        client === FIRM && way !== 'quote studio' && way !== 'voucher' ? (named * 11) / 10 : named;
       log.push(`  ${way}: ${client} ${price}`);
       const known = new Set(state.events.map(({ id }) => id));
       const work = pick(['인테리어 공사', '욕실 공사', '간판 제작']);
       await bills[way]!(client, work, named);
       const job = state.events.find(({ id, amount }) => !known.has(id) && amount);
       sales.set(job?.id ?? `${known.size}`, { client, price, work, returned: 0 });
+    },
+    async 'contract with its deposit'() {
+      const [way, client] = [pick(['phone', 'form'] as const), pick(CLIENTS.filter((name) => name !== FIRM))];
+      const [price, sum] = [500 + random(400), 1 + random(400)];
+      // It may be the work of a quote, or at the price of another job about that one.
+      const rows = [...sales.keys()].flatMap((id) => findLedgerRow(id) ?? []);
+      const known = rows.flatMap(({ totalAmount, unpaidAmount }) => [totalAmount, unpaidAmount]);
+      if (known.includes(price * 10_000) || offered.has(client)) return;
+      const line = `${client} 주방 공사 ${price}만원 계약금 ${sum}만원 받음`;
+      log.push(`  ${way}: ${line}`);
+      const before = new Set(state.events.map(({ id }) => id));
+      await say[way](line);
+      // The deposit may be a part of what was noted by itself before.
+      const noted = user.asked.find((asked) => asked.endsWith('→ included')) ?? '';
+      const credit = Number(/선입금 ([\d,]+)원/.exec(noted)?.[1]?.replaceAll(',', '') ?? 0);
+      add(received, client, Math.max(0, sum * 10_000 - credit));
+      const job = state.events.find(({ id, amount }) => !before.has(id) && amount)!;
+      sales.set(job.id, { client, price: price * 10_000, work: '주방 공사', returned: 0 });
     },
     async 'advance to a worker'() {
       const [way, worker, sum] = [
@@ -281,6 +301,7 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       eventDraft.set({ paymentStatus: 'offer' });
       await saveEventFromModal();
       sales.delete(id);
+      offered.add(sale.client);
     },
     async 'invoices uploaded'() {
       const rows = baseStatements();
