@@ -4,11 +4,11 @@ import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer } from '../ui';
 import './event-outputs';
-import { isQuoteShown, rebuildShownQuote, tellOfChangedPrice } from './print';
+import { quoteInViewer, rebuildShownQuote, tellOfChangedPrice } from './print';
 
 /** The viewer floats, so the right can end while it shows a document's prices. */
 function closeShownQuote(): void {
-  if (isQuoteShown()) closeInAppPrintableViewer();
+  if (quoteInViewer()) closeInAppPrintableViewer();
 }
 
 export const papers: Feature = {

@@ -4,19 +4,12 @@ import { lacksPrice, priceDocument } from '../books/documents/totals';
 import type { PrintableQuoteRequest } from '../books/quotes/document';
 import { splitSpec } from '../books/quotes/spec-unit';
 import { showToast } from '../core/toast';
-import { holds, keeping } from '../core/user/desk';
-import { askWhichWay } from '../ui';
+import { holds } from '../core/user/desk';
+import { askWhichWay, observable } from '../ui';
 
 /** The document that the user has last let go with unpriced rows: its next output asks nothing. */
-let accepted = '';
-holds([
-  keeping(
-    () => accepted,
-    (document) => {
-      accepted = document;
-    },
-  ),
-]);
+const accepted = observable('');
+holds([accepted.keep]);
 
 /**
  * Every way out to a customer asks this first: paper, picture and message. Says what is missing where there is nothing to
@@ -39,7 +32,7 @@ export async function offersPrice(
   // One price may have been agreed on for all of the rows.
   const unpriced = isPriced ? lines.filter(lacksPrice) : [];
   const document = JSON.stringify([request.client, lines.map(({ name, amount }) => [name, amount])]);
-  if (!unpriced.length || document === accepted) return true;
+  if (!unpriced.length || document === accepted.get()) return true;
   const names = unpriced.map(({ name, spec }) => {
     const { size } = splitSpec(spec);
     return `• ${name}${size && ` (${size})`}`;
@@ -52,7 +45,7 @@ export async function offersPrice(
       ...(enterPrice ? [{ value: 'enter', label: '금액 입력' } as const] : []),
     ],
   });
-  if (answer === 'send') accepted = document;
+  if (answer === 'send') accepted.set(document);
   else if (answer) enterPrice?.();
   return answer === 'send';
 }

@@ -22,7 +22,7 @@ import { getEventQuoteData } from '../core/data/quote-data';
 import { findRow } from '../core/data/rows';
 import { dropLastingToast, showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { holds, keeping } from '../core/user/desk';
+import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
@@ -70,15 +70,8 @@ interface ShownPaper {
   sources: readonly CalendarEvent[];
   price: number;
 }
-let lastShown: ShownPaper | undefined;
-holds([
-  keeping(
-    () => lastShown,
-    (paper) => {
-      lastShown = paper;
-    },
-  ),
-]);
+const lastShown = observable<ShownPaper | undefined>(undefined);
+holds([lastShown.keep]);
 
 const presentPriceOf = (sources: readonly CalendarEvent[]) =>
   sumOf(sources, ({ id }) => {
@@ -150,14 +143,14 @@ export const renderPrintableQuoteWindow = command(
       await (request.shareMode === 'image' ? copyHtmlAsKakaoImage : shareHtmlAsKakaoPdf)(html, fileName);
       return;
     }
-    lastShown = { request, html, sources, price: presentPriceOf(sources) };
+    lastShown.set({ request, html, sources, price: presentPriceOf(sources) });
     const priced = observable(doc.priced);
     /** What the user has turned the paper into, it is also saved as and built again as. */
     const takeType = (docType: DocType) => {
       const shown = shownDocument.get();
       if (shown?.html !== html) return;
-      lastShown = { ...lastShown!, request: { ...request, docType }, html };
-      if (docType === 'statement') tellOfBookedPrice(lastShown);
+      lastShown.set({ ...lastShown.get()!, request: { ...request, docType }, html });
+      if (docType === 'statement') tellOfBookedPrice(lastShown.get()!);
       shownDocument.set({ ...shown, title: fileNameOf(doc, docType) });
     };
     showDocument({
@@ -173,15 +166,18 @@ export const renderPrintableQuoteWindow = command(
             doc={doc}
             priced={priced}
             onTypeChange={takeType}
-            onTotalChange={(total) => tellOfBookedTotal(lastShown!, total)}
-            toInvoice={(total) => toInvoice(lastShown!, total)}
+            onTotalChange={(total) => tellOfBookedTotal(lastShown.get()!, total)}
+            toInvoice={(total) => toInvoice(lastShown.get()!, total)}
           />,
         ),
     });
   },
 );
 
-export const isQuoteShown = () => !!lastShown && shownDocument.get()?.html === lastShown.html;
+export function quoteInViewer(): ShownPaper | undefined {
+  const paper = lastShown.get();
+  return shownDocument.get()?.html === paper?.html ? paper : undefined;
+}
 
 const OUTDATED =
   '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.';
@@ -198,14 +194,15 @@ export function sayPaperIsOutdated(): void {
 }
 
 export function tellOfChangedPrice(): void {
-  if (!lastShown || !isQuoteShown()) return;
-  const price = presentPriceOf(lastShown.sources);
-  if (price === lastShown.price) return;
-  lastShown.price = price;
+  const paper = quoteInViewer();
+  const price = paper && presentPriceOf(paper.sources);
+  if (!paper || price === paper.price) return;
+  lastShown.patch({ price });
   sayPaperIsOutdated();
 }
 
 /** Builds the quote in the viewer again, with the profile as it is now. Another document there stays. */
 export async function rebuildShownQuote(): Promise<void> {
-  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request, lastShown!.sources);
+  const paper = quoteInViewer();
+  if (paper) await renderPrintableQuoteWindow(paper.request, paper.sources);
 }

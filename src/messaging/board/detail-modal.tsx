@@ -8,7 +8,7 @@ import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { formatDateTimeKR } from '../../core/values/dates';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { keepSetting, numberSetting } from '../../shell/device-settings';
@@ -23,6 +23,7 @@ import {
   isModalOpen,
   Modal,
   ModalContent,
+  observable,
   readPictures,
   Select,
   Spacer,
@@ -62,26 +63,15 @@ const formOf = (memo?: Memo) => ({
 const isReceived = (memo: Memo | undefined) => memo?.scope === 'dm' && !isDmFromMe(memo);
 
 const draft = createDraft(formOf());
-let openedText = '';
-holds(
-  [
-    draft.keep,
-    keeping(
-      () => openedText,
-      (text) => {
-        openedText = text;
-      },
-    ),
-  ],
-  { storedAs: 'post-it' },
-);
+const openedText = observable('');
+holds([draft.keep, openedText.keep], { storedAs: 'post-it' });
 
 export const openMemoDetailModal = command('openMemoDetailModal', (id: string) => {
   const memo = findRow('cal_memos', id);
   if (!memo) return;
   markDmAsRead(id, true);
   draft.reset(formOf(memo));
-  openedText = draft.get().content;
+  openedText.set(draft.get().content);
   showModal(ID);
 });
 
@@ -105,7 +95,7 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
     );
   }
   // Somebody may have written on it meanwhile too.
-  const written = combineTexts(openedText, content, stored.content ?? '');
+  const written = combineTexts(openedText.get(), content, stored.content ?? '');
   const saved = { ...form, content: written || '(이미지 메모)' };
   // Only what was changed here: somebody may have ticked it off meanwhile.
   const changed = Object.entries(saved).filter(

@@ -6,12 +6,12 @@ import { addRow, findRow, removeRows } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { hasOfficeRights } from '../../core/user/rights';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { requireLogin } from '../../people/login-modal';
 import { openUserModal, USER_MODAL } from '../../people/user-modal';
-import { confirmAction, copyTextSafe, copyWithFeedback, isModalOpen } from '../../ui';
+import { confirmAction, copyTextSafe, copyWithFeedback, isModalOpen, observable } from '../../ui';
 import { showBoardTab } from '../board/state';
 import { changeMemos } from '../members/change-memos';
 import {
@@ -132,26 +132,19 @@ export function planFromMessage(id: string): void {
 // ---- Copying
 
 /** A press on a button clears the selection, so the last one is kept. */
-let lastSelection = '';
-holds([
-  keeping(
-    () => lastSelection,
-    (text) => {
-      lastSelection = text;
-    },
-  ),
-]);
+const lastSelection = observable('');
+holds([lastSelection.keep]);
 
 export function selectedText(): string {
   return document.getSelection()?.toString().trim() ?? '';
 }
 
 export const keepSelection = (text: string) => {
-  lastSelection = text;
+  lastSelection.set(text);
 };
 
 export const copySelectedChatSubstringNow = command('copySelectedChatSubstringNow', async () => {
-  const text = selectedText() || lastSelection;
+  const text = selectedText() || lastSelection.get();
   if (!text) return;
   const preview = text.length > 22 ? `${beginningOf(text, 22)}…` : text;
   await copyWithFeedback(text, { toast: `📋 선택한 부분 복사 완료: "${preview}"` });
