@@ -4,23 +4,21 @@ import type { AnyFunction } from './command';
 export interface Slot<F extends AnyFunction> {
   /** Calls the owner's function; returns undefined while the slot is empty. */
   (...args: Parameters<F>): ReturnType<F> | undefined;
-  readonly isFilled: boolean;
   fill(implementation: F): void;
 }
 
-const slots = new Set<{ name: string; isFilled: () => boolean }>();
+const empty = new Set<string>();
 
 /** Declared beside its caller, filled by its owner. */
 export function slot<F extends AnyFunction>(name: string): Slot<F> {
   let filled: F | undefined;
-  const isFilled = () => filled !== undefined;
-  slots.add({ name, isFilled });
+  empty.add(name);
   const fill = (implementation: F) => {
     if (filled) throw new Error(`The slot "${name}" is filled twice`);
     filled = implementation;
+    empty.delete(name);
   };
-  const call = Object.assign((...args: Parameters<F>) => filled?.(...args), { fill });
-  return Object.defineProperty(call, 'isFilled', { get: isFilled }) as Slot<F>;
+  return Object.assign((...args: Parameters<F>) => filled?.(...args), { fill });
 }
 
-export const emptySlots = () => [...slots].flatMap(({ name, isFilled }) => (isFilled() ? [] : [name])).sort();
+export const emptySlots = () => [...empty].sort();

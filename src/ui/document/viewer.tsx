@@ -5,7 +5,7 @@ import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
 import { observable } from '../../core/observable';
-import { type Slot, slot } from '../../core/slot';
+import { slot } from '../../core/slot';
 import { clamp } from '../../core/values/numbers';
 import { Button } from '../button';
 import { isComposing } from '../forms/keys';
@@ -185,16 +185,6 @@ function refitOnResize() {
   };
 }
 
-const SlotButton = ({
-  action,
-  ...props
-}: {
-  action: Slot<() => unknown>;
-  title?: string;
-  class?: string;
-  children: string;
-}) => (action.isFilled ? <Button size="sm" onClick={() => action()} {...props} /> : null);
-
 const ZoomButton = ({ mode, ...props }: { mode: ZoomMode; title: string; children: string }) => (
   <Button size="sm" variant="ghost" onClick={() => applyInAppA4ViewerZoom(mode)} {...props} />
 );
@@ -219,25 +209,29 @@ const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
         원본
       </ZoomButton>
     </div>
-    <SlotButton
-      action={viewerActions.sharePdf}
+    <Button
+      size="sm"
       title="PC 카톡방에 Ctrl+V로 PDF 파일 즉시 전송 / 모바일 카톡 PDF 바로 공유"
+      onClick={() => viewerActions.sharePdf()}
     >
       💬 카톡 PDF공유
-    </SlotButton>
-    <SlotButton
-      action={viewerActions.shareImage}
+    </Button>
+    <Button
+      size="sm"
       title="고화질 이미지로 카톡 바로 공유 / PC 클립보드 복사(Ctrl+V)"
+      onClick={() => viewerActions.shareImage()}
     >
       🖼️ 이미지
-    </SlotButton>
-    <SlotButton action={viewerActions.downloadPdf} class="viewer-download">
+    </Button>
+    <Button size="sm" class="viewer-download" onClick={() => viewerActions.downloadPdf()}>
       📥 PDF
-    </SlotButton>
+    </Button>
     <Button size="sm" variant="primary" onClick={printShownDocument}>
       🖨️ 인쇄
     </Button>
-    <SlotButton action={viewerActions.editSupplier}>🏢 공급자</SlotButton>
+    <Button size="sm" onClick={() => viewerActions.editSupplier()}>
+      🏢 공급자
+    </Button>
   </div>
 );
 
