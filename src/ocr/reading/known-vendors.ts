@@ -1,5 +1,7 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
+
 import { isFirm } from '../../books/party/whose-paper';
+import { perRecord } from '../../core/data/event-views';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import {
@@ -40,16 +42,11 @@ export function isOcrSelfCompanyCandidate(
   );
 }
 
-const listed = new WeakMap<ReadingContext, PartyNames>();
 /** The same list for one context, since it is prepared once. */
-export function knownNames(context: ReadingContext): PartyNames {
-  const known = listed.get(context);
-  if (known) return known;
-  const names = [...new Set([...context.vendors, ...context.clients].map(({ name }) => name))];
-  const list: PartyNames = Object.assign(names, context.spellings && { spellings: context.spellings });
-  listed.set(context, list);
-  return list;
-}
+export const knownNames = perRecord(({ vendors, clients, spellings }: ReadingContext): PartyNames => {
+  const names = unique([...vendors, ...clients].map(({ name }) => name));
+  return Object.assign(names, spellings && { spellings });
+});
 
 const startOf = (address: string) => withoutSpaces(address).slice(0, 6);
 

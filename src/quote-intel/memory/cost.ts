@@ -1,5 +1,6 @@
 /** What the very goods of a quote's row cost the firm. A price for anything else tells nothing of its margin. */
 
+import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
 import { splitVat } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
@@ -67,13 +68,7 @@ function offered(record: CleanSubcontractRecord): Goods {
   };
 }
 
-const offers = new WeakMap<CleanSubcontractRecord, Goods>();
-
-function offerOf(record: CleanSubcontractRecord): Goods {
-  const offer = offers.get(record) ?? offered(record);
-  offers.set(record, offer);
-  return offer;
-}
+const offerOf = perRecord(offered);
 
 /** 아크릴 of 투명아크릴, and 투명아크릴 of 아크릴 and 투명. */
 const isAmong = (word: string, others: readonly string[]) =>

@@ -1,5 +1,6 @@
 /** The learned quotes as a quote in the making reads them: with clean names, and as one list of items. */
 
+import { perRecord } from '../../core/data/event-views';
 import { withVat } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
 import { compactName } from '../../core/values/text';
@@ -91,16 +92,7 @@ function cleanQuote(quote: LearnedQuote): Omit<CleanHistoricalQuote, 'idx'> {
 }
 
 /** While files are learned the list grows by one quote after the other. */
-const cleaned = new WeakMap<LearnedQuote, Omit<CleanHistoricalQuote, 'idx'>>();
-
-function cleanOnce(quote: LearnedQuote) {
-  let clean = cleaned.get(quote);
-  if (!clean) {
-    clean = cleanQuote(quote);
-    cleaned.set(quote, clean);
-  }
-  return clean;
-}
+const cleanOnce = perRecord(cleanQuote);
 
 export const getCleanHistoricalQuotes = fromPublished(({ quotes }): readonly CleanHistoricalQuote[] =>
   quotes.map((quote, idx) => ({ ...cleanOnce(quote), idx })),

@@ -1,5 +1,7 @@
 /** Past quotes that are like the one being written, or like a question. */
+
 import { command } from '../../core/command';
+import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
@@ -37,17 +39,11 @@ function clientPoints(wanted: string, client: string): number {
   return client.includes(wanted) || wanted.includes(client) ? 160 : 0;
 }
 
-const searched = new WeakMap<CleanHistoricalQuote, { client: string; fileName: string }>();
-
-/** Every keystroke searches all quotes, so their names are lowered once. */
-function namesOf(quote: CleanHistoricalQuote) {
-  let names = searched.get(quote);
-  if (!names) {
-    names = { client: quote.client.toLowerCase(), fileName: quote.file_name.toLowerCase() };
-    searched.set(quote, names);
-  }
-  return names;
-}
+/** Every keystroke searches all quotes. */
+const namesOf = perRecord(({ client, file_name }: CleanHistoricalQuote) => ({
+  client: client.toLowerCase(),
+  fileName: file_name.toLowerCase(),
+}));
 
 export const findSimilarHistoricalQuotes = command(
   'findSimilarHistoricalQuotes',

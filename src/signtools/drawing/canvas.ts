@@ -1,4 +1,5 @@
 /** What all pictures of the sign tools are drawn with. */
+import { perRecord } from '../../core/data/event-views';
 
 export function newCanvas({ width, height }: { width: number; height: number }) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -173,26 +174,20 @@ export type Picture = HTMLCanvasElement;
 export const aspectOf = ({ width, height }: Picture) => width / Math.max(1, height);
 
 const SAMPLE = 48;
-const darkInk = new WeakMap<Picture, boolean>();
 
 /** Whether a picture without a background of its own, such as a logo, is too dark to be seen on a dark ground. */
-export function hasDarkInk(picture: Picture): boolean {
-  let isDark = darkInk.get(picture);
-  if (isDark === undefined) {
-    const { context } = newCanvas({ width: SAMPLE, height: SAMPLE });
-    context.drawImage(picture, 0, 0, SAMPLE, SAMPLE);
-    const { data } = context.getImageData(0, 0, SAMPLE, SAMPLE);
-    let [ink, dark] = [0, 0];
-    for (let at = 0; at < data.length; at += 4) {
-      if (data[at + 3]! < 128) continue;
-      ink++;
-      if (0.3 * data[at]! + 0.59 * data[at + 1]! + 0.11 * data[at + 2]! < 128) dark++;
-    }
-    isDark = ink < 0.95 * SAMPLE * SAMPLE && dark > ink / 4;
-    darkInk.set(picture, isDark);
+export const hasDarkInk = perRecord((picture: Picture): boolean => {
+  const { context } = newCanvas({ width: SAMPLE, height: SAMPLE });
+  context.drawImage(picture, 0, 0, SAMPLE, SAMPLE);
+  const { data } = context.getImageData(0, 0, SAMPLE, SAMPLE);
+  let [ink, dark] = [0, 0];
+  for (let at = 0; at < data.length; at += 4) {
+    if (data[at + 3]! < 128) continue;
+    ink++;
+    if (0.3 * data[at]! + 0.59 * data[at + 1]! + 0.11 * data[at + 2]! < 128) dark++;
   }
-  return isDark;
-}
+  return ink < 0.95 * SAMPLE * SAMPLE && dark > ink / 4;
+});
 
 /** Where the whole picture stands when it is as large as fits. */
 export function containedIn({ width, height }: Picture, { x, y, w, h }: Box): Box {

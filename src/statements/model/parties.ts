@@ -124,19 +124,6 @@ const registeredParties = derived(['cal_clients'], () => {
   return parties;
 });
 
-interface Cache {
-  registered: ReturnType<typeof registeredParties>;
-  ledgers?: ReadonlyMap<string, Ledger>;
-  /** Period and filters, and the day. */
-  key?: string;
-  /** In name order, whatever the period. */
-  entries: Map<string, { ledger: Ledger; key: string; entry: PsmPartyEntry }>;
-  overview?: SideOverview;
-}
-
-/** By `isSales`. */
-const caches = new Map<boolean, Cache>();
-
 function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
   const unpaidParties = parties
     .filter((party) => party.unpaidAmount > 0)
@@ -153,43 +140,33 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
   };
 }
 
+const overviews = perInputs<boolean, SideOverview>();
+const sortedNames = perInputs<boolean, readonly string[]>();
+const entries = perInputs<string, PsmPartyEntry>();
+
 /** The same record until something in it changes, and the same entry for every party that hasn't. */
 export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOverview {
-  const key = JSON.stringify([filter, today()]);
+  const period = JSON.stringify([filter, today()]);
   const registered = registeredParties();
   const ledgers = getDatedLedgers(isSales);
-  let cache = caches.get(isSales);
-  if (cache?.registered !== registered) {
-    cache = { registered, entries: new Map() };
-    caches.set(isSales, cache);
-  }
-  if (cache.overview && cache.ledgers === ledgers && cache.key === key) return cache.overview;
-
-  const { entries } = cache;
-  const knownCount = entries.size;
-  const clientOfSide = (name: string) => {
-    const client = registered.get(name);
-    return client?.role === (isSales ? 'sales' : 'purchase') ? client : undefined;
-  };
-  const names = cache.ledgers
-    ? entries.keys()
-    : [...registered.keys()].filter((name) => clientOfSide(name)?.isTagged);
-  for (const name of new Set([...names, ...ledgers.keys()])) {
-    const ledger = ledgers.get(name) ?? NO_ROWS;
-    const known = entries.get(name);
-    if (known?.ledger !== ledger || known.key !== key)
-      entries.set(name, { ledger, key, entry: ensureVendorEntry(name, isSales, filter) });
-  }
-  if (entries.size !== knownCount)
-    cache.entries = new Map([...entries].sort(([a], [b]) => compareNames(a, b)));
-
-  const listed = [...cache.entries.values()].filter(({ ledger, entry }) => {
-    const client = clientOfSide(entry.name);
-    return entry.isActive || (client && (client.isTagged || ledger.length > 0));
+  return overviews(isSales, [registered, ledgers, period], () => {
+    const role = isSales ? 'sales' : 'purchase';
+    const tagged = [...registered].flatMap(([name, client]) =>
+      client.isTagged && client.role === role ? name : [],
+    );
+    const names = [...new Set([...tagged, ...ledgers.keys()])];
+    // A change seldom brings a new party, and sorting them takes longer than all the rest.
+    const parties = sortedNames(isSales, names, () => names.toSorted(compareNames)).flatMap((name) => {
+      const ledger = ledgers.get(name) ?? NO_ROWS;
+      const entry = entries(`${role} ${name}`, [ledger, registered, period], () =>
+        ensureVendorEntry(name, isSales, filter),
+      );
+      const client = registered.get(name);
+      const isListed = client?.role === role && (client.isTagged || ledger.length > 0);
+      return entry.isActive || isListed ? entry : [];
+    });
+    return summarize(parties);
   });
-  Object.assign(cache, { ledgers, key });
-  cache.overview = summarize(listed.map(({ entry }) => entry));
-  return cache.overview;
 }
 
 /** The side's usual books, then every other one that has rows in the period. */
