@@ -186,7 +186,7 @@ async function protect({ id, passcode }: Workspace, admission: Admission): Promi
     showToast(OTHER_PASSCODE, 'warn');
     return false;
   }
-  if (!admission.holds_keys) {
+  if (admission.holds_keys === false) {
     showToast(NO_PASSCODE_HERE, 'warn');
     return false;
   }

@@ -167,19 +167,18 @@ export async function signIn(client: SupabaseClient): Promise<void> {
   if (made.error) throw made.error;
 }
 
-/** What the cloud tells a member device of itself. */
+/** What the cloud tells a member device of itself. One whose schema is older leaves some of it out. */
 export interface Standing {
   /** Whether the device is an owner's, whatever it asked for. */
-  role: 'owner' | 'staff';
+  role?: 'owner' | 'staff';
   /** What it may do now: what the person for whom it acts may do. A guest has a PIN that wasn't entered here. */
-  rights: 'guest' | 'viewer' | 'staff' | 'manager' | 'admin';
+  rights?: 'guest' | 'viewer' | 'staff' | 'manager' | 'admin';
   /** For whom it acts. */
-  user_id: string | null;
+  user_id?: string | null;
   /** Whether it may set the passcode and the administrators' PINs. */
-  holds_keys: boolean;
+  holds_keys?: boolean;
 }
 
-/** The standing comes with `opened` and `created`. */
 export interface Admission extends Standing {
   status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
   name?: string;
@@ -268,8 +267,7 @@ export async function reopenWorkspace(
   wishes: NonNullable<Parameters<typeof openWorkspace>[1]>,
 ): Promise<Admission> {
   // Where there is no passcode, to ask would be to come in.
-  if (!wishes.passcode && (await wasShutOut(code)))
-    return { status: 'wrong_passcode', was_closed: true } as Admission;
+  if (!wishes.passcode && (await wasShutOut(code))) return { status: 'wrong_passcode', was_closed: true };
   const admission = await openWorkspace(code, { name: wishes.name });
   return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
 }

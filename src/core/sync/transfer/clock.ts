@@ -23,13 +23,14 @@ export const presentTime = () => Date.now() - (isClockWrong() ? visit!.fastBy : 
 /** For what deletes by age. Where there is a cloud it has to be asked first. */
 export const isClockConfirmed = () => !isClockWrong() && (visit !== undefined || !buildClient());
 
-export function compareClock(cloudsTime: string): void {
+/** `cloudsTime` is missing in the answer of a cloud whose schema is older. */
+export function compareClock(cloudsTime: string | undefined): void {
   const wasWrong = isClockWrong();
   const clock = Date.now();
-  visit = { fastBy: clock - Date.parse(cloudsTime), clock, pageTime: performance.now() };
+  visit = { fastBy: cloudsTime ? clock - Date.parse(cloudsTime) : 0, clock, pageTime: performance.now() };
   if (!isClockWrong() || wasWrong) return;
   showToast(
-    `⏰ 이 기기의 날짜·시간이 맞지 않습니다. 지금은 ${formatDateTimeKR(cloudsTime).slice(0, 16)}입니다. 일정과 장부가 다른 날짜에 적히지 않게 기기의 날짜·시간 설정을 고쳐 주세요. 그때까지 이 기기에서는 예약 메일과 알림 메일을 보내지 않습니다.`,
+    `⏰ 이 기기의 날짜·시간이 맞지 않습니다. 지금은 ${formatDateTimeKR(cloudsTime!).slice(0, 16)}입니다. 일정과 장부가 다른 날짜에 적히지 않게 기기의 날짜·시간 설정을 고쳐 주세요. 그때까지 이 기기에서는 예약 메일과 알림 메일을 보내지 않습니다.`,
     'warn',
   );
 }

@@ -50,15 +50,15 @@ export function isOwnerDevice(code = state.workspaceId): boolean {
   return answer === null ? !isStaffDevice() : answer === 'true';
 }
 
-/** What the person here has proven to the cloud. */
+/** What the person here has proven to the cloud. One whose schema is older tells owners from the others, and no more. */
 const provenRights = (code: string): Standing['rights'] =>
   ((hasCloud() && readLocal(rightsKey(code))) as Standing['rights']) ||
   (isOwnerDevice(code) ? 'admin' : 'staff');
 
 export function rememberStanding(code: string, { role, rights, user_id, holds_keys }: Standing): void {
   const before = [isOwnerDevice(code), provenRights(code)].join();
-  writeLocal(keysKey(code), String(holds_keys));
-  writeLocal(rightsKey(code), rights);
+  if (holds_keys !== undefined) writeLocal(keysKey(code), String(holds_keys));
+  writeLocal(rightsKey(code), rights ?? '');
   writeLocal(personKey(code), user_id ?? '');
   writeLocal(ownerKey(code), String(role === 'owner'));
   const isOther = before !== [isOwnerDevice(code), provenRights(code)].join();

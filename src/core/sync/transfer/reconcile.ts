@@ -38,7 +38,7 @@ const syncedSessions = new WeakSet<WorkspaceSession>();
 export const hasSyncedBefore = (session: WorkspaceSession) =>
   syncedSessions.has(session) || Boolean(readLocal(syncedKey(session)));
 
-type Answered = VisitCounter & Standing & { time: string };
+type Answered = VisitCounter & Standing & { is_owner: boolean; time?: string };
 
 /** None for a device that is no member, to which row-level security shows only empty tables. */
 export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit | undefined> {
@@ -48,9 +48,10 @@ export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit 
   const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: session.id, visitor, visits });
   if (error) throw error;
   if (!data) return undefined;
-  const standing = data as Answered;
-  compareClock(standing.time);
-  const counter = { visitor: standing.visitor, visits: standing.visits };
+  const { is_owner: isOwner, time, ...answer } = data as Answered;
+  compareClock(time);
+  const counter = { visitor: answer.visitor, visits: answer.visits };
+  const standing: Standing = { role: isOwner ? 'owner' : 'staff', ...answer };
   const cloudWasReset = Boolean(last) && visitor !== counter.visitor;
   return { isFirst: !hasSyncedBefore(session), cloudWasReset, counter, standing };
 }
