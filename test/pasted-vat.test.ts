@@ -5,15 +5,16 @@ import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { noteOnVatOfClient } from '../src/calendar/automatics/notices';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
-import { tryParseExcelTextToQuoteItems } from '../src/calendar/quote-panel/quote-draft';
+import { onQuoteVatModeChange, tryParseExcelTextToQuoteItems } from '../src/calendar/quote-panel/quote-draft';
+import type { VatMode } from '../src/core/types';
 import { openErpVoucherModal } from '../src/ledger/voucher/commands';
-import { onErpVoucherPartyChanged, voucherDraft } from '../src/ledger/voucher/draft';
+import { onErpVoucherPartyChanged, recalcAllErpVoucherRows, voucherDraft } from '../src/ledger/voucher/draft';
 import { pasteRows } from '../src/ledger/voucher/pasted-rows';
 import { bindStudioAutomatics } from '../src/quotes/studio/automatics';
 import { onQsmClientInput } from '../src/quotes/studio/client';
 import { readStudio, studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
-import { appendPastedCells } from '../src/quotes/studio/rows';
+import { appendPastedCells, chooseStudioVatMode } from '../src/quotes/studio/rows';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, TODAY } from './fixtures';
 import { openFirm } from './no-page';
@@ -48,6 +49,7 @@ interface Form {
   paste(table: string): void;
   /** Each way to say whom it is for. */
   name: Record<string, (client: string) => void>;
+  choose(vatMode: VatMode): void;
   total(): number;
   /** What the screen says of it all the time. */
   note?(): string;
@@ -68,6 +70,10 @@ const FORMS: Record<string, Form> = {
       'in the title': (client) => eventDraft.set({ title: `${client} 간판`.trim() }),
       'by number': (client) => eventDraft.set({ bizNumber: client === NUMBERED ? '222-22-22222' : '' }),
     },
+    choose(vatMode) {
+      eventDraft.set({ userManualVat: true });
+      onQuoteVatModeChange(vatMode);
+    },
     total: () => eventDraft.get().amount,
     note: () => noteOnVatOfClient(eventDraft.get()),
   },
@@ -81,6 +87,7 @@ const FORMS: Record<string, Form> = {
       },
       'by number': (client) => studioDraft.set({ bizNumber: client === NUMBERED ? '222-22-22222' : '' }),
     },
+    choose: chooseStudioVatMode,
     total: () => readStudio().priced.grandTotal,
   },
   voucher: {
@@ -99,6 +106,7 @@ const FORMS: Record<string, Form> = {
         onErpVoucherPartyChanged(client);
       },
     },
+    choose: recalcAllErpVoucherRows,
     total: () => voucherDraft.get().total,
   },
 };
@@ -117,8 +125,13 @@ test.each(CASES)('%s: a table %s, its client %s', (name, table, way) => {
       if (before) form.name[way]!(before);
       form.paste(TABLES[table as keyof typeof TABLES]);
       if (after !== before) form.name[way]!(after);
-      if (form.total() !== TOTAL)
-        wrong.push(`${before || 'nobody'}, paste, ${after || 'nobody'}: ${form.total()}`);
+      const totals = [form.total()];
+      for (const vatMode of ['inclusive', 'exclusive', 'inclusive'] as const) {
+        form.choose(vatMode);
+        totals.push(form.total());
+      }
+      if (totals.some((total) => total !== TOTAL))
+        wrong.push(`${before || 'nobody'}, paste, ${after || 'nobody'}: ${totals.join(', ')}`);
     }
   expect(wrong).toEqual([]);
 });

@@ -60,7 +60,7 @@ export function categoryOf(line: string, chosen?: QuickCategory): QuickCategory 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
-const contactIn = (line: string) => ({ phone: phoneIn(line) ?? '', location: addressIn(line)?.value ?? '' });
+const contactIn = (line: string) => ({ phone: phoneIn(line), location: addressIn(line)?.value ?? '' });
 
 /**
  * The client's phone number and address, unless the line has its own, or the job is at a branch. Call it once the client is
