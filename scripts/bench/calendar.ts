@@ -85,11 +85,20 @@ async function openOurs(browser: Browser, jobs: CalendarEvent[]): Promise<Page> 
     ours.state.events = given;
     ours.renderAll();
     await ours.saveStoreLocally(true);
-    const cells = [...document.querySelectorAll<HTMLElement>('.day-cell')].slice(17, 19);
+    const month = [...document.querySelectorAll<HTMLElement>('.day-cell')];
+    // Jobs of several days stand before these and what is done behind them, where a full day may not show it.
+    const shownJob = (cell?: HTMLElement) =>
+      given.find(
+        ({ id, start_date, end_date, is_done }) =>
+          start_date === cell?.dataset.date &&
+          start_date === end_date &&
+          !is_done &&
+          cell.querySelector(`[data-event-id="${id}"]`),
+      );
+    const first = month.findIndex((cell, index) => shownJob(cell) && shownJob(month[index + 1]));
+    const cells = month.slice(first, first + 2);
     const days = cells.map((cell) => cell.dataset.date!);
-    const isShown = ({ id }: CalendarEvent) => cells[0]!.querySelector(`[data-event-id="${id}"]`) !== null;
-    // What is done stands behind the others, where a full day may not show it.
-    const { id } = given.find((each) => isShown(each) && each.start_date === each.end_date && !each.is_done)!;
+    const { id } = shownJob(cells[0])!;
     ours.redraw = (round) => {
       const start = performance.now();
       const job = ours.state.events.find((each) => each.id === id)!;
