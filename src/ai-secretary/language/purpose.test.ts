@@ -45,6 +45,8 @@ test.each([
   ['하늘카페 현수막 빼버려', 'delete_event'],
   ['하늘카페 시공취소해줘', 'delete_event'],
   ['하늘카페 현수막 8일로', 'update_event'],
+  ['하늘카페 시공 끝난 거 체크해줘', 'update_event'],
+  ['하늘카페 뒷문 비번 4821 적어놔', 'create_memo'],
   ['하늘카페 시공 금요일로 변경', 'update_event'],
   ['하늘카페 금액 수정 30만원', 'update_event'],
   ['하늘카페 명세서 출력', 'open_statement'],

@@ -8,7 +8,7 @@ import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
 import { readNewEvent } from './events/new-event';
-import { isWord } from './facts';
+import { hasSense, isWord, OF_BOOKS } from './facts';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
@@ -78,10 +78,12 @@ const isForNotes = ({ verb, mood }: VerbSpan) =>
 
 const ASKS_FOR_MEMO = '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?';
 const showsNotes = intent('query_memos', {});
-/** 갈바 5장 주문해야 된다고 적어놔 */
-const NOTED_AS = /^(.+\S다)고\s(?:좀\s)?(?:적어|써|메모해)\s?(?:[줘놔둬]|두)\S*$/;
+/** 갈바 5장 주문해야 된다고 적어줘, 하늘카페 뒷문 비번 4821 적어놔 */
+const NOTED_AS =
+  /^(.+?)(?:(?<=다)고\s(?:좀\s)?(?:적어|써|메모해)\s?(?:[줘놔둬]|두)|\s적어\s?(?:[놔둬]|두))\S*$/;
 const memos: Rule = ({ text, facts }) => {
-  const noted = facts.amounts.length ? undefined : NOTED_AS.exec(text)?.[1];
+  const isOfMoney = facts.amounts.length > 0 || hasSense(facts, ...OF_BOOKS);
+  const noted = isOfMoney ? undefined : NOTED_AS.exec(text)?.[1];
   if (noted) return intent('create_memo', { title: noted }, ASKS_FOR_MEMO);
   if (!POSTIT.test(text)) return undefined;
   // 실측 메모 보여줘: that of the job.

@@ -95,8 +95,9 @@ const isDelivered = ({ text }: Reading, { start }: VerbSpan) => /^납품\s?완�
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const { facts } = reading;
   const order = orderOf(facts);
-  const finished = facts.verbs.find(
-    (verb) => verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb),
+  // 끝난 거 체크해줘: the order says so again.
+  const finished = [order, ...facts.verbs].find(
+    (verb) => verb && (verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb)),
   );
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   // 금요일 9시 하늘카페 간판 마무리: that is still to be done.
