@@ -83,14 +83,12 @@ const eventsOfClient = eventsBy((event) =>
     : clientOf(event) || undefined,
 );
 
-let sortedClients: readonly string[] = [];
+const sortedNames = perInputs<'', readonly string[]>();
 
-export const listedClients = derived([eventsOfClient.all], (): readonly string[] => {
-  const names = eventsOfClient.all();
+export const listedClients = derived([eventsOfClient.all], () => {
+  const names = [...eventsOfClient.all().keys()];
   // A change seldom brings a new client, and sorting them takes longer than all the rest.
-  const isSame = names.size === sortedClients.length && sortedClients.every((name) => names.has(name));
-  if (!isSame) sortedClients = [...names.keys()].sort(compareNames);
-  return sortedClients;
+  return sortedNames('', names, () => names.toSorted(compareNames));
 });
 
 /** Empty for all clients, also when the chosen one has no events any more. */

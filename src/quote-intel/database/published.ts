@@ -1,4 +1,5 @@
 /** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
+import { derived } from '../../core/data/derived';
 import { observable } from '../../core/observable';
 import type { LearnedQuote, PricingSummary, SubcontractRecord } from './types';
 
@@ -15,14 +16,8 @@ export const hasLearned = ({ quotes, cases }: Published) => quotes.length + case
 export const getPricingSummary = () => published.get().summary;
 
 /** Computed at the first call after a publication. */
-export function fromPublished<T>(build: (source: Published) => T): () => T {
-  let cache: { source: Published; value: T } | undefined;
-  return () => {
-    const source = published.get();
-    if (cache?.source !== source) cache = { source, value: build(source) };
-    return cache.value;
-  };
-}
+export const fromPublished = <T>(build: (source: Published) => T): (() => T) =>
+  derived([published.get], () => build(published.get()));
 
 const casesOf = fromPublished(({ cases }) => ({
   vendor: '하청/매입 학습DB',
