@@ -34,8 +34,8 @@ export const fmt = (value: unknown) => formatNumber(Math.round(num(value)) || 0)
 /** A sum as the screens show it. */
 export const won = (value: unknown) => `${fmt(value)}원`;
 
-/** As `fmt`, but decimals are kept, up to this many places. */
-export const fmtDec = (value: unknown, digits = 2) => formatNumber(num(value), digits);
+/** As `fmt`, with its decimals. */
+export const fmtDec = (value: unknown) => formatNumber(num(value), 6);
 
 const DIGITS = ['', '일', '이', '삼', '사', '오', '육', '칠', '팔', '구'];
 const PLACES = ['', '십', '백', '천'];

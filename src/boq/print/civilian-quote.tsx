@@ -91,7 +91,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
                   <td>{name}</td>
                   <td>{spec}</td>
                   <td class="center">{unit}</td>
-                  <td class="number">{fmtDec(qty, 6)}</td>
+                  <td class="number">{fmtDec(qty)}</td>
                   <td class="number">{fmt(tUnit)}</td>
                   <td class="number">{fmt(tAmt)}</td>
                 </tr>

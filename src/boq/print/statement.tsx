@@ -383,7 +383,7 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
             <td>{item.name}</td>
             <td>{item.spec}</td>
             <td class="center">{item.unit}</td>
-            <td class="number">{fmtDec(item.qty, 6)}</td>
+            <td class="number">{fmtDec(item.qty)}</td>
             <Amounts values={[item.matUnit, mAmt, item.labUnit, lAmt, item.expUnit, eAmt, tUnit, tAmt]} />
             <td />
           </tr>

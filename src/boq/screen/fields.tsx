@@ -85,7 +85,7 @@ export const NumberField = ({ value, onChange, class: name, ...rest }: NumberPro
     inputMode="decimal"
     {...rest}
     class={cx('nb-num', name)}
-    value={fmtDec(value, 6)}
+    value={fmtDec(value)}
     onFocus={(event) => event.currentTarget.select()}
     onChange={(text) => onChange(num(text.replace(/[,\s₩원]/g, '')))}
   />

@@ -23,7 +23,8 @@ const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) 
   label: `🎨 ${name}`,
 }));
 
-function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
+function exportZodazFormulaXlsx() {
+  const themeKey = getSelectedXlsxThemeKey();
   try {
     const { masterDb, activeProject: project } = studio;
     const sheets = buildSheets(masterDb, project, computeProject(masterDb, project));

@@ -1,5 +1,5 @@
 import { num } from '../model/numbers';
-import { fillRowRange, type XlsxCell, type XlsxRow } from './sheet';
+import { fillRow, type XlsxCell, type XlsxRow } from './sheet';
 
 export const text = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: String(v ?? ''), s });
 export const value = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: num(v), s });
@@ -79,5 +79,5 @@ export function heightFor(usual: number, ...texts: readonly [content: unknown, w
 export const row = (r: number, ht: number, cells: XlsxCell[], filler = 0, columns = 13): XlsxRow => ({
   r,
   ht,
-  cells: fillRowRange(cells, 1, columns, filler),
+  cells: fillRow(cells, columns, filler),
 });

@@ -93,9 +93,9 @@ export function makeSheetXml(
 }
 
 /** Completes a row with empty cells of one format, so that borders and fills run on across it. */
-export function fillRowRange(cells: XlsxCell[], first: number, last: number, format: number): XlsxCell[] {
+export function fillRow(cells: XlsxCell[], columns: number, format: number): XlsxCell[] {
   const given = cells.length;
-  for (let c = first; c <= last; c++) {
+  for (let c = 1; c <= columns; c++) {
     let at = 0;
     while (at < given && cells[at]!.c !== c) at++;
     if (at === given) cells.push({ c, v: '', s: format });
@@ -107,25 +107,23 @@ export function fillRowRange(cells: XlsxCell[], first: number, last: number, for
 export const headRow = (r: number, ht: number, heads: Record<number, string>, columns = 13): XlsxRow => ({
   r,
   ht,
-  cells: fillRowRange(
+  cells: fillRow(
     Object.entries(heads).map(([column, v]) => ({ c: Number(column), v, s: 7 })),
-    1,
     columns,
     7,
   ),
 });
 
-export const titleRows = (title: string, subtitle: string, start = 1): XlsxRow[] => [
-  { r: start, ht: 28, cells: [{ c: 1, v: title, s: 1 }] },
-  { r: start + 1, ht: 19, cells: [{ c: 1, v: subtitle, s: 39 }] },
+export const titleRows = (title: string, subtitle: string): XlsxRow[] => [
+  { r: 1, ht: 28, cells: [{ c: 1, v: title, s: 1 }] },
+  { r: 2, ht: 19, cells: [{ c: 1, v: subtitle, s: 39 }] },
 ];
 
 /** Title, subtitle and the two rows of column heads of a cost sheet, with their merged ranges. */
-export function make13ColHeaderRows(title: string, subtitle: string, start = 1) {
-  const [top, bottom] = [start + 2, start + 3];
+export function make13ColHeaderRows(title: string, subtitle: string) {
   const rows = [
-    ...titleRows(title, subtitle, start),
-    headRow(top, 20, {
+    ...titleRows(title, subtitle),
+    headRow(3, 20, {
       1: '품        명',
       2: '규    격',
       3: '단위',
@@ -136,7 +134,7 @@ export function make13ColHeaderRows(title: string, subtitle: string, start = 1) 
       11: '합    계',
       13: '비  고',
     }),
-    headRow(bottom, 19, {
+    headRow(4, 19, {
       5: '단  가',
       6: '금  액',
       7: '단  가',
@@ -148,10 +146,8 @@ export function make13ColHeaderRows(title: string, subtitle: string, start = 1) 
     }),
   ];
   const merges = [
-    `A${start}:M${start}`,
-    `A${start + 1}:M${start + 1}`,
-    ...['A', 'B', 'C', 'D', 'M'].map((column) => `${column}${top}:${column}${bottom}`),
-    ...['E:F', 'G:H', 'I:J', 'K:L'].map((pair) => pair.replace(':', `${top}:`) + top),
+    ...['A1:M1', 'A2:M2', 'E3:F3', 'G3:H3', 'I3:J3', 'K3:L3'],
+    ...['A', 'B', 'C', 'D', 'M'].map((column) => `${column}3:${column}4`),
   ];
   return { rows, merges };
 }

@@ -29,8 +29,8 @@ test('columns are named as a spreadsheet names them', () => {
     'ZZ',
     'AAA',
   ]);
-  expect(make13ColHeaderRows('제목', '', 5).merges).toEqual(
-    'A5:M5 A6:M6 A7:A8 B7:B8 C7:C8 D7:D8 M7:M8 E7:F7 G7:H7 I7:J7 K7:L7'.split(' '),
+  expect(make13ColHeaderRows('제목', '').merges).toEqual(
+    'A1:M1 A2:M2 E3:F3 G3:H3 I3:J3 K3:L3 A3:A4 B3:B4 C3:C4 D3:D4 M3:M4'.split(' '),
   );
 });
 
