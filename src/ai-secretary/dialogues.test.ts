@@ -125,6 +125,15 @@ test.each([
 });
 
 test.each([
+  `${PARTY} 10만원 받고 나머지는 다음달`,
+  `${PARTY} 10만원 받고 90만원은 다음달에 준대`,
+  `${PARTY} 100만원 중에 10만원 현금 받고 90만원은 다음달`,
+])('of "%s" only what has come is booked', async (said) => {
+  await handleUserCommand(said);
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount: 100_000, vendorName: PARTY });
+});
+
+test.each([
   [`${PARTY} 20만원 대손처리`, 200_000],
   [`${PARTY} 폐업했대 미수금 못받으니까 대손처리해줘`, 1_000_000],
 ])('"%s" leads to a voucher that writes off %i', async (said, sum) => {

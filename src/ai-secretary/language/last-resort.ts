@@ -90,6 +90,9 @@ function askedOfParty(reading: Reading): ParsedIntent | undefined {
     : undefined;
 }
 
+/** 입간판 수리 무상으로 해줌 */
+const IS_FREE = /(?<![가-힣])(?:무상|무료|공짜|서비스)(?:으?로)?(?![가-힣])/;
+
 function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text)) return sayOnly(SMALL_TALK_REPLY);
@@ -113,7 +116,7 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
       // 스티커 잘 받았어요: a customer who writes so has got his goods.
       !(reading.isMessage && text.startsWith('받', start)),
   );
-  const isWorkDone = isClient && asWork(text) !== text;
+  const isWorkDone = isClient && asWork(text) !== text && !IS_FREE.test(text);
   if (party.isCertain && seesMoney !== false && (hasCome || isWorkDone))
     return intent(
       'create_ledger_entry',

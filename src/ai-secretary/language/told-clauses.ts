@@ -1,28 +1,41 @@
 /** What is told in several clauses. */
 
+import { namesGoods } from '../../books/titles/priced-parts';
 import { withoutDeduction } from '../../books/titles/told-sums';
 import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { TOOK_HERE } from './ledger/kinds';
 import { type Reading, readSentence, type Surroundings } from './reading';
 
-const MOVES = new RegExp(wordsFor('transfer'));
+const MOVES = wordsFor('transfer');
+/** What a client still owes stands in the books, where the rest of a payout doesn't. */
+const OF_CLIENT = new RegExp(`${MOVES}|${wordsFor('rest')}|나머지|\\d.*원?[은는]`);
+const OF_PAYOUT = new RegExp(MOVES);
 
-/** 간판 120만원 반은 받았고 나머지는 다음달에 준대: whatever is still to come changes nothing in the books. */
+/** 받았고 and 받고 as 받았어 */
+const asDone = (clause: string) =>
+  clause
+    .replace(/받고$/, '받았고')
+    .replace(/하고$/, '했고')
+    .replace(/(?:고|는데|지만)$/, '어');
+
+/** 간판 120만원 반은 받았고 나머지는 다음달, 7만원 받고 10만원은 월말: whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
   const { text: plain, deduction } = withoutDeduction(said);
   const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
   const { text, facts } = reading;
   const [told = ''] = /^.+[가-힣](?:고|는데|지만)(?=,?\s)/.exec(text) ?? [];
   const isAfter = ({ start }: { start: number }) => start >= told.length;
+  const later = text.slice(told.length);
   const isDue = facts.days.some((day) => isAfter(day) && day.to > reading.today);
+  // 싱크대 5만원 받았고 문고리 2만원은 나중에: that is another price.
+  const hasCome = facts.verbs.some((verb) => !isAfter(verb) && verb.verb === 'receive') && !namesGoods(later);
   const isToCome =
-    (isDue && MOVES.test(text.slice(told.length))) ||
+    (isDue && (hasCome ? OF_CLIENT : OF_PAYOUT).test(later)) ||
     facts.verbs.some(
       (verb) => isAfter(verb) && isOfMoney(verb) && (verb.isNegated || verb.mood === 'coming'),
     );
   const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isOfMoney(verb));
-  return hasMoved && isToCome && facts.amounts.length > 0 && !facts.amounts.some(isAfter)
-    ? readSentence(told.replace(/(?:고|는데|지만)$/, '어'), surroundings)
-    : reading;
+  const isOfTold = facts.amounts.some((sum) => !isAfter(sum)) && (hasCome || !facts.amounts.some(isAfter));
+  return hasMoved && isToCome && isOfTold ? readSentence(asDone(told), surroundings) : reading;
 }

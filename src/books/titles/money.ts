@@ -348,6 +348,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
 const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\s${UNDERSTOOD}])*\\d`);
 /** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books. */
 function isReminder(text: string): boolean {
+  if (saysCome(text)) return false;
   const toCome = [
     ...findVerbs(text).filter(({ mood }) => mood === 'coming'),
     ...paymentNotesIn(text, readText(text)).filter(({ says }) => says === 'to-come'),
@@ -365,6 +366,11 @@ function openSum(text: string, client: string, sum: number): number {
 
 const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;
 const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
+/** "10만원은 월말", "10만원은 담주에 준대", but "문고리 2만원은 나중에" is another price. */
+const isPutOff = (text: string) =>
+  !namesGoods(text) &&
+  (findVerbs(text).some(({ mood }) => mood === 'coming') ||
+    findDays(text, { today: today() }).some(({ to }) => to > today()));
 /**
  * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
  * not come, though both together are what was owed.
@@ -372,7 +378,8 @@ const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|�
 function withoutRest(text: string): [told: string, rest: number] {
   const note = paymentNotesIn(text, readText(text)).findLast(({ says }) => says !== 'to-come');
   const [told, behind] = [text.slice(0, note?.end), note ? text.slice(note.end) : ''];
-  const rest = NAMES_REST.test(behind) && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
+  const isRest = NAMES_REST.test(behind) || isPutOff(behind);
+  const rest = isRest && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
   return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
 }
 

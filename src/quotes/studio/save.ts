@@ -34,6 +34,7 @@ import { hasValidTotal } from './job';
 import { type Answers, agreedQuote, changeOfJob } from './job-change';
 import { mayUseStudio } from './rights';
 import { noteOnSave } from './save-notes';
+import { askAboutUnpricedJob } from './unpriced-job';
 import { beginAnew, chooseJob, isTakenOver, takeColleaguesQuote } from './which-job';
 
 function isComplete(): boolean {
@@ -111,6 +112,7 @@ const QUESTIONS: readonly Question<Answers>[] = [
   isComplete,
   askWhoseName,
   askWhichJob,
+  askAboutUnpricedJob,
   takeChanges,
   askAboutPaid,
   askAboutMonth,

@@ -168,6 +168,22 @@ describe('the studio', () => {
       .toMatchObject([{ title: '[A/S·점검] OO카페 돌출간판 외 2건', color: '#ef4444' }]);
   });
 
+  test('the price of a job that is planned without one is written into that', async () => {
+    const planned = anEvent({ id: 'planned', title: '하늘카페 시공', start_date: addDays(TODAY, 7) });
+    const page = await openStudio({ events: [{ ...planned, client_name: PARTY }] });
+    await page.fill('#qsm-client', PARTY);
+    await page.click('#qsm-preset-tags >> text=+돌출간판');
+    await page.locator('.qsm-inp-price:focus').pressSequentially('60만');
+    await page.selectOption('#qsm-payment-status', 'unpaid');
+    await page.click('#btn-qsm-save-calendar');
+    await page.getByRole('button', { name: '그 일정에 적기' }).click();
+    await expect
+      .poll(() => jobsOn(page))
+      .toMatchObject([
+        { id: 'planned', start_date: planned.start_date, amount: 600_000, payment_status: 'unpaid' },
+      ]);
+  });
+
   test('Enter leads from cell to cell, and from a price to the next row', async () => {
     const page = await openStudio();
     await page.focus('.qsm-inp-name');

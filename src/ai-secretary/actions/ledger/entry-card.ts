@@ -64,7 +64,11 @@ function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) 
     sum: totalOf(shown[at]!),
     party: shown[at]!.vendorName,
   }));
-  const ways = labelsOf(options).map((label, at): MessageButton => ({ ...BOOKS, label, args: choices[at]! }));
+  const labels = labelsOf(options);
+  // 계약금 10만원 보내옴: by two ways it is the same advance.
+  const ways = labels.flatMap((label, at): MessageButton | [] =>
+    labels.indexOf(label) === at ? { ...BOOKS, label, args: choices[at]! } : [],
+  );
   return buttons(...ways, drop);
 }
 

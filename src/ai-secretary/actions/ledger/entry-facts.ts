@@ -126,17 +126,23 @@ export function paysTooMuch(entry: AiLedgerSpec): boolean {
   return isSettlement(entryType) && !isAdvance(entryType) && !editedId && left > 0 && amount > left;
 }
 
+/** 220만원 완납, of which 120만원 came before */
+function noteOnSurplus(entry: AiLedgerSpec): string[] {
+  if (!paysTooMuch(entry)) return [];
+  const { left } = claimOf(entry);
+  const surplus = formatWon(entry.amount - left);
+  return [
+    `남은 금액 ${formatWon(left)}보다 ${surplus} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
+  ];
+}
+
 /** What makes a typing error or a second entry of the same likely. */
 function doubtsAbout(entry: AiLedgerSpec): string[] {
   const { entryType, vendorName, amount } = entry;
-  const { left } = claimOf(entry);
   const clients = clientsOf(vendorName);
   const others = clients.length ? [] : othersWhoOwe(entry);
   const [bill, day, elsewhere] = [billOf(entry), dayInBooks(entry), sameElsewhere(entry)];
   return [
-    // 220만원 완납, of which 120만원 came before
-    paysTooMuch(entry) &&
-      `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
     clients.length > 0 &&
       `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
     others.length > 0 &&
@@ -160,7 +166,7 @@ export function factsOf(entries: readonly AiLedgerSpec[]) {
   const { open, planned } = claimOf(entry);
   const when = entry.editedId ? '고치기 전' : '현재';
   const isPaidBy = bookForMethod(paymentMethod, true) !== undefined && `• 결제: ${paymentMethod}`;
-  const doubts = new Set(entries.flatMap(doubtsAbout));
+  const doubts = new Set([...noteOnSurplus(entry), ...entries.flatMap(doubtsAbout)]);
   // What each kind is called says nothing before one is chosen.
   const hasItem = !other || entry.itemName !== DEFAULT_ITEMS[entryType];
   return card(
