@@ -125,12 +125,13 @@ test.each([
 });
 
 test.each([
-  `${PARTY} 10만원 받고 나머지는 다음달`,
-  `${PARTY} 10만원 받고 90만원은 다음달에 준대`,
-  `${PARTY} 100만원 중에 10만원 현금 받고 90만원은 다음달`,
-])('of "%s" only what has come is booked', async (said) => {
+  [`${PARTY} 10만원 받고 나머지는 다음달`, 100_000],
+  [`${PARTY} 10만원 받고 90만원은 다음달에 준대`, 100_000],
+  [`${PARTY} 100만원 중에 10만원 현금 받고 90만원은 다음달`, 100_000],
+  [`${PARTY} 잔금 100만원 카드`, 1_000_000],
+])('"%s" most likely pays %i of what is owed', async (said, amount) => {
   await handleUserCommand(said);
-  expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount: 100_000, vendorName: PARTY });
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount, vendorName: PARTY });
 });
 
 test.each([

@@ -261,7 +261,7 @@ function sumsIn(text: string): number[] {
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
   const all = sumOf(prices[0] ? prices : sums, (sum) => sum);
   // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
-  const isOfOne = (at: number) => amounts[at]?.per === '개' && count !== undefined && !other;
+  const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;
   return [...(hasWhole ? [] : [all]), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
 }
 

@@ -61,8 +61,7 @@ export function methodBeforePrice(text: string): PaymentMethod | undefined {
   const [isAtPrice, cash] = AT_PRICE.exec(words) ?? [];
   if (isAtPrice) return cash ? '현금' : '카드';
   const isByCard =
-    SAYS_CARD.test(words) ||
-    Array.from(words.matchAll(CARD_AND_WORD)).some(([, word]) => isSupplyShop(word!));
+    SAYS_CARD.test(text) || Array.from(words.matchAll(CARD_AND_WORD)).some(([, word]) => isSupplyShop(word!));
   return isByCard ? '카드' : undefined;
 }
 

@@ -286,6 +286,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const hasCome = verbs.some(({ verb }) => verb === 'receive');
   const isPaidOut = first?.kind === 'spent' || first?.kind === 'repaid';
   const isLikelySpent = !isCertain && !hasCome && isPaidOut && kind !== first.kind;
+  // 하늘카페 잔금 22만원 카드, where just that is open
+  const isLikelyRest = !isCertain && first?.kind === 'received' && isRest;
   return {
     entry: {
       entryType,
@@ -308,7 +310,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     },
     isCertain,
     isPlain,
-    options: isLikelySpent ? [first, ...ways.filter((way) => way !== first)] : ways,
+    options: isLikelySpent || isLikelyRest ? [first, ...ways.filter((way) => way !== first)] : ways,
     unread,
   };
 }
