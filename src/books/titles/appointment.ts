@@ -7,17 +7,22 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { DAY_WORKER, isProductOrSpecWord } from '../../korean/trade-words';
+import { DAY_WORKER, isProductOrSpecWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
+/** A flat is done up for weeks: "12/22~2/14", "12월 22일부터 2월 14일까지" */
+const NAMES_BOTH_DAYS = /\d일?\s*(?:[~∼〜-]|부터)\s*(?:\d{4}[-./])?\d{1,2}(?:\/|월\s?)\d/;
 
 /** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day; "24~26일" has three. */
-function isAppointment({ from, to, isRough, isNamed }: DaySpan): boolean {
+function isAppointment(title: string, { from, to, isRough, isNamed, start, end }: DaySpan): boolean {
   if (from === to) return !isNamed;
-  return !isRough && daysBetween(from, to) < LONGEST_JOB;
+  // But "3/1~5/31 행사 현수막" says how long that is on.
+  const [next = ''] = title.slice(end).trimStart().split(' ');
+  const isLongJob = NAMES_BOTH_DAYS.test(title.slice(start, end)) && !saysHow(next);
+  return !isRough && (daysBetween(from, to) < LONGEST_JOB || isLongJob);
 }
 
 const MOST_DAYS_OF_WORK = 14;
@@ -60,8 +65,9 @@ const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
 );
 /** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
-const isPayday = (title: string, { start, end }: Span) =>
+const isPayday = (title: string, { from, to, start, end }: DaySpan) =>
   !isBill(title) &&
+  (from === to || /^월말/.test(title.slice(start, end))) &&
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
     (IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim()));
 
@@ -92,7 +98,7 @@ function isOfWork(title: string, { start, end }: Span): boolean {
 export function appointmentIn(title: string, said = today()): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const days = findDays(title, { today: said }).filter(
-    (day) => isAppointment(day) && !isLength(title, day) && !isPayday(title, day),
+    (day) => isAppointment(title, day) && !isLength(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
