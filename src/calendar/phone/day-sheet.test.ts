@@ -203,6 +203,19 @@ test('a deposit from somebody whose name no word gives away is asked for it', as
   await says(page, '진한별 선입금 800,000원을 장부에 적었습니다.');
 });
 
+test('whose money came is asked first, and then whether it pays what he owes', async () => {
+  const client_name = '한솔마을 502동 1203호';
+  const owed = anEvent({ client_name, title: '싱크대 교체', amount: 2_000_000, payment_status: 'unpaid' });
+  const page = await openPage({ phone: true, events: [owed] });
+  await page.tap('#mobile-fab-add');
+  await page.fill('#m-quick-evt-input', '한솔마을 1203호 싱크대 끝 200만 받음');
+  await page.tap('#m-btn-quick-save');
+  await page.locator('#app-fork-modal').getByRole('button', { name: client_name, exact: true }).tap();
+  await page.tap('#m-quick-money >> text=밀린 200만원 받음');
+  await page.tap('#m-btn-quick-save');
+  await says(page, `${client_name} 수금 2,000,000원을 장부에 적었습니다. 남은 미수 0원`);
+});
+
 test('money that was left out on the quick line can still be chosen, and an offer is no debt', async () => {
   const page = await openPage({ phone: true });
   await page.tap('#mobile-fab-add');

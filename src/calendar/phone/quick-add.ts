@@ -217,8 +217,8 @@ export function openNameIn(line: string, chosen?: QuickCategory): Whose | undefi
   return openClientIn(tagOf(categoryOf(line, chosen)) + title);
 }
 
-/** Nobody owes what is for an open name. */
-function questionOnName(
+/** Nobody owes what is for an open name. The question, if there is one, is answered by false when the user goes back. */
+export function questionOnName(
   line: string,
   chosen: QuickCategory | undefined,
   money: MoneyOption | null | undefined,
@@ -231,6 +231,12 @@ function questionOnName(
     if (party) answersInLine.answer(open, party);
     return Boolean(party);
   };
+}
+
+/** The next line that calls the client so asks no more. */
+async function keepAnswers(title: string, chosen: QuickCategory | undefined, client: string): Promise<void> {
+  await answersInLine.keep(tagOf(categoryOf(title, chosen)) + title, client);
+  answersInLine.clear();
 }
 
 /** What somebody owes, or has paid ahead, is nobody's without a name. Nothing when the user goes back to the line. */
@@ -265,6 +271,7 @@ export const saveMobileQuickEvent = command(
     const job = quickJob(title, chosen, named ?? undefined);
     const voucher = named && voucherOf(named, job.start_date);
     if (voucher && !(await bookVoucher(voucher, title))) return false;
+    if (voucher) await keepAnswers(title, chosen, voucher.party);
     if (voucher && !isWorkPaidAhead(job.title, job.end_date ?? '')) return true;
     const event = voucher ? withLedgerData(job, { isMoneyElsewhere: true }) : job;
     if (event.payment_status === 'expense') return bookExpense(event);
@@ -280,8 +287,7 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
-    await answersInLine.keep(tagOf(categoryOf(title, chosen)) + event.title, event.client_name ?? '');
-    answersInLine.clear();
+    await keepAnswers(event.title, chosen, event.client_name ?? '');
     const repeated = ask ? '' : noteOnRepeatedBill(event);
     const unbooked = money === null ? '' : noteOnUnbookedMoney(event);
     const note = noteOnFormerMonth(event) + repeated + unbooked;

@@ -16,6 +16,7 @@ import {
   openMoneyIn,
   openNameIn,
   type QuickCategory,
+  questionOnName,
   saveMobileQuickEvent,
 } from './quick-add';
 
@@ -36,8 +37,7 @@ holds([quickLine.keep], {
 onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.get().text, former, name) }));
 
 /** What was chosen holds as long as the line can mean it. */
-function chosenMoney(): MoneyOption | null | undefined {
-  const { text, category, money } = quickLine.get();
+function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption | null | undefined {
   if (money === null) return null;
   const options = openMoneyIn(text, category);
   return money ? options.find((option) => isSameMoney(option, money)) : saidOption(text, options);
@@ -46,8 +46,8 @@ function chosenMoney(): MoneyOption | null | undefined {
 let isSaving = false;
 
 async function save() {
-  const { text, category } = quickLine.get();
-  const money = chosenMoney();
+  const line = quickLine.get();
+  const { text } = line;
   // A double tap: the first one has taken the text.
   if (isSaving && !text.trim()) return;
   isSaving = true;
@@ -56,10 +56,22 @@ async function save() {
   quickLine.set({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  const isSaved = await saveMobileQuickEvent(text, category, money).finally(() => {
+  const isSaved = await saveLine(line).finally(() => {
     isSaving = false;
   });
-  if (!isSaved && !quickLine.get().text) quickLine.set({ text, category, money });
+  if (!isSaved && !quickLine.get().text) quickLine.set(line);
+}
+
+/**
+ * "1203호 싱크대 200만 받음" pays what is owed, or new work: whose home it is, tells which. Where it leaves that open, the line asks.
+ */
+async function saveLine(line: ReturnType<typeof quickLine.get>): Promise<boolean> {
+  const { text, category } = line;
+  const askName = questionOnName(text.trim(), category, chosenMoney(line));
+  if (askName && !(await askName())) return false;
+  const money = chosenMoney(line);
+  const isOpen = askName && money === undefined && openMoneyIn(text, category).length > 0;
+  return !isOpen && saveMobileQuickEvent(text, category, money);
 }
 
 /** The line for a new job on the selected day. */
