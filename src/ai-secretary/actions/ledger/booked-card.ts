@@ -17,7 +17,7 @@ import { bold, buttons, card, paragraph, signedText } from '../../parts';
 import type { AiLedgerSpec, Message, MessageButton, Pill } from '../../types';
 import { itemText, KINDS, paymentWord } from './entry-facts';
 
-function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {
+function amountText({ entry, isSales, amounts, creditUsed }: AiLedgerEntryResult) {
   const { entryType, amount } = entry;
   if (isSettlement(entryType))
     return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(amount))];
@@ -25,7 +25,7 @@ function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {
   return [
     `• 금액: 공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `,
     bold(formatWon(total)),
-    ...(creditUsed ? [` (기존 선입 ${formatWon(creditUsed)} 자동충당!)`] : []),
+    ...(creditUsed ? [` (기존 ${isSales ? '선입' : '선지급'} ${formatWon(creditUsed)} 자동충당!)`] : []),
   ];
 }
 
