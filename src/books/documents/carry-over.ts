@@ -29,12 +29,13 @@ const WAGES = new RegExp(wordsFor('labour', 'wage'));
 export const isWages = (text: string) => WAGES.test(text);
 
 const isHisWork = isWordFor('outsourced');
-/** 3명, 두명 */
-const COUNTS = /^(?:\d|[한두세네]\s?(?:명|분|품)$)/;
+/** 3명, 두명, 둘 */
+const COUNTS = /^(?:\d|[한두세네]\s?(?:명|분|품)$|[둘셋넷](?:이서?)?$)/;
+const isMeans = isWordFor('means', 'cash');
 /** Wages by their name, "미장 김반장", "철거 인부 3명", "목수 두명", or what 김목수 got for 목공 or for two days. The paint that he has bought is none. */
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);
-  const paid = words.findLast((word) => !COUNTS.test(word) && !readLength(word)) ?? '';
+  const paid = words.findLast((word) => !COUNTS.test(word) && !readLength(word) && !isMeans(word)) ?? '';
   const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || isHisWork(paid);
   const isOfWorker = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
   return isOfWorker || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));

@@ -200,6 +200,9 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['', '미장 김반장 25만원 현금'],
     ['', '김타일 이틀 56만 줌'],
     ['박전기', '이틀'],
+    ['', '목수 둘 이틀'],
+    ['', '인력 3명 계좌'],
+    ['', '주차딱지'],
     ['다온인력', '4대보험료'],
     ['', '부가세 납부'],
     ['다온인력', '인건비'],
@@ -209,7 +212,7 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['', '정전기 매트'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual([...Array(10).fill('none'), ...Array(5).fill('inclusive')]);
+  expect(modes).toEqual([...Array(13).fill('none'), ...Array(5).fill('inclusive')]);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 
