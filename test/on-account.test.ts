@@ -15,7 +15,12 @@ import { returnIn } from '../src/books/titles/settled-debt';
 import { saidOption } from '../src/calendar/automatics/money-choice';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
-import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import {
+  answersInLine,
+  openMoneyIn,
+  openNameIn,
+  saveMobileQuickEvent,
+} from '../src/calendar/phone/quick-add';
 import { commitRows } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { addDays } from '../src/core/values/dates';
@@ -214,4 +219,21 @@ test('what was paid to day labourers holds no VAT', async () => {
   const line = '일용직 2명 36만 지급';
   await saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]);
   expect(buildAllEnrichedPsmStatements(false)).toMatchObject([{ totalAmount: 360_000, vatAmount: 0 }]);
+});
+
+test('a payment that is more than a small bill is for the contract', async () => {
+  booksOf();
+  await onPhone('박지영 샤워부스 45만');
+  await onPhone(`박지영 인테리어 600만 ${Number(addDays(TODAY, 5).slice(8))}일`);
+  await onPhone('박지영 중도금 200만 입금');
+  const { total, planned } = claimOn('박지영');
+  expect([total, planned]).toEqual([450_000, 4_000_000]);
+});
+
+test('whose the money is, the phone asks once', async () => {
+  openFirm([aClient({ client_name: '수내동 고은서' })], `${TODAY}T09:00:00+09:00`);
+  const line = '고은서님 계약금 100만 받음';
+  answersInLine.answer(openNameIn(line)!, '수내동 고은서');
+  await onPhone(line);
+  expect(openNameIn('고은서님 중도금 100만 받음')).toBeUndefined();
 });

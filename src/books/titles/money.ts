@@ -579,7 +579,7 @@ function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOp
     const [settled, waiting] = isPaidOut(option)
       ? (['repaid', 'prepaid_out'] as const)
       : (['received', 'prepaid_in'] as const);
-    const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut(option));
+    const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut(option), sum);
     const advance = { sum, party, isAhead: true } as const;
     return [
       ...bills.map((bill) => ({ ...advance, kind: settled, ...(!isOnly && { bill }) })),

@@ -26,11 +26,13 @@ export function namesAdvance(text: string): boolean {
 
 /**
  * The open bills that the advance may be for, with their names where the user has to choose: one whose work the text names,
- * else all. `mayWait`: it may also be for what isn't billed yet.
+ * else all that are as high. `mayWait`: it may also be for what isn't billed yet.
  */
-export function billsForAdvance(text: string, party: string, isSales: boolean) {
+export function billsForAdvance(text: string, party: string, isSales: boolean, sum: number) {
   const { open, later } = claimOn(party, isSales);
-  const rows = [...open, ...later].map(({ row }) => row);
+  const all = [...open, ...later];
+  const high = all.filter(({ amount }) => amount >= sum);
+  const rows = (high[0] ? high : all).map(({ row }) => row);
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(namesGoods);
@@ -41,7 +43,7 @@ export function billsForAdvance(text: string, party: string, isSales: boolean) {
   const isOffered = isSales && hasOffer(party);
   return {
     bills: bills.map((row) => ({ id: row.id, name: nameOfBill(row, party) })),
-    isOnly: rows.length === 1 && !isOffered,
+    isOnly: all.length === 1 && !isOffered,
     mayWait: !bills[0] || bills.length > 1 || (isOffered && !named[0]),
   };
 }

@@ -69,6 +69,8 @@ const LOWERS_BILL = new RegExp(
   String.raw`^\s*(?:차감|공제|감액|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받|${wordsFor('discount')}\s?해\s?${GIVES})`,
   'i',
 );
+/** "금액 250만원으로 변경" */
+const SETS_PRICE = /^\d\S*로\s?(?:변경|수정|조정|바[꿔꾸뀌뀜]|증액|감액|올[리려림]|내[리려림]|낮[추춰춤])/;
 /** 하자로, 오타 때문에, 늦게 설치해서: why something is taken off. */
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
@@ -190,6 +192,7 @@ export function lessOwedIn(text: string, client: string) {
     const isAllowed = isOff ? dealsWith(client, all)[0] : isTakenOff && claimOn(client, false).total > 0;
     return isAllowed ? 'allowed' : undefined;
   }
+  if (SETS_PRICE.test(text.slice(sum.start)) && hasToPay(client)) return 'changed';
   if (gaveBack(text)) {
     const isSold = dealsWith(client, all).length > 0;
     const hasCredit = unspentCredit(client) >= all;

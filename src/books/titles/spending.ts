@@ -4,6 +4,7 @@ import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
+import { methodIn } from '../../korean/money/payment-methods';
 import { residentOf } from '../../korean/names/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
@@ -43,6 +44,7 @@ import {
   isCost,
   isDealer,
   isSold,
+  LOTS,
   MAY_BE_GOODS,
   maySell,
   namedPayee,
@@ -165,8 +167,9 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) return true;
   // "용달비 4만원 하늘카페" was paid for them.
   if (behind && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) return true;
-  // "보성빌라 합판 12만원": while it is done up, that is what the job takes.
-  if (namesOnlyCosts(work) && isUnderContract(client)) return true;
+  // "보성빌라 합판 12만원": while it is done up, that is what the job takes. And what comes by the box, a dealer sells.
+  const isByLot = LOTS.test(words) && !wordsIn(work).some(isStock);
+  if (namesOnlyCosts(work) && (isByLot || isUnderContract(client))) return true;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
   if (!isOwedOrSent(text) && mayBeTheirs(client, withoutClient(work, client), text)) return true;
@@ -291,12 +294,20 @@ export function seemsSpent(text: string, client: string): boolean {
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
+const BEHIND_SUM = /[만천백\d]원?\s([가-힣A-Za-z]{3,})\s(?:송금|이체|지급|보[냄냈])/;
+/** "폐기물 66만원 우성환경 이체", but neither 국민은행 이체 nor 어머님 이체 */
+function sentTo(title: string): string {
+  const [, name = ''] = BEHIND_SUM.exec(title) ?? [];
+  const isSomebodyElse = isOfTrade(name) || methodIn(name) || /[님분]$/.test(name);
+  return name && !isSomebodyElse && !clientsIn(title).some((client) => client.name === name) ? name : '';
+}
+
 /**
  * Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. Of "점심
  * 24000 카드" that isn't known.
  */
 export function payeeIn(title: string): string {
-  const named = payoutIn(title)?.payee || namedPayee(title);
+  const named = payoutIn(title)?.payee || namedPayee(title) || sentTo(title);
   if (named || IS_GIVEN.test(title)) return named;
   const rest = collapseSpaces(wordsLeft(title, clientsIn(title)));
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.

@@ -6,7 +6,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { howToRefund } from '../../books/rules/settlement/surplus';
 import { changesOrder, namesGoods } from '../../books/titles/priced-parts';
-import { lessOwedIn } from '../../books/titles/settled-debt';
+import { gaveBack, lessOwedIn } from '../../books/titles/settled-debt';
 import { parseScheduleSmartTitle, saysCalledOff } from '../../books/titles/smart-title';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
 import type { VatMode } from '../../core/types';
@@ -63,7 +63,7 @@ export function lessOwed(title: string, client: string) {
   const less = lessOwedIn(title, client) ?? (callsOffBill(title, client) ? 'called-off' : undefined);
   if (less) return less;
   if (changesOrder(title) && claimOn(client).open[0]) return 'changed';
-  return hasSum(title) && title.includes('환불') ? 'refunded' : undefined;
+  return hasSum(title) && (title.includes('환불') || gaveBack(title)) ? 'refunded' : undefined;
 }
 
 /** What it is called, and how the books come to know it. */

@@ -261,6 +261,11 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 5만원 현금 받음')).toBe(true);
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 5만원 환불')).toBe(true);
+  expect(isNoted('별빛식당 공사 취소 5만원 중에 3만원 돌려드림')).toBe(true);
+  expect([openIn('별빛식당 금액 4만원으로 변경'), isNoted('별빛식당 금액 4만원으로 변경')]).toEqual([
+    [],
+    true,
+  ]);
   expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
   expect(isNoted('별빛식당 잔금 받음'), 'without a sum').toBe(true);
   expect(openIn('별빛식당 잔금 완납')).toEqual(['received 5']);
