@@ -201,7 +201,7 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['', '김타일 이틀 56만 줌'],
     ['박전기', '이틀'],
     ['', '목수 둘 이틀'],
-    ['', '인력 3명 계좌'],
+    ['', '인력 3명 계좌이체'],
     ['', '주차딱지'],
     ['다온인력', '4대보험료'],
     ['', '부가세 납부'],
