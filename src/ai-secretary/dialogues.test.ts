@@ -858,6 +858,17 @@ test('of a client’s jobs the one on the day that was said is moved, also when 
   ]);
 });
 
+test('a banner for Friday is a new job or moves the client’s awning, and a mere yes chooses neither', async () => {
+  const start_date = addDays(today(), 1);
+  state.events.push(anEvent({ title: '어닝 시공', client_name: PARTY, start_date, end_date: start_date }));
+  announceAllRows();
+  const before = structuredClone(state.events);
+  await handleUserCommand(`${PARTY} 현수막 금요일로`);
+  expect(lastText()).toMatch(/이 일정 수정.*새 일정으로 등록/);
+  await handleUserCommand('응');
+  expect(state.events).toEqual(before);
+});
+
 test('an order about a job that isn’t there moves no statement', async () => {
   const days = () => state.events.map(({ start_date }) => start_date);
   const before = days();

@@ -8,7 +8,7 @@ import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
-import { verbsInNames } from '../../korean/own-verbs';
+import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -113,17 +113,18 @@ const TERMS = new RegExp(
     String.raw`(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*`,
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
-const CANCELLED = new RegExp(
-  String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣])`,
-);
+const CALL_OFF = new RegExp(`^${wordsFor('callOff')}`);
 /** "간판 15만원 안하기로 함", but not "간판 15만원 설치 안하기로" */
 const DECLINED = /(?<=[만천백\d]원?\s)안\s?(?:하기로|하겠[대다]|한[대다]|하신[대다])/;
-const withoutNamedVerbs = (title: string) => wordsLeft(title, verbsInNames(withoutNames(title)));
 /** "명함 2만원 (취소됨)", "간판 80만원 계약 해지", "어닝 계약금 60만원 환불", but neither "공연취소 현수막" nor "환불 안내판" */
-export const saysCalledOff = (title: string) =>
-  DECLINED.test(title) ||
-  CANCELLED.test(withoutNamedVerbs(title)) ||
-  /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
+export function saysCalledOff(title: string): boolean {
+  const words = withoutNames(title);
+  return (
+    DECLINED.test(title) ||
+    ownVerbs(words).some(({ start }) => CALL_OFF.test(words.slice(start))) ||
+    /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title)
+  );
+}
 
 /** "공사 지연 위약금 10만원": either side may have to pay it. */
 const IS_PENALTY = /(?:위약|배상|변상|합의)금|지체\s?상금/;

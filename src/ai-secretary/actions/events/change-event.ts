@@ -217,6 +217,13 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     action: 'updateEvent',
     args: { id, order },
   });
+  // 하늘카페 현수막 금요일로, and the calendar has only an 어닝 of theirs
+  if (params.otherwise && !isExact)
+    return proposeEvent(params.otherwise, {
+      event: first,
+      question: '그 일정을 바꿀까요, 아니면 새로 하실 일인가요?',
+      button: button(first.id),
+    });
   const { told } = changeOf(first, order);
   if (found.length === 1 && told.length)
     return askAll(found, `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`, button(first.id));
