@@ -66,7 +66,7 @@ const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증|내역)\s*\n/;
 /** `text` has its days out of sight, and `day` holds its particle. */
 export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking {
   const clause = clauseOf(text, day);
-  if (IS_PAPER.test(text)) return 'back';
+  if (IS_PAPER.test(text) || text.endsWith(' 한', day.end)) return 'back';
   if (ARRANGED.test(clause)) return 'ahead';
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
   if (last?.mood === 'question') return 'around';

@@ -1,6 +1,6 @@
 /** What a sentence is for, decided before any rule reads it: `rules.ts` has the readers of each purpose. */
-import { namesGoods } from '../../books/titles/priced-parts';
-import { isAct, isGoodsWord } from '../../korean/trade-words';
+import { hasProduct } from '../../books/titles/priced-parts';
+import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isVerb, isWord } from './facts';
 import { isOwnCost } from './ledger/goods';
@@ -36,6 +36,6 @@ export function purposeOf(reading: Reading): Purpose {
   if (MAY_STAND_THERE.test(said) && !facts.amounts.length) return 'other';
   const isGoods = isVerb(head)
     ? head.verb === 'work' && head.mood === 'noun'
-    : isWord(head) && !head.sense && namesGoods(said) && !isGoodsWord(said);
+    : isWord(head) && !head.sense && (hasProduct(said) || isMaterial(said)) && !isGoodsWord(said);
   return isGoods ? 'order' : 'other';
 }

@@ -12,7 +12,13 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:붙였|붙여${DONE}`, 'g'), ' 부착'],
   [new RegExp(`\\s(?:닦았|닦아${DONE}`, 'g'), ' 청소'],
   // What says no more than that it was made or brought: 배너 해줬어, 명함 뽑아줬어
-  [new RegExp(`(?<=\\S)\\s(?:또\\s)?(?:했|끝[냈났]|(?:해|만들어|뽑아|찍어|갖다|가져다)${DONE}`, 'g'), ''],
+  [
+    new RegExp(
+      `(?<=\\S)(?<!\\s[안못])\\s(?:또\\s)?(?:했|끝[냈났]|(?:해|만들어|뽑아|찍어|갖다|가져다)${DONE}`,
+      'g',
+    ),
+    '',
+  ],
   [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업|점검|AS)\\s?(?:했|해${DONE}`, 'g'), ''],
 ];
 export const asWork = (title: string) =>

@@ -78,7 +78,8 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
-  const { day } = takeAppointment(text);
+  // 어닝 80만원 12/28 선금 30만원 입금: no other day is known of it.
+  const day = takeAppointment(text).day ?? facts.days.find(({ from }) => from <= reading.today);
   return jobOf(
     readSentence(`${day?.from ?? ''} ${calledWork(text)}`, reading),
     read,
