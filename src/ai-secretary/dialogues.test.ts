@@ -134,6 +134,11 @@ test.each([
   expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount, vendorName: PARTY });
 });
 
+test('what is sold at a discount is offered at what remains', async () => {
+  await handleUserCommand('초롱유치원 현수막 3장 9만원 카드결제 할인 5천원');
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'sales', amount: 85_000, paymentStatus: 'paid' });
+});
+
 test.each([
   [`${PARTY} 20만원 대손처리`, 200_000],
   [`${PARTY} 폐업했대 미수금 못받으니까 대손처리해줘`, 1_000_000],

@@ -11,6 +11,7 @@ import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
+import { billsOffered } from './ledger/refusals';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
@@ -122,6 +123,15 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
       'create_ledger_entry',
       { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
       askFor(party.name),
+    );
+  // 한길조명 모듈 150개로 바꿔줘: how many were bought stands in a voucher.
+  const isCount = facts.quantities.length > 0 && facts.verbs.some(({ verb }) => verb === 'correct');
+  const bills = isCount && party.isCertain && seesMoney !== false ? billsOffered('', party.name) : [];
+  if (bills[0])
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: !isClient, bills },
+      '📒 장부에 등록한 거래의 수량은 그 전표를 열어 고쳐 주세요.',
     );
   // An order that no rule has read is none that the assistant could carry out.
   const isOrder = !reading.isMessage && (facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order');

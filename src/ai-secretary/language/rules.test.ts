@@ -515,6 +515,7 @@ test.each([
   ['하늘카페에 내일 전화하라고', 'create_memo'],
   ['하늘카페가 간판 비싸대', 'create_memo'],
   ['하늘카페 간판 수리 무상으로 해줌', 'create_memo'],
+  ['대한아크릴 아크릴 15장으로 바꿔줘', 'explain_ledger'],
   ['하늘카페가 간판 불이 안 들어온대', 'create_event'],
 ])('without a model, "%s" gives %s', (text, action) => {
   expect(readWithoutModel(readSentence(text, { today, parties }))?.action).toBe(action);

@@ -1,6 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { isSupplier } from '../../../books/party/directory';
+import { withDiscount } from '../../../books/titles/discount';
 import { billsToLower, lessOwedIn, lossIn, nameOfBill, returnIn } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
@@ -149,7 +150,10 @@ const REFUSALS: readonly Refusal[] = [
       '💳 카드사에서 들어온 돈은 따로 적지 않습니다. 카드로 받은 매출은 판 날에 이미 받은 돈으로 적혀 있어, 한 번 더 적으면 매출이 두 번 잡힙니다. 아직 적지 않은 매출이면 "손님 현수막 5만원 카드"처럼 말씀해 주세요.',
   },
   {
-    when: says(({ verb }) => verb === 'refund' || verb === 'discount'),
+    // 현수막 9만원 할인 5천원: what is sold for less was billed nowhere yet.
+    when: (reading) =>
+      says(({ verb }) => verb === 'refund')(reading) ||
+      (says(({ verb }) => verb === 'discount')(reading) && !withDiscount(reading.text)),
     reply:
       '📒 선입금을 돌려주었으면 매입 원장의 [지급 등록], 선지급금을 돌려받았으면 매출 원장의 [수금 등록]에 적어 주세요. 저장할 때 환불인지 묻습니다. 반품이나 끝난 거래의 환불은 거래처의 새 전표에 금액을 음수(-)로 적고, 할인은 원래 전표의 금액을 줄여 주세요.',
   },
@@ -166,10 +170,11 @@ const REFUSALS: readonly Refusal[] = [
 
 const MOST_BILLS = 3;
 /** Those of at least this sum that may be meant, each for a button. */
-export const billsOffered = (text: string, client: string, sum = 0) =>
+export const billsOffered = (text: string, client: string, sum = 1) =>
   billsToLower(text, client, sum)
     .slice(-MOST_BILLS)
     .map((row) => ({ id: row.id, name: nameOfBill(row, client) }));
+
 /** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
