@@ -184,10 +184,11 @@ test('what an employee has noted offline waits while he may only read, and he is
   await expect.poll(() => userOn(owner, '박기사')).toBeTruthy();
   await phone.waitForSelector('#sync-badge.online');
   await phone.context().setOffline(true);
+  await phone.waitForSelector('#sync-badge:not(.online)');
   await run(phone, 'openEventModal');
   await phone.fill('#evt-title', '옥상 실측');
   await run(phone, 'saveEventFromModal');
-  await says(phone, '전송 대기 중');
+  await says(phone, '온라인 복구 시 자동 동기화');
   const setRole = async (role: string) => {
     await run(owner, 'openUserModal', (await userOn(owner, '박기사')).id);
     await owner.selectOption('#usr-role', role);

@@ -25,9 +25,8 @@ import { hashPin } from './pin';
 import {
   administrators,
   canUnlockFinance,
-  MAX_PIN_LENGTH,
+  lengthRefusal,
   opensOtherRights,
-  PIN_TOO_LONG,
   replaceFinancePin,
   SAME_PIN,
   withHashedPin,
@@ -180,13 +179,14 @@ function followOwnRights(user: WorkspaceUser): void {
 /** True when it was saved; otherwise the user has been told why not. */
 export async function saveUser(form: UserForm): Promise<boolean> {
   const stored = findRow('cal_users', form.id);
+  const pin = form.pin.trim();
   const refusal =
     editRefusal(stored) ||
     (!form.name.trim() && '직원 이름을 입력해 주세요.') ||
     (isNameTaken(form.name.trim(), stored) &&
       '같은 이름의 직원이 이미 있습니다. 구분할 수 있는 다른 이름을 입력해 주세요.') ||
-    (form.pin.trim().length > MAX_PIN_LENGTH && PIN_TOO_LONG) ||
-    (canManageUsers() && opensOtherRights(form.pin.trim(), { id: form.id, role: roleFor(form) }) && SAME_PIN);
+    (pin && lengthRefusal(pin)) ||
+    (canManageUsers() && opensOtherRights(pin, { id: form.id, role: roleFor(form) }) && SAME_PIN);
   if (refusal) {
     showToast(refusal, 'warn');
     return false;
@@ -200,11 +200,11 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   }
   // The cloud keeps who locks whom out from a device that has only the code.
   const [wasAdmin, isAdmin] = [before?.role === 'admin', user.role === 'admin'];
-  if (((form.pin.trim() && isAdmin) || (wasAdmin && !isAdmin)) && !requireKeys()) return false;
-  if (form.pin.trim()) replaceFinancePin(before?.pin_code, user.pin_code!);
+  if (((pin && isAdmin) || (wasAdmin && !isAdmin)) && !requireKeys()) return false;
+  if (pin) replaceFinancePin(before?.pin_code, user.pin_code!);
   if (isCurrent(user)) {
     writeLocal('zodaz_user_name', user.name);
-    if (form.pin.trim()) notePinEntered(user);
+    if (pin) notePinEntered(user);
   }
   const saving = commitRows({ cal_users: [user], ...renamedRows(before, user.name) }, { append: true });
   followOwnRights(user);

@@ -477,7 +477,7 @@ test('no two people with different rights have one PIN, of which only an adminis
   expect(await savePin(employee, staff.id, '1111')).toBe(true);
 });
 
-test('a PIN that is too long is refused, not cut', async () => {
+test('a PIN that is too long or too short is refused, and none is cut', async () => {
   const page = await openPage();
   await page.click('#finance-role-chip');
   await page.fill('#finance-new-pin', '1234567890');
@@ -485,9 +485,11 @@ test('a PIN that is too long is refused, not cut', async () => {
   await says(page, '8자리까지');
   await run(page, 'closeModal', 'finance-pin-modal');
   await run(page, 'openUserModal', admin.id);
-  await page.fill('#usr-pin', '1234567890');
-  await page.click('#btn-save-user');
-  await expect.poll(async () => (await toastsOn(page)).length).toBe(2);
+  for (const [at, pin] of ['1234567890', '123'].entries()) {
+    await page.fill('#usr-pin', pin);
+    await page.click('#btn-save-user');
+    await expect.poll(async () => (await toastsOn(page)).length).toBe(at + 2);
+  }
   expect((await userOf(page, admin.id)).pin_code).toBe('');
 });
 

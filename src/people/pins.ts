@@ -11,14 +11,17 @@ import { hashPin, isPinHash, matchesPinHash } from './pin';
 
 /** The login field takes no more, so a longer PIN could never be typed. */
 export const MAX_PIN_LENGTH = 8;
-export const PIN_TOO_LONG = `PIN 번호는 ${MAX_PIN_LENGTH}자리까지 입력할 수 있습니다.`;
+const PIN_TOO_LONG = `PIN 번호는 ${MAX_PIN_LENGTH}자리까지 입력할 수 있습니다.`;
+
+/** Why nobody can have such a PIN. */
+export function lengthRefusal(pin: string): string | undefined {
+  if (pin.length < 4) return '새 PIN 번호를 4자리 이상 입력해 주세요.';
+  return pin.length > MAX_PIN_LENGTH ? PIN_TOO_LONG : undefined;
+}
 
 /** Why this can't be the new PIN that an administrator saves for this account. */
-export function pinRefusal(pin: string, user: Pick<WorkspaceUser, 'id' | 'role'>): string | undefined {
-  if (pin.length < 4) return '새 PIN 번호를 4자리 이상 입력해 주세요.';
-  if (pin.length > MAX_PIN_LENGTH) return PIN_TOO_LONG;
-  return opensOtherRights(pin, user) ? SAME_PIN : undefined;
-}
+export const pinRefusal = (pin: string, user: Pick<WorkspaceUser, 'id' | 'role'>) =>
+  lengthRefusal(pin) ?? (opensOtherRights(pin, user) ? SAME_PIN : undefined);
 
 const MASTER_PIN = 'zodaz_finance_master_pin';
 /** Where it waits while this device is in another workspace. */

@@ -12,6 +12,12 @@ import { answerWindows, askWindows } from './ask-windows';
 const PAGE = uuid();
 answerWindows('page', () => PAGE);
 
+/** Among the `stores` lies what an earlier version has put away. */
+const PLACES = ['desks', 'stores'] as const;
+
+const keysFrom = async (prefix: string) =>
+  (await Promise.all(PLACES.map((place) => listKeys(place, prefix)))).flat();
+
 /**
  * Resolves when the database is open and has answered what it was asked before. A page that is left can write to it only
  * then: a write that still has to wait is lost with the page.
@@ -40,18 +46,20 @@ export async function storeDesk(owner: string, desk: unknown): Promise<string | 
 }
 
 export const forgetStoredDesk = (key: string) =>
-  deleteTexts('desks', [key]).catch((error) => console.warn('[desk]', error));
+  Promise.all(PLACES.map((place) => deleteTexts(place, [key]))).catch((error) =>
+    console.warn('[desk]', error),
+  );
 
 /** Of the owners who won't come back. */
 export async function forgetStoredDesks(isGone: (owner: string) => boolean): Promise<void> {
-  const keys = await listKeys('desks', 'desk ').catch(() => []);
+  const keys = await keysFrom('desk ').catch(() => []);
   // Neither a firm's code nor a user's id holds a space.
   for (const key of keys) if (isGone(key.split(' ')[1]!)) await forgetStoredDesk(key);
 }
 
 /** The latest that this owner may see now and that no open window has. */
 export async function findStoredDesk(owner: string): Promise<string | undefined> {
-  const keys = await listKeys('desks', `desk ${owner} `).catch(() => []);
+  const keys = await keysFrom(`desk ${owner} `).catch(() => []);
   if (!keys.length) return undefined;
   const open = [PAGE, ...(await askWindows('page'))];
   return keys
@@ -62,5 +70,6 @@ export async function findStoredDesk(owner: string): Promise<string | undefined>
 }
 
 /** Nobody else gets it, and nor does its owner a second time. */
-export const takeStoredDesk = (key: string) => takeValue('desks', key);
+export const takeStoredDesk = async (key: string) =>
+  (await takeValue('desks', key)) ?? (await takeValue('stores', key));
 export const returnStoredDesk = (key: string, desk: unknown) => putValue('desks', key, desk);

@@ -243,7 +243,7 @@ function UserFields() {
             autofocus={firstField === 'pin'}
             type="password"
             autocomplete="new-password"
-            placeholder={`${MAX_PIN_LENGTH}자리까지`}
+            placeholder={`4~${MAX_PIN_LENGTH}자리`}
           />
         </Field>
         <Field id="usr-color" label="프로필 색상">
