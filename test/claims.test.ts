@@ -396,7 +396,8 @@ test.each(['대손', '할인', '상계'])('what was settled by %s alone is calle
     loadBatchEmailTemplate('sales'),
   );
   const texts = {
-    mail: mail.logEntry('statement_batch', '').html,
+    // What was let off is not in what it calls sold.
+    ...(how !== '할인' && { mail: mail.logEntry('statement_batch', '').html }),
     message: clientStatementText(PARTY, [event]),
     'price and payment': settledOf(event)
       .closings.map(({ name }) => name)

@@ -91,7 +91,7 @@ interface Sale {
   client: string;
   price: number;
   work: string;
-  /** The price of what came back of it. */
+  /** The price of what came back of it, and what was let off. */
   returned: number;
 }
 
@@ -115,6 +115,7 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
   const received = new Map<string, number>();
   const writtenOff = new Map<string, number>();
   const offered = new Set<string>();
+  const discounted = new Set<string>();
   /** What each worker is owed. */
   const owedTo = new Map<string, number>();
   let invoiced = 0;
@@ -273,7 +274,11 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
     },
     async 'another price'() {
       const [id, sale] =
-        pick([...sales].filter(([, { client, price }]) => price > 0 && !writtenOff.has(client))) ?? [];
+        pick(
+          [...sales].filter(
+            ([, { client, price }]) => price > 0 && !writtenOff.has(client) && !discounted.has(client),
+          ),
+        ) ?? [];
       if (!id || !sale) return;
       const price = Math.max(10_000, sale.returned, sale.price + 10_000 * (random(40) - 20));
       log.push(`  ${sale.client} ${sale.price} → ${price}`);
@@ -290,6 +295,18 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       const sum = 10_000 * (1 + random(owed / 10_000));
       await voucher({ direction: 'collection', party: client, sum: Math.min(sum, owed), ledgerBook: '대손' });
       add(writtenOff, client, Math.min(sum, owed));
+    },
+    async discount() {
+      const client = pick(CLIENTS);
+      const owed = owedBy(client);
+      log.push(`  ${client} ${owed}`);
+      if (owed <= 0) return;
+      const known = new Set(state.events.map(({ id }) => id));
+      const sum = Math.min(10_000 * (1 + random(owed / 10_000)), owed);
+      await voucher({ direction: 'collection', party: client, sum, ledgerBook: '할인' });
+      const { id } = state.events.find((event) => !known.has(event.id))!;
+      for (const paid of findLedgerRow(id)!._paidStatements) sales.get(paid.id)!.returned += paid.amount;
+      discounted.add(client);
     },
     async 'only an offer'() {
       const [id, sale] = pick([...sales].filter(([, { price, returned }]) => price > 0 && !returned)) ?? [];

@@ -147,6 +147,8 @@ interface Line {
   isMoney?: boolean;
   /** No money came: it closes these sales, as far as money leaves them open, and no other. */
   writtenOff?: readonly { id: string; amount: number }[];
+  /** What it closes was sold for less. */
+  isDiscount?: boolean;
   /** A price that nobody owes yet. */
   offer?: number;
   isPaid?: boolean;
@@ -487,9 +489,11 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       openModals.set(['erp-voucher-modal']);
       const sum = pick([owed, Math.min(owed, 11_000), Math.ceil(owed / 2)]);
       onErpVoucherPaidAmountInput(sum);
-      voucherDraft.set({ ledgerBook: pick(['대손', '할인']) });
-      log.push(`  ${party} ${sum} of ${owed}`);
-      const one = { party, isSales, date: today(), billed: 0, received: sum, isMoney: true };
+      const ledgerBook = pick(['대손', '할인']);
+      voucherDraft.set({ ledgerBook });
+      log.push(`  ${ledgerBook} ${party} ${sum} of ${owed}`);
+      const isDiscount = ledgerBook === '할인';
+      const one = { party, isSales, date: today(), billed: 0, received: sum, isMoney: true, isDiscount };
       const id = await making(saveErpVoucher, () => one);
       if (!id) return;
       line(id).writtenOff = findLedgerRow(id)!._paidStatements;
@@ -815,7 +819,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       all(told.owed, owed);
       all(
         told.billed,
-        sumOf(own, ({ billed }) => billed),
+        sumOf(own, ({ billed, isDiscount, received }) => (isDiscount ? -received : billed)),
       );
       all(
         told.received,

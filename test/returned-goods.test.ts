@@ -91,7 +91,7 @@ test.each(Object.keys(CHANGES))('once invoiced, %s', async (name) => {
   expect(told().upload).toBe(66_000);
 });
 
-test.each(['goods came back', 'a part came back'])('before the invoice, %s', async (name) => {
+test.each(Object.keys(CHANGES).slice(0, 4))('before the invoice, %s', async (name) => {
   const [change, less] = CHANGES[name]!;
   book({ amount: 100_000, items: items('현수막') });
   await change(book({ amount: 60_000, items: items('안내판') }));

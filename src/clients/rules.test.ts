@@ -6,6 +6,7 @@ import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
+import { getSalesStatementDetails } from '../books/rules/ledger/details';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../books/rules/settlement/booking';
 import { searchTest } from '../books/search';
@@ -298,15 +299,17 @@ test('a business type that nobody knows is claimed on no tax invoice', () => {
 });
 
 test("a client's tax details back the VAT out of what was sold with it only", () => {
-  const sales = [entry({ amount: 100_000 }), entry({ amount: 50_000, vatMode: 'none' })];
+  const sales = [entry({ amount: 100_000 }), entry({ amount: 50_000, vatMode: 'none' })].map(
+    getSalesStatementDetails,
+  );
   expect(clientTaxText('새손님', sales)).toMatch(/150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/);
   expect(clientTaxText('새손님', [])).toMatch(/• 연락처: \(미입력\)$/);
   const invoiced = { ...entry({ amount: 330_000 }), tax_invoice_status: 'issued' as const };
-  expect(clientTaxText('새손님', [invoiced, ...sales])).toMatch(
+  expect(clientTaxText('새손님', [getSalesStatementDetails(invoiced), ...sales])).toMatch(
     /누적 합계금액: 480,000원 .*\n• 그중 발행할 금액: 150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/,
   );
   const cheaper = withLedgerData(invoiced, { invoicedSum: 440_000 });
-  expect(clientTaxText('새손님', [cheaper], {}, [cheaper])).toMatch(
+  expect(clientTaxText('새손님', [getSalesStatementDetails(cheaper)], {}, [cheaper])).toMatch(
     /발행할 금액: 0원 .*\n• 수정세금계산서로 발행할 차액: -110,000원 \(공급가 -100,000원 \+ 세액 -10,000원\)$/,
   );
 });

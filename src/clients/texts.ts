@@ -7,17 +7,12 @@ import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
-import { correctionOf, isInvoicedToOther, lowersInvoice } from '../books/rules/issued-papers';
-import {
-  closingsIn,
-  getEventMoney,
-  settledAs,
-  sumOfClosings,
-  tellClosings,
-} from '../books/rules/ledger/details';
+import { correctionOf, isInvoicedToOther } from '../books/rules/issued-papers';
+import { closingsIn, settledAs, sumOfClosings, tellClosings } from '../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/ledger/event-figures';
 import { claimOn, getPartyLedger, oldDebtOf } from '../books/rules/ledger/ledgers';
 import { provesPayment } from '../books/rules/settlement/payment';
+import type { StatementDetails } from '../books/rules/types';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -100,16 +95,14 @@ export function clientStatementText(
   ].join('\n');
 }
 
-function taxSum(label: string, sales: readonly CalendarEvent[]): string {
-  const money = sales.map(getEventMoney);
-  const total = sumOf(money, (each) => each.total);
+function taxSum(label: string, sales: readonly StatementDetails[]): string {
+  const total = sumOf(sales, (sale) => sale.totalAmount);
   // What was sold without VAT holds none.
-  const { vat } = splitVat(sumOf(money, (each) => (each.vat ? each.total : 0)));
+  const { vat } = splitVat(sumOf(sales, (sale) => (sale.vatAmount ? sale.totalAmount : 0)));
   return `• ${label}: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
 }
 
-const lacksProof = (sale: CalendarEvent) =>
-  sale.tax_invoice_status !== 'issued' && !provesPayment(sale.tax_invoice_status) && !lowersInvoice(sale);
+const lacksProof = ({ taxStatus }: StatementDetails) => taxStatus !== 'issued' && !provesPayment(taxStatus);
 
 /** Of sales that have another price or client than their invoice, or were deleted. */
 function correctionLines(toCorrect: readonly CalendarEvent[]): string[] {
@@ -119,14 +112,16 @@ function correctionLines(toCorrect: readonly CalendarEvent[]): string[] {
   return differences.length ? [`• 수정세금계산서로 발행할 차액: ${sum}`] : [];
 }
 
-/** Whoever makes out the next invoice needs what the ones before leave open. */
+/** Whoever makes out the next invoice needs what the ones before leave open. `sales` are `withoutReductions`. */
 export function clientTaxText(
   client: string,
-  sales: readonly CalendarEvent[],
+  sales: readonly StatementDetails[],
   facts: Partial<Facts> = {},
   toCorrect: readonly CalendarEvent[] = [],
 ) {
-  const open = sales.filter((sale) => lacksProof(sale) || isInvoicedToOther(sale));
+  const open = sales.filter(
+    (sale) => sale.totalAmount > 0 && (lacksProof(sale) || isInvoicedToOther(sale.rawEvent)),
+  );
   return [
     `🧾 [${client} 세금계산서 발행 정보]`,
     fact('상호(법인명)', nameOnPapers(client)),

@@ -1,6 +1,5 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
-import { isReturn } from '../books/rules/ledger/details';
 import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../books/rules/types';
 import { perInputs } from '../core/data/event-views';
@@ -40,7 +39,7 @@ function sumUp(rows: readonly StatementDetails[], lessReturns = false): MonthSum
   const months = new Map<string, MonthSum>();
   let month: MonthSum | undefined;
   for (const row of rows) {
-    const isReturned = lessReturns && isReturn(row) && row.date <= today();
+    const isReturned = lessReturns && row.totalAmount < 0 && row.date <= today();
     if (!isBillable(row) && !isReturned) continue;
     // In ledger order a month's rows follow one another.
     if (!month || !row.date.startsWith(month.ym)) {

@@ -1,15 +1,14 @@
 /**
- * What lowers a sale after it was made: goods that came back, and a discount that was booked as a collection. The sale itself
- * stays as it is, so each counts on its own day, and is itself the correction of an invoice that was issued before.
+ * What lowers a sale after it was made: goods that came back, and discounts. The sale itself stays as it is, so each counts on
+ * its own day, and is itself the correction of an invoice that was issued before.
  */
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
-import { bookWithoutMoney } from './books';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
-import { getStatementDetails, isPayable, isReturn, isVoucherRow } from './ledger/details';
-import { getPartyLedger, type Ledger } from './ledger/ledgers';
-import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
+import { getStatementDetails, isDiscount, isPayable, isReturn, isVoucherRow } from './ledger/details';
+import { findLedgerRow, getPartyLedger, type Ledger } from './ledger/ledgers';
+import type { EnrichedStatement, StatementDetails } from './types';
 
 /** The sale whose goods came back: one of the same goods, of just that price, else the latest that holds as much. */
 function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatement | undefined {
@@ -23,77 +22,81 @@ function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatem
   return likely?.findLast((row) => row.totalAmount === price) ?? likely?.at(-1);
 }
 
+interface Part {
+  /** The sale's. */
+  id: string;
+  sum: number;
+}
+
+/** By how much the row lowers which sales: a return the one whose goods they were, a discount those that it has closed. */
+function partsOf(row: StatementDetails): Part[] {
+  if (isDiscount(row))
+    return row.settledAllocations.map(({ id, appliedAmt }) => ({ id, sum: toWon(appliedAmt) }));
+  const { lowersSale } = getLedgerData(row.rawEvent);
+  return isReturn(row) && lowersSale ? [{ id: lowersSale, sum: -row.totalAmount }] : [];
+}
+
+/** The same sales as other rows have lowered them. */
+function withoutOthers(ledger: Ledger, rowId: string): Ledger {
+  const lowered = new Map<string, number>();
+  for (const { id, sum } of ledger.flatMap((row) => (row.id === rowId ? [] : partsOf(row))))
+    lowered.set(id, (lowered.get(id) ?? 0) + sum);
+  return ledger.map((row) => ({ ...row, totalAmount: row.totalAmount - (lowered.get(row.id) ?? 0) }));
+}
+
+function withItsSale(document: CalendarEvent): CalendarEvent {
+  const row = getStatementDetails(document, true);
+  const { lowersSale } = getLedgerData(document);
+  const ledger = getPartyLedger(row.vendorName, true);
+  if (!isReturn(row) || ledger.some(({ id }) => id === lowersSale)) return document;
+  return withLedgerData(document, { lowersSale: saleOfReturn(row, withoutOthers(ledger, row.id))?.id });
+}
+
 const hasInvoice = (event: CalendarEvent | undefined) =>
   event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
 
-/** The same sales without what has come back of them, except for this return. */
-function withoutOthers(ledger: Ledger, returnId: string): Ledger {
-  const returned = new Map<string, number>();
-  for (const { id, rawEvent, totalAmount } of ledger) {
-    const { lowersSale } = getLedgerData(rawEvent);
-    if (lowersSale && id !== returnId)
-      returned.set(lowersSale, (returned.get(lowersSale) ?? 0) + totalAmount);
-  }
-  return ledger.map((row) => ({ ...row, totalAmount: row.totalAmount + (returned.get(row.id) ?? 0) }));
-}
-
-/** A return that was booked before the invoice is a part of it. */
-const inInvoice = (returned: CalendarEvent | undefined) =>
-  returned && !returned.is_deleted && !getLedgerData(returned).correctsInvoice
-    ? Math.max(0, -Number(returned.amount))
-    : 0;
-
-/** Which sale the document lowers, and by how much those that the tax office has invoices of. */
-function loweredBy(document: CalendarEvent): Pick<LedgerData, 'lowersSale' | 'correctsInvoice'> {
-  const row = getStatementDetails(document, true);
-  if (isReturn(row)) {
-    const ledger = getPartyLedger(row.vendorName, true);
-    const { lowersSale } = getLedgerData(document);
-    const sale =
-      ledger.find(({ id }) => id === lowersSale) ?? saleOfReturn(row, withoutOthers(ledger, row.id));
-    const isInvoiced = row.vatAmount && hasInvoice(sale?.rawEvent);
-    const known = inInvoice(findRow('cal_events', document.id));
-    return {
-      lowersSale: sale?.id,
-      correctsInvoice: (isInvoiced && -row.totalAmount - known) || undefined,
-    };
-  }
-  // A debt that is written off was sold all the same.
-  if (!isVoucherRow(row) || bookWithoutMoney(row.ledgerBook) !== '할인') return {};
-  const sum = sumOf(row.settledAllocations, ({ id, appliedAmt }) =>
-    hasInvoice(findRow('cal_events', id)) ? toWon(appliedAmt) : 0,
-  );
-  return { correctsInvoice: sum || undefined };
-}
+const takenOffInvoices = (row: StatementDetails | undefined) =>
+  sumOf(row ? partsOf(row) : [], ({ id, sum }) => (hasInvoice(findRow('cal_events', id)) ? sum : 0));
 
 /** Notes on a document that is booked now which invoices it makes wrong. Once they were corrected, it stays as it is. */
 export function withInvoiceLowered(document: CalendarEvent): CalendarEvent {
-  const known = getLedgerData(document);
-  if (known.corrections || !isSalesStatementEvent(document)) return document;
-  const { lowersSale, correctsInvoice } = loweredBy(document);
-  const isKnown = lowersSale === known.lowersSale && correctsInvoice === known.correctsInvoice;
-  return isKnown ? document : withLedgerData(document, { lowersSale, correctsInvoice });
+  if (getLedgerData(document).corrections || !isSalesStatementEvent(document)) return document;
+  const noted = withItsSale(document);
+  // What was taken off before the invoice is a part of it.
+  const before = findLedgerRow(document.id);
+  const known = getLedgerData(before?.rawEvent).correctsInvoice ?? 0;
+  const sum = known + takenOffInvoices(getStatementDetails(noted, true)) - takenOffInvoices(before);
+  const correctsInvoice = sum || undefined;
+  return correctsInvoice === getLedgerData(noted).correctsInvoice
+    ? noted
+    : withLedgerData(noted, { correctsInvoice });
 }
 
 const isOpen = ({ taxStatus }: StatementDetails) => ['unissued', 'none'].includes(taxStatus);
 
-function lessReturned(ledger: Ledger): Ledger {
-  const returns = ledger.filter((row) => isReturn(row) && isOpen(row));
-  if (!returns.length) return ledger;
+const plus = (row: EnrichedStatement, total: number, vat: number): EnrichedStatement => ({
+  ...row,
+  totalAmount: row.totalAmount + total,
+  supplyAmount: row.supplyAmount + total - vat,
+  vatAmount: row.vatAmount + vat,
+});
+
+function lessReductions(ledger: Ledger): Ledger {
+  const reductions = ledger.filter((row) => row.totalAmount < 0 && isOpen(row));
+  if (!reductions.length) return ledger;
   const left = new Map(ledger.map((row) => [row.id, row]));
-  for (const returned of returns) {
-    const isPossible = (row: EnrichedStatement) => row.vendorName === returned.vendorName && isOpen(row);
-    const own = left.get(getLedgerData(returned.rawEvent).lowersSale ?? '');
-    const sale = own ?? saleOfReturn(returned, [...left.values()].filter(isPossible));
-    // Whatever was invoiced has left the return out, or is corrected by it.
-    if (!sale || !isOpen(sale)) continue;
-    left.delete(returned.id);
-    left.set(sale.id, {
-      ...sale,
-      totalAmount: sale.totalAmount + returned.totalAmount,
-      supplyAmount: sale.supplyAmount + returned.supplyAmount,
-      vatAmount: sale.vatAmount + returned.vatAmount,
-    });
+  for (const row of reductions) {
+    const isPossible = (sale: EnrichedStatement) => sale.vendorName === row.vendorName && isOpen(sale);
+    const known = partsOf(row).filter(({ id }) => left.has(id));
+    const likely = known[0] ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
+    for (const { id, sum } of likely ? [{ id: likely.id, sum: -row.totalAmount }] : known) {
+      const sale = left.get(id)!;
+      // Whatever was invoiced has left it out, or is corrected by it.
+      if (!isOpen(sale)) continue;
+      const vat = Math.round((row.vatAmount / row.totalAmount) * sum);
+      left.set(id, plus(sale, -sum, -vat));
+      left.set(row.id, plus(left.get(row.id)!, sum, vat));
+    }
   }
   return [...left.values()].filter((row) => row.totalAmount || row.isZeroMemo || isVoucherRow(row));
 }
@@ -101,9 +104,9 @@ function lessReturned(ledger: Ledger): Ledger {
 /** A ledger is the same array until one of its rows changes. */
 const known = new WeakMap<Ledger, Ledger>();
 
-/** Sales as they are still to be invoiced: without the goods that have come back before. */
-export function withoutReturned(sales: Ledger): Ledger {
-  const rest = known.get(sales) ?? lessReturned(sales);
+/** Sales as they are still to be invoiced, from which was taken off what came before. Their sum stays. */
+export function withoutReductions(sales: Ledger): Ledger {
+  const rest = known.get(sales) ?? lessReductions(sales);
   known.set(sales, rest);
   return rest;
 }

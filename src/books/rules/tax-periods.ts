@@ -8,7 +8,7 @@ import { monthOf, today } from '../../core/values/dates';
 import type { VatBreakdown } from '../../core/values/money';
 import { isRecurring, lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
-import { getLedgerData, isSettlementVoucher } from './classify';
+import { getLedgerData } from './classify';
 import {
   correctionDay,
   invoiceToCorrect,
@@ -17,7 +17,6 @@ import {
   salesToCorrect,
   withItsVat,
 } from './issued-papers';
-import { isVoucherRow } from './ledger/details';
 import type { DatedSum, StatementDetails } from './types';
 
 type Test = (day: string) => boolean;
@@ -42,8 +41,7 @@ function taxedSums(event: CalendarEvent): DatedSum[] {
     ...(getLedgerData(event).corrections ?? []),
     { date: correctionDay(event), sum: differenceOf(event) },
   ];
-  // A discount that was booked as money had no invoice of its own.
-  const sum = isSettlementVoucher(event) ? 0 : priceOf(event) - sumOf(corrections, (each) => each.sum);
+  const sum = priceOf(event) - sumOf(corrections, (each) => each.sum);
   return [{ date: taxedOn(event), sum }, ...corrections];
 }
 
@@ -70,11 +68,11 @@ function correctionsOn(isInPeriod: Test): Taxed {
 }
 
 /**
- * What is taxed of a period's sales or purchases, which are `rows`: what was returned is taken off. An opening balance was
+ * What is taxed of a period's sales or purchases, which are `rows`: what was returned or let off is taken off. An opening balance was
  * taxed in an earlier book.
  */
 export function taxedOf(rows: readonly StatementDetails[], isSales: boolean, isInPeriod: Test): Taxed {
-  const traded = rows.filter((row) => !isVoucherRow(row) && row.voucherType !== 'opening_balance');
+  const traded = rows.filter((row) => row.voucherType !== 'opening_balance');
   const corrections = isSales ? correctionsOn(isInPeriod) : { supply: 0, vat: 0 };
   return {
     supply: sumOf(traded, (row) => row.supplyAmount) + corrections.supply,

@@ -25,7 +25,7 @@ test('with a sale of a former month goes what was written off of it', async () =
     aDocument('sales', 330_000, { date: '2026-10-12' }),
     aDocument('collection', 330_000, { date: '2026-11-20', ledgerBook: '대손' }),
   );
-  const lost = '11월 상계·할인·대손 330,000원 줄어듦';
+  const lost = '11월 상계·대손 330,000원 줄어듦';
   expect(textOfDeleting(sale!).split('\n').slice(1)).toEqual(['• 10월 매출 330,000원 줄어듦', `• ${lost}`]);
   expect(textOfDeleting(sale!, writeOff!).match(new RegExp(lost, 'g'))).toHaveLength(1);
 });

@@ -25,7 +25,7 @@ const NAMES: Record<BookedKind, string> = {
   cost: '매입·비용',
   received: '수금',
   paid: '지급',
-  closed: '상계·할인·대손',
+  closed: '상계·대손',
 };
 
 const nameOfMonth = (month: string) => {

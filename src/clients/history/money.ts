@@ -4,8 +4,10 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { partyNameNow } from '../../books/party/rename';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { invoicesToCorrect } from '../../books/rules/issued-papers';
+import { turnoverOf } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
-import { oldDebtOf } from '../../books/rules/ledger/ledgers';
+import { getPartyLedger, oldDebtOf } from '../../books/rules/ledger/ledgers';
+import { withoutReductions } from '../../books/rules/reductions';
 import { openUntilToday, settleParty } from '../../books/rules/settlement/booking';
 import { auditOfMark } from '../../books/rules/settlement/replaced-payment';
 import { mayStore } from '../../books/visibility';
@@ -34,11 +36,16 @@ import { TAX_COPY_PURPOSE } from '../tax-request';
 import { clientStatementText, clientTaxText } from '../texts';
 import { historyView } from './view';
 
-/** Oldest first, without what is planned for later days. */
+/** Oldest first, with what was taken off. Nobody is asked to pay for work that is planned for later days. */
 const salesOf = (client: string) =>
   eventsOfClient(client)
-    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue !== 0 && !isPlanned(event))
+    .filter((event) => !isPlanned(event) && getEventLedgerNums(event).revenue !== 0)
     .sort((a, b) => newestFirst(b, a));
+
+const salesToInvoice = (client: string) =>
+  withoutReductions(getPartyLedger(client, true)).filter(
+    (row) => !isPlanned(row.rawEvent) && turnoverOf(row) !== 0,
+  );
 
 /** Work of later days is on no paper about the whole client, but in the list with one of its own. */
 const hintOfPlanned = (client: string) =>
@@ -71,8 +78,7 @@ export const copyClientStatementForKakao = command(
   'copyClientStatementForKakao',
   async (client: string): Promise<void> => {
     if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
-    // Nobody is asked to pay for work that is planned for later.
-    const sales = salesOf(client).filter(({ start_date }) => start_date <= today());
+    const sales = salesOf(client);
     // A client may owe nothing but a balance from earlier books.
     if (!sales.length && !oldDebtOf(client))
       return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
@@ -89,7 +95,7 @@ export const copyClientTaxInvoiceInfo = command(
     const client = (name || historyView.get().client).trim();
     if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
     await copyWithFeedback(
-      clientTaxText(client, salesOf(client), findDirectoryEntry(client), invoicesToCorrect(client)),
+      clientTaxText(client, salesToInvoice(client), findDirectoryEntry(client), invoicesToCorrect(client)),
       {
         toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
       },

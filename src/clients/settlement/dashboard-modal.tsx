@@ -83,10 +83,7 @@ function Figures() {
         {...figure('paid', collected.sum)}
         label="✅ 수금 완료액 (선금+완납)"
         tone="success"
-        note={[
-          `${collected.count}건 수금 반영`,
-          closed.sum > 0 && `상계·할인·대손 ${formatWon(closed.sum)} 별도`,
-        ]
+        note={[`${collected.count}건 수금 반영`, closed.sum > 0 && `상계·대손 ${formatWon(closed.sum)} 별도`]
           .filter(Boolean)
           .join(' · ')}
         title="이 기간에 들어온 돈이고, 장부의 수금 합계와 같습니다. 지난달 매출을 이번 달에 받은 돈도 들어 있습니다."

@@ -130,7 +130,7 @@ export const copySettlementStatementForKakao = command(
       RULE,
       `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
-      ...(closed.sum ? [`• 입금 없이 정리 (상계·할인·대손): ${formatWon(closed.sum)}`] : []),
+      ...(closed.sum ? [`• 입금 없이 정리 (상계·대손): ${formatWon(closed.sum)}`] : []),
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
       ...(planned.sum ? [`• 예정 작업 금액: ${formatWon(planned.sum)}`] : []),
       ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
@@ -209,7 +209,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
             <p class="sums">
               <b>총 청구액: {formatWon(billedInAll(rows))}</b>
               <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
-              {closed.sum > 0 && <b>입금 없이 정리 (상계·할인·대손): {formatWon(closed.sum)}</b>}
+              {closed.sum > 0 && <b>입금 없이 정리 (상계·대손): {formatWon(closed.sum)}</b>}
               <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
               {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
             </p>

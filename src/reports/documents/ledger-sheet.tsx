@@ -134,7 +134,7 @@ function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: bool
         </>,
       )}
       {isDetailed && dashes(2)}
-      {isVoucher
+      {isVoucher && !row.totalAmount
         ? dashes(3)
         : [numberCell(row.supplyAmount), numberCell(row.vatAmount), numberCell(row.totalAmount, 'strong')]}
       {numberCell(amountOrDash(settledBy(row)), 'strong paid')}

@@ -2,7 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { closedBy, isPayable, isVoucherRow, settledBy } from '../../books/rules/ledger/details';
+import { closedBy, isPayable, settledBy } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -24,7 +24,7 @@ import { RowCheckbox } from './row-checkbox';
 
 export const DASH = <span class="psm-dash">-</span>;
 
-const hasAmounts = (row: EnrichedStatement) => !isVoucherRow(row) && !row.isZeroMemo;
+const hasAmounts = ({ totalAmount }: EnrichedStatement) => totalAmount !== 0;
 
 const amount = (value: number | false, tone?: string | false) =>
   value === false ? DASH : <span class={cx(tone)}>{formatAmount(value)}</span>;

@@ -6,7 +6,7 @@ import { isUnfinished } from '../../books/rules/claims/instalments';
 import { invoiceToCorrect, isInvoiceable } from '../../books/rules/issued-papers';
 import { isReturn } from '../../books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
-import { withoutReturned } from '../../books/rules/reductions';
+import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { invoiceDayOf } from '../../books/rules/tax-periods';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -84,7 +84,7 @@ export interface HtxVendorEntry {
 const onInvoiceDays = perInputs<string, Ledger>();
 /** Each on the day of its invoice. Also while the manager shows the purchases, whose invoices are the suppliers'. */
 export function allSales(): Ledger {
-  const sales = withoutReturned(buildAllEnrichedPsmStatements(true));
+  const sales = withoutReductions(buildAllEnrichedPsmStatements(true));
   return onInvoiceDays('', [sales, today()], () =>
     sales.map((row) => {
       const date = row.isSettlementHistory ? row.date : invoiceDayOf(row.rawEvent);

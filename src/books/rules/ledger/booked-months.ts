@@ -6,7 +6,7 @@ import { sumOf, toNumber, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from '../classify';
 import type { DatedSum } from '../types';
 import { fundsOf, paymentsByHand } from './dated-payments';
-import { closedBy, getStatementDetails, isReturn, isVoucherRow } from './details';
+import { closedBy, getStatementDetails, isDiscount, isReturn, isVoucherRow } from './details';
 
 export type BookedKind = 'sale' | 'cost' | 'received' | 'paid' | 'closed';
 
@@ -27,19 +27,24 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
     const row = { ...getStatementDetails(event, isSales), _allocatedByVoucher: byVouchers };
     const isVoucher = isVoucherRow(row);
     const payments = isVoucher ? fundsOf(row, row.paidAmount) : paymentsByHand(row);
-    if (!isVoucher) sums.push({ kind: isSales ? 'sale' : 'cost', date: row.date, sum: row.totalAmount });
+    const traded = isSales ? 'sale' : 'cost';
+    if (isDiscount(row)) return [{ kind: traded, date, sum: -row.paidAmount }];
+    if (!isVoucher) sums.push({ kind: traded, date: row.date, sum: row.totalAmount });
     const kind = closedBy(row) && !isReturn(row) ? 'closed' : isSales ? 'received' : 'paid';
     sums.push(...payments.map(({ date: day, sum }) => ({ kind, date: day, sum }) as const));
   }
   return sums.filter(({ sum }) => sum !== 0);
 }
 
-/** What was written off of a sale goes when that is deleted, from the day on which it was noted. */
+/** What was written off or let off of a sale goes when that is deleted, from the day on which it was noted. */
 const writeOffsOf = (event: CalendarEvent): (BookedSum & { id: string })[] =>
-  (getLedgerData(event).voucherPayments ?? []).flatMap(({ voucherId: id, amount, isWriteOff }) => {
-    const date = isWriteOff && findRow('cal_events', id)?.start_date;
-    return date ? [{ id, kind: 'closed', date, sum: toWon(amount) }] : [];
-  });
+  (getLedgerData(event).voucherPayments ?? []).flatMap(({ voucherId: id, amount, isWriteOff }) =>
+    (isWriteOff ? bookedSums(findRow('cal_events', id)) : []).map((booked) => ({
+      ...booked,
+      id,
+      sum: Math.sign(booked.sum) * toWon(amount),
+    })),
+  );
 
 export interface EventChange {
   before: CalendarEvent | undefined;

@@ -1,12 +1,13 @@
 /** A party's rows in date order, with the balance after each. */
 import type { CalendarEvent } from '../../../core/types';
-import { sumOf, toWon } from '../amounts';
+import { fromTotal, sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';
 import type { EnrichedStatement } from '../types';
 import {
   addClosing,
   closedBy,
   getStatementDetails,
+  isDiscount,
   isPayable,
   moneyIn,
   notedOn,
@@ -50,10 +51,19 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
   };
 }
 
+/** A discount takes as much off the sales or purchases as it closes of them. */
+function lowerTurnover(discount: EnrichedStatement, sum: number, isNoVat: boolean): void {
+  const { supply, vat, total } = fromTotal(sum, isNoVat ? 'none' : 'inclusive');
+  discount.totalAmount -= total;
+  discount.supplyAmount -= supply;
+  discount.vatAmount -= vat;
+}
+
 /** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {
     row._chronoDeductAmt = row.unallocatedCredit;
+    if (isDiscount(row)) lowerTurnover(row, row.unallocatedCredit, false);
     // It closes as much as is left of what it was noted for.
     if (notedOn(row))
       row.paidAmount = row.receivedAmount = sumOf(row.settledAllocations, ({ appliedAmt }) =>
@@ -69,6 +79,7 @@ function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, 
       target._allocatedByVoucher += claimed;
       if (closing && claimed) target._closings = addClosing(target._closings, closing, claimed);
       row._chronoDeductAmt += claimed;
+      if (isDiscount(row)) lowerTurnover(row, claimed, target.isNoVat);
       paid.push({ id, amount: claimed });
     }
     if (paid.length) row._paidStatements = paid;

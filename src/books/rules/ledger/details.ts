@@ -363,9 +363,13 @@ export function leftFor(
 
 const RETURN = '반품';
 /** Goods that came back, or went back to a supplier: less was sold or bought, on the day of the return. */
-export const isReturn = (row: StatementDetails) => row.totalAmount < 0;
+export const isReturn = (row: StatementDetails) => row.totalAmount < 0 && !isVoucherRow(row);
 
-/** What was sold or bought, less returns. A balance brought in is neither. */
+/** It is booked as a payment, and lowers what it pays as a return does. */
+export const isDiscount = (row: StatementDetails) =>
+  isVoucherRow(row) && bookWithoutMoney(row.ledgerBook) === '할인';
+
+/** What was sold or bought, less returns and discounts. A balance brought in is neither. */
 export const turnoverOf = (row: StatementDetails) =>
   row.voucherType === 'opening_balance' ? 0 : row.totalAmount;
 
@@ -373,13 +377,16 @@ export const turnoverOf = (row: StatementDetails) =>
 export const closedBy = (row: StatementDetails): string | undefined =>
   isReturn(row) ? RETURN : bookWithoutMoney(row.ledgerBook);
 
+/** By how much the row lowers the balance: a voucher's sum counts on its own date, not again on what it paid. */
+const deductedBy = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);
+
 /**
- * What the row settles, with money or without: a voucher's sum counts on its own date, not again on what it paid. A return
- * settles nothing: less was sold, and its money may have been handed back.
+ * What the row settles, with money or without. A return or a discount settles nothing: less was sold, and the money for
+ * returned goods may have been handed back.
  */
 export function settledBy(row: EnrichedStatement): number {
-  if (isReturn(row)) return row.receivedAmount;
-  return isPayable(row) ? paidByHand(row) : row._chronoDeductAmt;
+  if (isDiscount(row)) return 0;
+  return isReturn(row) ? row.receivedAmount : deductedBy(row);
 }
 
 /** What came in by this row. */
@@ -405,16 +412,18 @@ export function closingsIn(rows: readonly EnrichedStatement[]): readonly Closing
   return closings;
 }
 
-/** The same of rows after a period, whose returns are in none of its sums. */
+/** The same of rows after a period, whose returns and discounts are in none of its sums. */
 export const closingsSince = (rows: readonly EnrichedStatement[]): readonly Closing[] =>
-  mergedClosings([
-    closingsIn(rows),
-    rows.flatMap((row) => (isReturn(row) ? { name: RETURN, sum: row._chronoDeductAmt } : [])),
-  ]);
+  mergedClosings(
+    rows.map((row) => {
+      const [name, sum] = [closedBy(row), deductedBy(row)];
+      return name && sum ? [{ name, sum }] : [];
+    }),
+  );
 
-/** For whoever takes returns off the sales or purchases. */
-export const withoutReturns = (closings: readonly Closing[]) =>
-  closings.filter(({ name }) => name !== RETURN);
+/** For whoever takes returns and discounts off the sales or purchases. */
+export const withoutReductions = (closings: readonly Closing[]) =>
+  closings.filter(({ name }) => name !== RETURN && name !== '할인');
 
 export const sumOfClosings = (closings: readonly Closing[]) => sumOf(closings, ({ sum }) => sum);
 
