@@ -8,7 +8,11 @@ import { withJobMoney } from '../src/books/jobs';
 import { sumOf } from '../src/books/rules/amounts';
 import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
-import { saveWithSettlement } from '../src/books/rules/settlement/booking';
+import {
+  deleteWithSettlement,
+  restoreWithSettlement,
+  saveWithSettlement,
+} from '../src/books/rules/settlement/booking';
 import { taxedOf } from '../src/books/rules/tax-periods';
 import { changeRows, commitRows, findRow } from '../src/core/data/rows';
 import { buildInvoices } from '../src/taxmail/hometax/invoices';
@@ -100,6 +104,37 @@ test.each(Object.keys(CHANGES).slice(0, 4))('before the invoice, %s', async (nam
   await changeRows('cal_events', invoiced, { tax_invoice_status: 'issued' });
   book({ amount: 60_000, items: items('안내판') });
   expect(told()).toEqual({ upload: 66_000, corrections: 0, taxed: 242_000 - less });
+});
+
+test.each(Object.keys(CHANGES).slice(0, 4))('%s, and that is taken back', async (name) => {
+  const [change, less] = CHANGES[name]!;
+  let invoiced = 0;
+  const issue = async () => {
+    invoiced += told().upload;
+    const ids = baseStatements().map(({ id }) => id);
+    await changeRows('cal_events', ids, { tax_invoice_status: 'issued' });
+  };
+  const correct = async () => {
+    invoiced += told().corrections;
+    await commitRows({ cal_events: salesToCorrect().map(asCorrected) });
+  };
+  for (const [before, after] of [[], [undefined, issue], [issue], [issue, correct]]) {
+    booksOf();
+    invoiced = 0;
+    book({ amount: 100_000, items: items('현수막') });
+    const sign = book({ amount: 60_000, items: items('안내판') });
+    await before?.();
+    const id = String(await change(sign));
+    await after?.();
+    for (const [take, off] of [
+      [deleteWithSettlement, 0],
+      [restoreWithSettlement, less],
+    ] as const) {
+      await commitRows({ cal_events: take([id]) });
+      const { upload, corrections, taxed } = told();
+      expect([invoiced + upload + corrections, taxed]).toEqual([176_000 - off, 176_000 - off]);
+    }
+  }
 });
 
 test.each(['issued', 'none'])(

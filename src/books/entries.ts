@@ -19,7 +19,7 @@ import { applyVatMode, toWon } from './rules/amounts';
 import { BOOK_OF_METHOD, bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
-import { withInvoiceLowered } from './rules/reductions';
+import { withReturnedSale } from './rules/reductions';
 import {
   dayOfSameBill,
   dayOfSamePayment,
@@ -195,7 +195,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const proof = isOpeningBalance(usual) && { tax_invoice_status: 'none' };
   const document = withLedgerData({ ...usual, ...columns, ...proof }, extras.data ?? {});
   const { rows: settled, appliedTotal } = bookDocument(document, extras.documents);
-  const rows = settled.with(0, withInvoiceLowered(settled[0]!));
+  const rows = settled.with(0, withReturnedSale(settled[0]!));
   const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(
     { cal_events: [...rows, ...(extras.events ?? [])], cal_clients: extras.clientRecords ?? newRecords },

@@ -17,6 +17,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
+import { takenOffInvoices } from './reductions';
 
 export const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
@@ -24,9 +25,11 @@ const nameOf = (event: CalendarEvent | undefined) => event?.client_name?.trim() 
 
 /** The invoice that the tax office has of a sale which has another price or client since, or was deleted. */
 export function invoiceToCorrect(event: CalendarEvent): { party: string; sum: number } | undefined {
-  const { invoicedSum, invoicedTo, correctsInvoice } = getLedgerData(event);
-  if (correctsInvoice && !event.is_deleted)
-    return { party: nameOf(event), sum: priceOf(event) + correctsInvoice };
+  const { invoicedSum, invoicedTo, correctsInvoice, corrections = [] } = getLedgerData(event);
+  if (correctsInvoice !== undefined) {
+    const open = correctsInvoice + sumOf(corrections, ({ sum }) => sum);
+    return open ? { party: nameOf(event), sum: priceOf(event) + open } : undefined;
+  }
   if (!isIssued(event) || !(invoicedSum || invoicedTo)) return undefined;
   return { party: invoicedTo || nameOf(event), sum: invoicedSum || event.amount || 0 };
 }
@@ -36,7 +39,7 @@ export const invoiceOf = (event: CalendarEvent) =>
   isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
 /** Goods that came back, or a discount: it lowers an invoice, and never had one of its own. */
-export const lowersInvoice = (event: CalendarEvent) => Boolean(getLedgerData(event).correctsInvoice);
+export const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
 
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {
@@ -97,6 +100,10 @@ export function stillToInvoice(
   return { ...withItsVat(invoiced[0]!, total - sum), note };
 }
 
+/** By how much the invoice is too low, or below 0 too high. */
+export const differenceOf = (event: CalendarEvent) =>
+  priceOf(event) - (invoiceToCorrect(event)?.sum ?? priceOf(event));
+
 const withCorrection = (event: CalendarEvent, date: string, sum: number) => {
   const { corrections } = getLedgerData(event);
   return sum ? withLedgerData(event, { corrections: [...(corrections ?? []), { date, sum }] }) : event;
@@ -107,22 +114,19 @@ const withCorrection = (event: CalendarEvent, date: string, sum: number) => {
  * where the invoice was right, and the books held a sum or a client that was mistyped when it was marked as issued.
  */
 export const asInvoicedNow = (event: CalendarEvent): CalendarEvent =>
-  withLedgerData(
-    priceOf(event) || lowersInvoice(event) ? event : { ...event, tax_invoice_status: 'unissued' },
-    {
-      correctsInvoice: undefined,
-      invoicedSum: undefined,
-      invoicedTo: undefined,
-      toCorrectSince: undefined,
-    },
-  );
+  lowersInvoice(event)
+    ? withCorrection(event, event.start_date, differenceOf(event))
+    : withLedgerData(priceOf(event) ? event : { ...event, tax_invoice_status: 'unissued' }, {
+        invoicedSum: undefined,
+        invoicedTo: undefined,
+        toCorrectSince: undefined,
+      });
 
 /** Its correction was issued. */
-export function asCorrected(event: CalendarEvent): CalendarEvent {
-  const invoiced = invoiceToCorrect(event);
-  if (!invoiced) return event;
-  return asInvoicedNow(withCorrection(event, correctionDay(event), priceOf(event) - invoiced.sum));
-}
+export const asCorrected = (event: CalendarEvent): CalendarEvent =>
+  invoiceToCorrect(event)
+    ? asInvoicedNow(withCorrection(event, correctionDay(event), differenceOf(event)))
+    : event;
 
 export const salesToCorrect = eventsWhere((event) => invoiceToCorrect(event) !== undefined);
 /** Those that this client has the invoice of. */
@@ -158,6 +162,13 @@ function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): 
   return day && monthOf(day) !== monthOf(event.start_date) ? day : undefined;
 }
 
+/** A return or a discount corrects the invoices that were issued before it. What they hold already is wrong without it. */
+function sumTakenOff(event: CalendarEvent, before: CalendarEvent | undefined): number | undefined {
+  const { correctsInvoice } = getLedgerData(before);
+  const sum = (correctsInvoice ?? 0) + takenOffInvoices(event) - takenOffInvoices(before);
+  return sum || (correctsInvoice && 0);
+}
+
 recordInvoicedSum.fill((event, before) => {
   const known = getLedgerData(event);
   const isSale = ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
@@ -168,6 +179,7 @@ recordInvoicedSum.fill((event, before) => {
   const invoicedTo = isOwn ? partyToCorrect(event, before) : undefined;
   const isChanged = before && (priceOf(before) !== priceOf(event) || nameOf(before) !== nameOf(event));
   const facts = {
+    correctsInvoice: sumTakenOff(event, before),
     invoicedSum,
     invoicedTo,
     invoicedOn: isSale ? dayOfInvoice(event, before) : undefined,
@@ -176,7 +188,7 @@ recordInvoicedSum.fill((event, before) => {
   const isKnown = Object.entries(facts).every(([key, fact]) => known[key] === fact);
   const noted = isKnown ? event : withLedgerData(event, facts);
   // After a correction to nothing, a new price is a new invoice, which changes no earlier one either.
-  return before && known.corrections && !(isOwn && isIssued(before))
+  return before && known.corrections && !(isOwn && isIssued(before)) && !lowersInvoice(noted)
     ? withCorrection(noted, today(), priceOf(event) - priceOf(before))
     : noted;
 });

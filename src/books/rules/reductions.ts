@@ -7,7 +7,7 @@ import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
 import { getStatementDetails, isDiscount, isPayable, isReturn, isVoucherRow } from './ledger/details';
-import { findLedgerRow, getPartyLedger, type Ledger } from './ledger/ledgers';
+import { getPartyLedger, type Ledger } from './ledger/ledgers';
 import type { EnrichedStatement, StatementDetails } from './types';
 
 /** The sale whose goods came back: one of the same goods, of just that price, else the latest that holds as much. */
@@ -44,32 +44,26 @@ function withoutOthers(ledger: Ledger, rowId: string): Ledger {
   return ledger.map((row) => ({ ...row, totalAmount: row.totalAmount - (lowered.get(row.id) ?? 0) }));
 }
 
-function withItsSale(document: CalendarEvent): CalendarEvent {
+/** Notes on a return that is booked now whose goods they were. */
+export function withReturnedSale(document: CalendarEvent): CalendarEvent {
   const row = getStatementDetails(document, true);
+  if (!isReturn(row) || !isSalesStatementEvent(document)) return document;
   const { lowersSale } = getLedgerData(document);
   const ledger = getPartyLedger(row.vendorName, true);
-  if (!isReturn(row) || ledger.some(({ id }) => id === lowersSale)) return document;
-  return withLedgerData(document, { lowersSale: saleOfReturn(row, withoutOthers(ledger, row.id))?.id });
+  return ledger.some(({ id }) => id === lowersSale)
+    ? document
+    : withLedgerData(document, { lowersSale: saleOfReturn(row, withoutOthers(ledger, row.id))?.id });
 }
 
 const hasInvoice = (event: CalendarEvent | undefined) =>
   event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
 
-const takenOffInvoices = (row: StatementDetails | undefined) =>
-  sumOf(row ? partsOf(row) : [], ({ id, sum }) => (hasInvoice(findRow('cal_events', id)) ? sum : 0));
-
-/** Notes on a document that is booked now which invoices it makes wrong. Once they were corrected, it stays as it is. */
-export function withInvoiceLowered(document: CalendarEvent): CalendarEvent {
-  if (getLedgerData(document).corrections || !isSalesStatementEvent(document)) return document;
-  const noted = withItsSale(document);
-  // What was taken off before the invoice is a part of it.
-  const before = findLedgerRow(document.id);
-  const known = getLedgerData(before?.rawEvent).correctsInvoice ?? 0;
-  const sum = known + takenOffInvoices(getStatementDetails(noted, true)) - takenOffInvoices(before);
-  const correctsInvoice = sum || undefined;
-  return correctsInvoice === getLedgerData(noted).correctsInvoice
-    ? noted
-    : withLedgerData(noted, { correctsInvoice });
+/** How much of a return or a discount belongs to sales that the tax office has invoices of. */
+export function takenOffInvoices(event: CalendarEvent | undefined): number {
+  if (!event || event.is_deleted || !isSalesStatementEvent(event)) return 0;
+  return sumOf(partsOf(getStatementDetails(event, true)), ({ id, sum }) =>
+    hasInvoice(findRow('cal_events', id)) ? sum : 0,
+  );
 }
 
 const isOpen = ({ taxStatus }: StatementDetails) => ['unissued', 'none'].includes(taxStatus);
@@ -87,9 +81,9 @@ function lessReductions(ledger: Ledger): Ledger {
   const left = new Map(ledger.map((row) => [row.id, row]));
   for (const row of reductions) {
     const isPossible = (sale: EnrichedStatement) => sale.vendorName === row.vendorName && isOpen(sale);
-    const known = partsOf(row).filter(({ id }) => left.has(id));
-    const likely = known[0] ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
-    for (const { id, sum } of likely ? [{ id: likely.id, sum: -row.totalAmount }] : known) {
+    const noted = partsOf(row).filter(({ id }) => left.has(id));
+    const likely = noted[0] ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
+    for (const { id, sum } of likely ? [{ id: likely.id, sum: -row.totalAmount }] : noted) {
       const sale = left.get(id)!;
       // Whatever was invoiced has left it out, or is corrected by it.
       if (!isOpen(sale)) continue;

@@ -11,6 +11,7 @@ import { sumOf } from './amounts';
 import { getLedgerData } from './classify';
 import {
   correctionDay,
+  differenceOf,
   invoiceToCorrect,
   isIssued,
   priceOf,
@@ -21,9 +22,6 @@ import type { DatedSum, StatementDetails } from './types';
 
 type Test = (day: string) => boolean;
 type Taxed = Pick<VatBreakdown, 'supply' | 'vat'>;
-
-const differenceOf = (event: CalendarEvent) =>
-  priceOf(event) - (invoiceToCorrect(event)?.sum ?? priceOf(event));
 
 const taxedOn = (event: CalendarEvent): string =>
   getLedgerData(event).invoicedOn ??

@@ -106,7 +106,7 @@ interface LedgerFields {
   toCorrectSince?: string;
   /** On a return: the sale whose goods came back. */
   lowersSale?: string | undefined;
-  /** On a return or a discount: by how much it lowers sales whose invoices were issued before, until these are corrected. */
+  /** On a return or a discount: by how much it lowers what the invoices of its sales said when it was booked. */
   correctsInvoice?: number | undefined;
   /** By how much issued corrections changed the invoice, each on the day on which it counts. */
   corrections?: readonly DatedSum[];

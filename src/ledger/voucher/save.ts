@@ -13,7 +13,7 @@ import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
-import { lowersInvoice } from '../../books/rules/issued-papers';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../../books/rules/settlement/surplus';
@@ -38,7 +38,7 @@ function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): stri
 
 /** The tax office still has the whole invoice of what came back. */
 const noteOnInvoice = ({ event }: BookedEntry): string =>
-  lowersInvoice(event) ? ' 세금계산서를 이미 발행했으니 수정세금계산서를 발행해 주세요.' : '';
+  invoiceToCorrect(findRow('cal_events', event.id) ?? event) ? ' 세금계산서를 이미 발행했으니 수정세금계산서를 발행해 주세요.' : '';
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
   const { creditUsed: appliedCredit, repeatNote: note } = booked;
