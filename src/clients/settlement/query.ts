@@ -5,7 +5,7 @@ import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
-import { closingsIn, moneyIn, sumOfClosings, withoutReductions } from '../../books/rules/ledger/details';
+import { closingsIn, moneyIn, onDebtAlone, sumOfClosings } from '../../books/rules/ledger/details';
 import {
   collectedAmount,
   type EventLedgerNums,
@@ -151,7 +151,7 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
     add('revenue', nums.revenue);
     add('collected', collectedAmount(event, nums));
     // A voucher's sum stands on the sale that it closed.
-    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(withoutReductions(nums.closings)));
+    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(onDebtAlone(nums.closings)));
     add('remaining', remaining);
     add('planned', planned);
     add('expense', nums.expense);

@@ -13,10 +13,15 @@ import {
   correctionOf,
   invoiceToCorrect,
   isInvoicedToOther,
-  lowersInvoice,
 } from '../../books/rules/issued-papers';
-import { getStatementDetails, isVoucherRow, titleWithoutTag } from '../../books/rules/ledger/details';
+import {
+  getStatementDetails,
+  isDiscount,
+  isVoucherRow,
+  titleWithoutTag,
+} from '../../books/rules/ledger/details';
 import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
+import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
@@ -150,7 +155,8 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
   return [...lines, ...adjustmentOf(row, lines)];
 }
 
-const withoutVouchers = (rows: readonly EnrichedStatement[]) => rows.filter((row) => !isVoucherRow(row));
+const withoutPayments = (rows: readonly EnrichedStatement[]) =>
+  rows.filter((row) => !isVoucherRow(row) || isDiscount(row));
 
 export const summaryName = (row: EnrichedStatement, fallback = '') =>
   withOthers(
@@ -200,7 +206,7 @@ export function memoForParty(row: StatementDetails): string {
 
 /** The period's items; in a period without any, what is still open from before it. */
 export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintContext) {
-  const lines = withoutVouchers(rows).flatMap((row) =>
+  const lines = withoutPayments(rows).flatMap((row) =>
     withNote(itemLinesOf(row), includeMemo ? memoForParty(row) : ''),
   );
   if (lines.length || !carryUnpaidRows.length) return { lines, isCarried: false };
@@ -264,7 +270,7 @@ export function correctedIn(context: ErpPrintContext, toCorrect: readonly Calend
  */
 export function taxedSales(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
-  const all = withoutVouchers(context.rows).filter((row) => !row.isZeroMemo && !lowersInvoice(row.rawEvent));
+  const all = withoutReductions(context.rows).filter((row) => row.totalAmount > 0);
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;
@@ -305,7 +311,7 @@ export interface ItemGroup {
 /** By name and specification, the largest total first. */
 export function groupItems({ rows }: ErpPrintContext): ItemGroup[] {
   const groups = new Map<string, ItemGroup>();
-  for (const line of withoutVouchers(rows).flatMap((row) => itemLinesOf(row, ''))) {
+  for (const line of withoutPayments(rows).flatMap((row) => itemLinesOf(row, ''))) {
     const name = line.name || '품목';
     const spec = line.spec || '1식';
     const key = `${name}\n${spec}`;

@@ -11,6 +11,7 @@ import {
   isPayable,
   moneyIn,
   notedOn,
+  singleLine,
   turnoverOf,
 } from './details';
 import { comparePsmStatementChrono } from './order';
@@ -53,10 +54,12 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
 
 /** A discount takes as much off the sales or purchases as it closes of them. */
 function lowerTurnover(discount: EnrichedStatement, sum: number, isNoVat: boolean): void {
-  const { supply, vat, total } = fromTotal(sum, isNoVat ? 'none' : 'inclusive');
-  discount.totalAmount -= total;
+  const { supply, vat } = fromTotal(sum, isNoVat ? 'none' : 'inclusive');
+  discount.totalAmount -= sum;
   discount.supplyAmount -= supply;
   discount.vatAmount -= vat;
+  const { items, supplyAmount, vatAmount, totalAmount } = discount;
+  discount.items = singleLine(items[0]!.name, '', '', supplyAmount, vatAmount, totalAmount);
 }
 
 /** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */

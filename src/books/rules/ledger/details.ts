@@ -78,7 +78,7 @@ const LEADING_TAG = new RegExp(`^${TITLE_TAG}`);
 /** What the work is called, without what says its kind in front and whether it was copied behind. */
 export const titleWithoutTag = (title: string) => withoutCopyMark(title).replace(LEADING_TAG, '');
 
-const singleLine = (
+export const singleLine = (
   name: string,
   spec: string,
   note: string,
@@ -422,7 +422,7 @@ export const closingsSince = (rows: readonly EnrichedStatement[]): readonly Clos
   );
 
 /** For whoever takes returns and discounts off the sales or purchases. */
-export const withoutReductions = (closings: readonly Closing[]) =>
+export const onDebtAlone = (closings: readonly Closing[]) =>
   closings.filter(({ name }) => name !== RETURN && name !== '할인');
 
 export const sumOfClosings = (closings: readonly Closing[]) => sumOf(closings, ({ sum }) => sum);
