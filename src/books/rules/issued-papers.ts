@@ -39,7 +39,7 @@ export const invoiceOf = (event: CalendarEvent) =>
   isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
 /** Goods that came back, or a discount: it lowers an invoice, and never had one of its own. */
-export const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
+const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
 
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {

@@ -18,7 +18,6 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
-import { today } from '../../core/values/dates';
 import { sumToSettle } from '../../ledger/row-actions';
 import { rowsOfAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';

@@ -38,7 +38,9 @@ function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): stri
 
 /** The tax office still has the whole invoice of what came back. */
 const noteOnInvoice = ({ event }: BookedEntry): string =>
-  invoiceToCorrect(findRow('cal_events', event.id) ?? event) ? ' 세금계산서를 이미 발행했으니 수정세금계산서를 발행해 주세요.' : '';
+  invoiceToCorrect(findRow('cal_events', event.id) ?? event)
+    ? ' 세금계산서를 이미 발행했으니 수정세금계산서를 발행해 주세요.'
+    : '';
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
   const { creditUsed: appliedCredit, repeatNote: note } = booked;
