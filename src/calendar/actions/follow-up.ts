@@ -13,7 +13,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { copyWithFeedback } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
+import { openEventModal, openedDay, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { visitOf } from '../visit';
 import { followUpOf, followUpPeriod } from './follow-up-event';
@@ -22,7 +22,7 @@ import { customerCareText } from './messenger-texts';
 /** Opens the follow-up as a new form. Without an id, of the event in the modal; `date` is the visit that it follows. */
 export const scheduleFollowUpByPeriod = command(
   'scheduleFollowUpByPeriod',
-  (periodKey: string = '1y', id?: string | null, date = dayOfForm()) => {
+  (periodKey: string = '1y', id?: string | null, date = openedDay.get()) => {
     const form = eventDraft.get();
     const source = findRow('cal_events', id || form.id) ?? recordOf(form, undefined, false);
     const period = followUpPeriod(periodKey);
@@ -51,7 +51,7 @@ function priceOfForm(): number {
 export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao', async () => {
   const form = eventDraft.get();
   const source = sourceOfForm();
-  const day = source && form.startDate === source.start_date && visitOf(source, dayOfForm()).start_date;
+  const day = source && form.startDate === source.start_date && visitOf(source, openedDay.get()).start_date;
   const text = customerCareText({
     title: workTitle(form.title, form.quoteItems, form.client),
     client: form.client,

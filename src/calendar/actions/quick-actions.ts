@@ -36,7 +36,7 @@ import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { confirmAction, copyWithFeedback, isPhoneLayout, whenStill } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
+import { openEventModal, openedDay, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { visitOf } from '../visit';
 import { deleteEvent } from './delete-event';
@@ -187,7 +187,7 @@ const copyNotice = (event: CalendarEvent, date?: string) =>
 
 /** What stands in the form holds, whether it is saved yet or not. */
 export const copyFormForKakao = () =>
-  copyNotice(recordOf(eventDraft.get(), sourceOfForm(), hasFinancePermission()), dayOfForm());
+  copyNotice(recordOf(eventDraft.get(), sourceOfForm(), hasFinancePermission()), openedDay.get());
 
 /** `date` is the day that was clicked, which of a repeating event names the visit. */
 export const copyEventForKakao = command(

@@ -33,7 +33,7 @@ function given(): Given {
     ...choices.get(),
     form: withWork({ ...form, ...Object.fromEntries(filled.map((key) => [key, opened[key]])) }),
     opened: withWork(opened),
-    source: eventAsOpened() ?? sourceOfForm(),
+    source: eventAsOpened.get() ?? sourceOfForm(),
     rowsIn: form.vatMode,
     read: readOnce(),
     originOf: (key) => (isFilled(key) ? 'initial' : eventDraft.originOf(key)),

@@ -9,7 +9,8 @@ import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
-import { holds, keeping } from '../../core/user/desk';
+import { observable } from '../../core/observable';
+import { holds } from '../../core/user/desk';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
 import { statusByAmounts } from './ledger-line';
@@ -55,17 +56,10 @@ export const mayBeOffer = ({ id, amount, paidAmount, quoteItems }: EventForm): b
   amount > 0 && !paidAmount && quoteItems.some((row) => Number(row.unitPrice)) && !paidByVouchers(id);
 
 /** What "paid" has replaced while the form is open. */
-let depositBefore = 0;
-holds([
-  keeping(
-    () => depositBefore,
-    (sum) => {
-      depositBefore = sum;
-    },
-  ),
-]);
+const depositBefore = observable(0);
+holds([depositBefore.keep]);
 eventDraft.on(({ origin, keys }) => {
-  if (origin === 'initial' && keys.includes('id')) depositBefore = 0;
+  if (origin === 'initial' && keys.includes('id')) depositBefore.set(0);
 });
 
 export const onEventPaymentStatusChange = command(
@@ -76,11 +70,11 @@ export const onEventPaymentStatusChange = command(
     const byVouchers = paidByVouchers(id);
     if (paymentStatus === 'none' && mayBeOffer(form)) eventDraft.set({ paymentStatus: 'offer' });
     else if (paymentStatus === 'paid' && amount > 0) {
-      if (form.paymentStatus === 'partial') depositBefore = form.paidAmount;
+      if (form.paymentStatus === 'partial') depositBefore.set(form.paidAmount);
       eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
     } else if (paymentStatus === 'unpaid' || (paymentStatus === 'billed' && form.paymentStatus === 'paid')) {
       // "Paid" by mistake: the deposit was received all the same.
-      const deposit = depositBefore || replacedDeposit(findRow('cal_events', id));
+      const deposit = depositBefore.get() || replacedDeposit(findRow('cal_events', id));
       eventDraft.set({ paymentStatus, paidAmount: form.paymentStatus === 'paid' ? deposit : 0 });
     } else eventDraft.set({ paymentStatus });
   },

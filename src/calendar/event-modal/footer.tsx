@@ -9,7 +9,7 @@ import {
   openTransactionStatementPreview,
 } from '../quote-panel/outputs';
 import { EVENT_MODAL } from './draft';
-import { dayOfForm, mayLeaveForm } from './open';
+import { mayLeaveForm, openedDay } from './open';
 import { deleteEventFromModal, saveEventFromModal } from './save';
 
 const leaving = (go: () => unknown) => async () => void ((await mayLeaveForm()) && (await go()));
@@ -75,7 +75,7 @@ const followUps = (id: string) =>
     onClick: leaving(() => scheduleFollowUpByPeriod(key, id)),
   }));
 
-const duplicate = (id: string) => leaving(() => duplicateEvent(id, dayOfForm()));
+const duplicate = (id: string) => leaving(() => duplicateEvent(id, openedDay.get()));
 
 interface FooterProps {
   id: string | undefined;

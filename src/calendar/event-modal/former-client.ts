@@ -27,7 +27,7 @@ const cardBefore = (job: CalendarEvent | undefined): Site =>
 
 /** What this client's card has from the open job, which may correct it. */
 export function givenByOpenJob(client: string): SiteDetail[] {
-  const job = eventAsOpened();
+  const job = eventAsOpened.get();
   if (job?.client_name !== client) return [];
   const [own, card] = [detailsOfEvent(job), readClient(findClient(client))];
   return SITE.filter((field) => cardBefore(job)[field] === '' && card[field] === own[field]);
@@ -68,7 +68,7 @@ export async function askAboutSite(form: EventForm) {
     ],
   });
   if (answer !== 'slip') return answer && { form, siteCards: [] };
-  const before = cardBefore(eventAsOpened());
+  const before = cardBefore(eventAsOpened.get());
   const typed = kept.filter((field) => before[field] !== undefined);
   const known = { phone: knownDetails(client).phone, location: addressOfSite(client, form.title) };
   const ofFormer = kept.filter((field) => !typed.includes(field));

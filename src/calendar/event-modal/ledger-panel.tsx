@@ -43,7 +43,7 @@ import { eventDraft, mayBeOffer, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
 import { type EventForm, formOf } from './form';
 import { costLine, ledgerLine } from './ledger-line';
-import { bookedDayOfForm, dayOfForm, eventAsOpened, openedForm, sourceOfForm } from './open';
+import { bookedDayOfForm, eventAsOpened, openedDay, openedForm, sourceOfForm } from './open';
 import { recordOf } from './record';
 import { SiteCosts } from './site-costs';
 
@@ -93,7 +93,7 @@ function purchaseLine(form: EventForm): string {
 /** What is being typed stays until it is saved, and is merged then. A payment that has come in meanwhile must be seen before. */
 function bookedMeanwhile(id: string): string {
   const event = findRow('cal_events', id);
-  if (!event || event === eventAsOpened() || !hasFinancePermission()) return '';
+  if (!event || event === eventAsOpened.get() || !hasFinancePermission()) return '';
   const [opened, present] = [openedForm.get(), formOf(event)];
   const changed = [
     present.amount !== opened.amount && `청구 ${formatWon(present.amount)}`,
@@ -104,7 +104,7 @@ function bookedMeanwhile(id: string): string {
 
 /** What is marked there belongs to the month in which it was booked: the visit of January isn't paid because December's is. */
 function OfBookedDay({ children }: { children: ComponentChildren }) {
-  const [booked, day] = [bookedDayOfForm(), dayOfForm()];
+  const [booked, day] = [bookedDayOfForm(), openedDay.get()];
   if (!booked) return <>{children}</>;
   return (
     <>

@@ -11,7 +11,7 @@ import { findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds, together } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { closeModal, confirmAction, isModalOpen, observable, openModals, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
@@ -24,15 +24,26 @@ export const openedForm = observable<EventForm>(eventDraft.get());
 export const openings = observable(0);
 
 /** What the form was filled from, if that isn't stored yet: a copy or a follow-up. */
-let unsavedEvent: CalendarEvent | undefined;
-let openedDay: string | undefined;
+const unsavedEvent = observable<CalendarEvent | undefined>(undefined);
+/** The day from which a repeating event was opened. */
+export const openedDay = observable<string | undefined>(undefined);
 /** The stored event as it was when the modal opened. */
-let openedVersion: CalendarEvent | undefined;
-export const eventAsOpened = () => openedVersion;
+export const eventAsOpened = observable<CalendarEvent | undefined>(undefined);
+/** The open job was saved in a window above its form, such as the quote centre. */
+const isSavedAbove = observable(false);
+
+holds(
+  [
+    eventDraft.keep,
+    openedForm.keep,
+    together(unsavedEvent.keep, openedDay.keep, eventAsOpened.keep, isSavedAbove.keep),
+  ],
+  { storedAs: 'event' },
+);
 
 /** The event that the form shows: a stored one, or a copy that isn't. None for a new event. */
 export const sourceOfForm = (): CalendarEvent | undefined =>
-  eventDraft.get().id ? findRow('cal_events', eventDraft.get().id) : unsavedEvent;
+  eventDraft.get().id ? findRow('cal_events', eventDraft.get().id) : unsavedEvent.get();
 
 /** Whoever copies a sale orders it a second time. */
 export function isCopy(): boolean {
@@ -40,13 +51,10 @@ export function isCopy(): boolean {
   return withoutCopyMark(title) !== title.trim();
 }
 
-/** The day from which a repeating event was opened. */
-export const dayOfForm = () => openedDay;
-
 /** Where the form shows a later day of a repeating event: the first one, on which its money was booked. */
 export function bookedDayOfForm(): string {
-  const event = sourceOfForm();
-  return event && openedDay && !isBookedOn(event, openedDay) ? event.start_date : '';
+  const [event, day] = [sourceOfForm(), openedDay.get()];
+  return event && day && !isBookedOn(event, day) ? event.start_date : '';
 }
 
 /**
@@ -54,7 +62,7 @@ export function bookedDayOfForm(): string {
  * from, unless they were typed.
  */
 const isOfSite = (field: string, isTyped: boolean) =>
-  ['location', 'phone', 'workFolder'].includes(field) && (isTyped || !unsavedEvent?.client_name);
+  ['location', 'phone', 'workFolder'].includes(field) && (isTyped || !unsavedEvent.get()?.client_name);
 
 export const clientDetails = partyFields(eventDraft, isOfSite, () => eventDraft.get().title);
 
@@ -102,7 +110,7 @@ export function showColleaguesVersion({ table, source }: RowsChange): void {
     (key) => !isSameValue(present[key], opened[key]) && isSameValue(shown[key], opened[key]),
   );
   const fields = Object.fromEntries(changed.map((key) => [key, present[key]]));
-  openedVersion = event;
+  eventAsOpened.set(event);
   openedForm.patch(fields);
   eventDraft.set(fields, 'initial');
 }
@@ -122,10 +130,10 @@ export const openEventModal = command(
     const filled = event ?? unsaved;
     const form = filled ? formOf(filled) : newForm(date || state.selectedDate || today());
     if (!event) form.id = '';
-    unsavedEvent = event ? undefined : unsaved;
-    openedDay = date || undefined;
-    isSavedAbove = false;
-    openedVersion = event;
+    unsavedEvent.set(event ? undefined : unsaved);
+    openedDay.set(date || undefined);
+    isSavedAbove.set(false);
+    eventAsOpened.set(event);
     openedForm.set(form);
     eventDraft.reset(form);
     clientDetails.follow(form.client, BUSINESS_DETAILS);
@@ -142,32 +150,15 @@ export function renewUntouchedForm(): void {
 
 const isFormInFront = () => openModals.get().at(-1) === EVENT_MODAL;
 
-/** The open job was saved in a window above its form, such as the quote centre. */
-let isSavedAbove = false;
-
-holds(
-  [
-    eventDraft.keep,
-    openedForm.keep,
-    keeping(
-      () => [unsavedEvent, openedDay, openedVersion, isSavedAbove] as const,
-      (values) => {
-        [unsavedEvent, openedDay, openedVersion, isSavedAbove] = values;
-      },
-    ),
-  ],
-  { storedAs: 'event' },
-);
-
 export function noteSavedAbove({ table, ids, source }: RowsChange): void {
   const isOpenJob = table === 'cal_events' && source === 'local' && ids?.includes(eventDraft.get().id);
-  if (isOpenJob && isModalOpen(EVENT_MODAL) && !isFormInFront()) isSavedAbove = true;
+  if (isOpenJob && isModalOpen(EVENT_MODAL) && !isFormInFront()) isSavedAbove.set(true);
 }
 
 /** Back in front, the form shows the job as it was saved there, with what had been typed here. */
 export function showSavedAbove(): void {
-  if (!isSavedAbove || !isFormInFront()) return;
-  isSavedAbove = false;
+  if (!isSavedAbove.get() || !isFormInFront()) return;
+  isSavedAbove.set(false);
   const edited = eventDraft.get();
   const stored = findRow('cal_events', edited.id);
   if (!stored || stored.is_deleted) return;
@@ -175,7 +166,7 @@ export function showSavedAbove(): void {
   const typed = Object.entries(merged).filter(
     ([key]) => eventDraft.originOf(key as keyof EventForm) === 'user',
   );
-  openEventModal(edited.id, openedDay);
+  openEventModal(edited.id, openedDay.get());
   eventDraft.set(Object.fromEntries(typed));
 }
 

@@ -71,7 +71,7 @@ async function store(answers: Answers): Promise<void> {
     { audit: event.title },
   );
   // The next form may be open before the cloud has answered: what is said of this one is read now.
-  const [notes, before] = [notesOnSave(change, answers), eventAsOpened()];
+  const [notes, before] = [notesOnSave(change, answers), eventAsOpened.get()];
   void answersInForm.keep(change.form.title, event.client_name ?? '');
   // The change is in `state`, and a second press finds nothing to save.
   closeModal(EVENT_MODAL);

@@ -23,7 +23,7 @@ import {
 import { eventDraft, setStartDate } from './draft';
 import { Fold } from './fold';
 import { ALERT_MINUTES } from './form';
-import { dayOfForm } from './open';
+import { openedDay } from './open';
 import { pipelineChoices } from './pipeline';
 
 const RECURRENCES = [
@@ -82,7 +82,7 @@ export function DateFields() {
  * The day that it was opened from is proposed.
  */
 function ExcludedDates({ dates, isRepeated }: { dates: readonly string[]; isRepeated: boolean }) {
-  const [date, setDate] = useState(dayOfForm() ?? state.selectedDate);
+  const [date, setDate] = useState(openedDay.get() ?? state.selectedDate);
   const exclude = () => eventDraft.set({ excludedDates: [...dates, date].sort() });
   return (
     <>

@@ -11,7 +11,7 @@ import { mayChangeClients } from '../../core/data/editing';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { ClientRecord, VatMode } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import {
   askWhichWay,
@@ -20,6 +20,7 @@ import {
   createDraft,
   inBackground,
   isModalOpen,
+  observable,
   showModal,
   singleFlight,
   withPresentAnswers,
@@ -44,35 +45,18 @@ export const PARTY_MODAL = 'erp-party-modal';
 export const partyDraft = createDraft({ formerName: '', name: '', bookName: '' } as PartyForm);
 for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(partyDraft, field);
 
-let returnsToVoucher = false;
+const returnsToVoucher = observable(false);
 /** The party's card as it was when the form was opened. */
-let openedCard: ClientRecord | undefined;
-holds(
-  [
-    partyDraft.keep,
-    keeping(
-      () => returnsToVoucher,
-      (returns) => {
-        returnsToVoucher = returns;
-      },
-    ),
-    keeping(
-      () => openedCard,
-      (card) => {
-        openedCard = card;
-      },
-    ),
-  ],
-  { storedAs: 'party' },
-);
+const openedCard = observable<ClientRecord | undefined>(undefined);
+holds([partyDraft.keep, returnsToVoucher.keep, openedCard.keep], { storedAs: 'party' });
 
 /** Edits the party of this name; without a name, a new one. */
 export const openErpPartyModal = command(
   'openErpPartyModal',
   (name: string = '', returnToVoucher: boolean = false): void => {
     if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
-    returnsToVoucher = returnToVoucher;
-    openedCard = findClient(name);
+    returnsToVoucher.set(returnToVoucher);
+    openedCard.set(findClient(name));
     const isSales = isSalesDirection(voucherDraft.get().direction);
     partyDraft.reset(formForParty(name, returnToVoucher ? (isSales ? 'sales' : 'purchase') : undefined));
     showModal(PARTY_MODAL);
@@ -179,11 +163,11 @@ async function save(): Promise<void> {
   const form = await withPresentAnswers(askBeforeSaving);
   if (!form) return;
   const { name, formerName, role } = form;
-  const [before, present] = [openedCard, findClient(formerName || name)];
+  const [before, present] = [openedCard.get(), findClient(formerName || name)];
   const { movedCount, outcomes } = saveParty(form, typedFields());
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();
-  if (returnsToVoucher && isModalOpen(VOUCHER_MODAL)) {
+  if (returnsToVoucher.get() && isModalOpen(VOUCHER_MODAL)) {
     onErpVoucherPartyChanged(name);
     if (formerName && view.psmSelectedVendor === formerName) ledgerView.patch({ psmSelectedVendor: name });
   } else showParty(name, role === 'other' ? view.psmActiveLedgerMode : role);

@@ -37,7 +37,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { printQuoteForEventId } from '../../papers/print-event';
@@ -49,6 +49,7 @@ import {
   holdsUnreadNumber,
   inBackground,
   isModalOpen,
+  observable,
   showModal,
   singleFlight,
 } from '../../ui';
@@ -111,42 +112,27 @@ function newValues(presets: VoucherPresets): VoucherForm {
     : withTypedAmount(named, 'total', presets.sum);
 }
 
-let opened = BLANK_FORM;
+const openedForm = observable(BLANK_FORM);
 /** The document as it was when the form was opened. */
-let openedEvent: CalendarEvent | undefined;
-let { said, paysFor, isRefund, whenSaved }: VoucherPresets = {};
+const openedEvent = observable<CalendarEvent | undefined>(undefined);
+holds([openedForm.keep, openedEvent.keep], { storedAs: 'voucher-as-opened' });
+/** What the form was opened with, of which some is in none of its fields. */
+const openedWith = observable<VoucherPresets>({});
+holds([openedWith.keep]);
 
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
-
-holds(
-  [
-    keeping(
-      () => opened,
-      (form) => {
-        opened = form;
-      },
-    ),
-    keeping(
-      () => openedEvent,
-      (event) => {
-        openedEvent = event;
-      },
-    ),
-  ],
-  { storedAs: 'voucher-as-opened' },
-);
 
 rowsChanged.on(({ table, source, ids = [] }) => {
   if (table !== 'cal_events' || source !== 'remote' || !isModalOpen(VOUCHER_MODAL)) return;
   for (const id of ids) changedMeanwhile.add(id);
   // A form that is only being read shows what a colleague has changed in its document.
-  const { id } = voucherDraft.get();
+  const [opened, { id }] = [openedForm.get(), voucherDraft.get()];
   const stored = id && voucherDraft.get() === opened ? storedValues(id) : undefined;
   if (!stored || sameValue(stored, opened)) return;
-  opened = stored;
-  openedEvent = findLiveEvent(id);
-  voucherDraft.reset(opened);
+  openedForm.set(stored);
+  openedEvent.set(findLiveEvent(id));
+  voucherDraft.reset(stored);
 });
 
 /** Edits the document of this id; without one, starts a new document. */
@@ -154,9 +140,10 @@ export const openErpVoucherModal = command(
   'openErpVoucherModal',
   (id: string = '', presets?: VoucherPresets | null): void => {
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
-    opened = storedValues(id) ?? newValues(presets ?? {});
-    openedEvent = findLiveEvent(id);
-    ({ said, paysFor, isRefund, whenSaved } = presets ?? {});
+    const opened = storedValues(id) ?? newValues(presets ?? {});
+    openedForm.set(opened);
+    openedEvent.set(findLiveEvent(id));
+    openedWith.set(presets ?? {});
     voucherDraft.reset(opened);
     changedMeanwhile.clear();
     showModal(VOUCHER_MODAL);
@@ -206,7 +193,8 @@ async function save(keepOpen: boolean = false): Promise<void> {
   if (!(await isThereOrRestored(edited, '전표'))) return;
   void restoreEvent(edited);
   settleParty();
-  const typed = voucherDraft.get();
+  const [typed, opened] = [voucherDraft.get(), openedForm.get()];
+  const { said, paysFor, isRefund, whenSaved } = openedWith.get();
   const stored = storedValues(typed.id);
   const merged = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
   const completed = stored
@@ -258,7 +246,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const askAboutMonth = isTakenBack ? monthQuestion(changes) : otherMonthQuestion(before, after);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
-  const openedAs = openedEvent;
+  const openedAs = openedEvent.get();
   const { id, message, outcome } = saveVoucher(
     form,
     sided.direction,

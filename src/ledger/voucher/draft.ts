@@ -28,8 +28,8 @@ import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
-import { createDraft, followToday, isModalOpen, isProposed } from '../../ui';
+import { holds, together } from '../../core/user/desk';
+import { createDraft, followToday, isModalOpen, isProposed, observable } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
@@ -61,28 +61,18 @@ const formCommand = <A extends unknown[]>(
 
 export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 
-let openedAs = voucherDraft.get().direction;
+const openedAs = observable(voucherDraft.get().direction);
 /** The party whose terms the form has. */
-let followed = '';
+const followed = observable('');
 /** It was opened for a sum that is more than what was open: an advance, which is no proposal. */
-let isPaidAhead = false;
-holds(
-  [
-    voucherDraft.keep,
-    keeping(
-      () => [openedAs, followed, isPaidAhead] as const,
-      (values) => {
-        [openedAs, followed, isPaidAhead] = values;
-      },
-    ),
-  ],
-  { storedAs: 'voucher' },
-);
+const isPaidAhead = observable(false);
+holds([voucherDraft.keep, together(openedAs.keep, followed.keep, isPaidAhead.keep)], { storedAs: 'voucher' });
 voucherDraft.on(({ origin, keys }) => {
   if (origin !== 'initial' || !keys.includes('direction')) return;
-  const { id, paid } = voucherDraft.get();
-  ({ direction: openedAs, party: followed } = voucherDraft.get());
-  isPaidAhead = !id && isSettlement(openedAs) && paid > (termsOf(followed, openedAs).paid ?? 0);
+  const { id, paid, direction, party } = voucherDraft.get();
+  openedAs.set(direction);
+  followed.set(party);
+  isPaidAhead.set(!id && isSettlement(direction) && paid > (termsOf(party, direction).paid ?? 0));
 });
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
@@ -107,7 +97,12 @@ rowsChanged.on(({ table }) => {
   const { id, party, direction, paid } = voucherDraft.get();
   // A form that was turned into a payment proposes nothing: the amount was typed for something else.
   const isProposal =
-    !id && party && isSettlement(openedAs) && !isPaidAhead && !isChosen('direction') && !isChosen('paid');
+    !id &&
+    party &&
+    isSettlement(openedAs.get()) &&
+    !isPaidAhead.get() &&
+    !isChosen('direction') &&
+    !isChosen('paid');
   if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
   const open = termsOf(party, direction).paid ?? 0;
   voucherDraft.set({ paid: paid > 0 ? Math.min(paid, open) : open }, 'rule');
@@ -122,9 +117,9 @@ rowsChanged.on(({ table }) => {
 
 /** The party was chosen, or its name is complete. */
 export const onErpVoucherPartyChanged = command('onErpVoucherPartyChanged', (party: string): void => {
-  followed = party;
+  followed.set(party);
   const before = voucherDraft.get();
-  apply(withParty(before, party, isChosen, openedAs));
+  apply(withParty(before, party, isChosen, openedAs.get()));
   const { vatMode, total, direction } = voucherDraft.get();
   const isOther = vatMode !== before.vatMode && !isSettlement(direction);
   const note = isOther && noteOnNewTotal(vatMode, before.total, total);
@@ -133,7 +128,7 @@ export const onErpVoucherPartyChanged = command('onErpVoucherPartyChanged', (par
 
 /** A name that is saved straight from its field hasn't been followed yet. Any other is booked as the form shows it. */
 export function settleParty(): void {
-  if (isChosen('party') && voucherDraft.get().party !== followed)
+  if (isChosen('party') && voucherDraft.get().party !== followed.get())
     onErpVoucherPartyChanged(voucherDraft.get().party);
 }
 

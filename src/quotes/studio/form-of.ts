@@ -14,10 +14,11 @@ import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { findRow } from '../../core/data/rows';
 import { emitter } from '../../core/emitter';
+import { observable } from '../../core/observable';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { holds, keeping, together } from '../../core/user/desk';
+import { holds, together } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { confirmAction } from '../../ui';
@@ -38,20 +39,17 @@ import {
 } from './draft';
 
 /** The job of the studio's saved quote, and what the studio said, when the job was last saved here. */
-let booked: { id: string; job: StudioForm; doc: StudioDocument } | undefined;
+const lastBooked = observable<{ id: string; job: StudioForm; doc: StudioDocument } | undefined>(undefined);
 
 /** The studio's job as it was when it was loaded or last saved here. */
-let loadedJob: CalendarEvent | undefined;
-export const jobAsLoaded = () => loadedJob;
-const noteJob = () => {
-  loadedJob = findRow('cal_events', studioDraft.get().eventId);
-};
+export const jobAsLoaded = observable<CalendarEvent | undefined>(undefined);
+const noteJob = () => jobAsLoaded.set(findRow('cal_events', studioDraft.get().eventId));
 
 /** The studio holds another document now, and should be brought into view. */
 export const studioLoaded = emitter();
 
 export function showInStudio(form: StudioForm): void {
-  booked = undefined;
+  lastBooked.set(undefined);
   studioDraft.reset(form);
   noteJob();
   studioLoaded.emit();
@@ -130,11 +128,10 @@ const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
 ];
 
 /** As the job or saved quote was when it was loaded or last saved here. */
-let loaded = studioDraft.get();
+const loadedForm = observable(studioDraft.get());
 studioDraft.on(({ keys, origin }) => {
   const form = studioDraft.get();
-  if (origin === 'initial')
-    loaded = { ...loaded, ...Object.fromEntries(keys.map((key) => [key, form[key]])) };
+  if (origin === 'initial') loadedForm.patch(Object.fromEntries(keys.map((key) => [key, form[key]])));
 });
 
 /** The total that was on screen when the user pressed the button isn't the one that is stored and printed any more. */
@@ -153,7 +150,7 @@ function tellOfOtherTotal(shown: number): void {
  */
 export function takeColleaguesChanges(present: StudioForm): void {
   const shown = readStudio().priced.grandTotal;
-  const form = studioDraft.get();
+  const [loaded, form] = [loadedForm.get(), studioDraft.get()];
   if (studioDraft.originOf('items') !== 'initial') {
     const [before, later, other] = [loaded, form, present].map(pricedByRows);
     studioDraft.set({ items: [...withAddedRows(before!, later!, other!).items] });
@@ -173,7 +170,7 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
 }
 
 export function noteBooked(job: CalendarEvent, doc: StudioDocument): void {
-  booked = { id: job.id, job: formOf(job), doc };
+  lastBooked.set({ id: job.id, job: formOf(job), doc });
 }
 
 const rowsOf = ({ items, vatMode }: Pick<StudioForm, 'items' | 'vatMode'>) =>
@@ -181,6 +178,7 @@ const rowsOf = ({ items, vatMode }: Pick<StudioForm, 'items' | 'vatMode'>) =>
 
 /** What a colleague has changed in the job's rows and price since it was booked here: its saved quote has none of it. */
 export function takePriceOfJob(job: CalendarEvent): void {
+  const booked = lastBooked.get();
   if (booked?.id !== job.id) return;
   const shown = readStudio().priced.grandTotal;
   const [form, before, present] = [studioDraft.get(), booked.job, formOf(job)];
@@ -199,8 +197,8 @@ const TEXTS = ['title', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'lo
 
 /** The job's own title, site and contact hold where the studio says what it said when the job was booked here. */
 export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioDocument {
-  if (booked?.id !== job.id || booked.doc.client !== doc.client) return doc;
-  const { doc: known } = booked;
+  const { id, doc: known } = lastBooked.get() ?? {};
+  if (id !== job.id || known?.client !== doc.client) return doc;
   const present = formOf(job);
   const kept = TEXTS.filter((key) => doc[key] === known[key]).map((key) => [key, present[key]]);
   return { ...doc, ...Object.fromEntries(kept) };
@@ -211,7 +209,7 @@ export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioD
  * loaded may be the model for another client's.
  */
 export function titleThatHolds(): string {
-  const doc = readStudio();
+  const [doc, loaded] = [readStudio(), loadedForm.get()];
   const before = {
     client: resolveParty(loaded.client).name,
     items: loaded.items.filter(isFilledItem),
@@ -229,15 +227,11 @@ export function titleThatHolds(): string {
 export const hasUnsavedText = () =>
   GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user') && !isEmptyDocument(readStudio());
 
-const keepSource = keeping(
-  () => [loaded, booked, loadedJob] as const,
-  (values) => {
-    [loaded, booked, loadedJob] = values;
-  },
-);
-
 /** What stands in the studio, and what it was made of. */
-export const keepDocument = together(studioDraft.keep, keepSource);
+export const keepDocument = together(
+  studioDraft.keep,
+  together(loadedForm.keep, lastBooked.keep, jobAsLoaded.keep),
+);
 holds([keepDocument], { storedAs: 'quote', name: '견적서·명세서', isUnsaved: hasUnsavedText });
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
@@ -257,6 +251,6 @@ export function noteSaved(): void {
   if (formerAgreedTotal()) studioDraft.set({ booked: undefined }, 'initial');
   const form = studioDraft.get();
   studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');
-  loaded = form;
+  loadedForm.set(form);
   noteJob();
 }

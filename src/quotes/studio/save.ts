@@ -144,7 +144,7 @@ async function store(answers: Answers): Promise<boolean> {
   else if (agreed?.isRevised) studioDraft.set({ title: agreed.row.title });
   // The saved quote may still be another one than its job.
   if (quote) noteBooked(job, { ...form, title: readStudio().title });
-  const before = quote ? undefined : jobAsLoaded();
+  const before = quote ? undefined : jobAsLoaded.get();
   if (!quote || agreed?.isRevised) noteSaved();
   if ((await Promise.all(saving)).includes('failed')) return false;
 

@@ -8,11 +8,11 @@ import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { holds, keeping } from '../../core/user/desk';
+import { holds, together } from '../../core/user/desk';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { askWhichWay } from '../../ui';
+import { askWhichWay, observable } from '../../ui';
 import { clientOf, findSavedQuote, formOfQuote, QUOTE_STAGES, vaultDataOf } from '../vault/saved-quote';
 import { JOB_TITLE, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
 import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } from './form-of';
@@ -52,9 +52,9 @@ export const isPaidByAnother = (job: CalendarEvent, quote: CalendarEvent): boole
   Boolean(otherClientOf(job)) && !isForOther(job, quote);
 
 /** The day on which the studio's document was loaded with its job, or first booked. */
-let openedOn = '';
+const openedOn = observable('');
 studioDraft.on(({ keys }) => {
-  if (keys.includes('eventId')) openedOn = today();
+  if (keys.includes('eventId')) openedOn.set(today());
 });
 
 /** The next order's quote was written over the job's, or from the job, and saved with a day of its own. */
@@ -91,7 +91,7 @@ function isOrderedAgain(job: CalendarEvent, quote: CalendarEvent | undefined): b
 }
 
 /** What an earlier day has left in the studio may be the start of the next order. */
-const isLeftOpen = (job: CalendarEvent) => job.start_date < today() && openedOn < today();
+const isLeftOpen = (job: CalendarEvent) => job.start_date < today() && openedOn.get() < today();
 
 /** Yesterday's job, neither done nor paid: its price is corrected more often than it is ordered again. */
 function isInProgress(job: CalendarEvent): boolean {
@@ -148,21 +148,9 @@ export function takeColleaguesQuote(): void {
 }
 
 /** The job that the user has chosen today to update with what is in the studio. */
-let confirmed = { jobId: '', day: '' };
-holds(
-  [
-    keeping(
-      () => [openedOn, confirmed] as const,
-      (values) => {
-        [openedOn, confirmed] = values;
-      },
-    ),
-  ],
-  { storedAs: 'job-of-quote' },
-);
-studioLoaded.on(() => {
-  confirmed = { jobId: '', day: '' };
-});
+const confirmed = observable({ jobId: '', day: '' });
+holds([together(openedOn.keep, confirmed.keep)], { storedAs: 'job-of-quote' });
+studioLoaded.on(() => confirmed.set({ jobId: '', day: '' }));
 
 /**
  * A repeat order begins with the last one or its quote, and the next client's bill with this one's. Neither must replace
@@ -172,7 +160,8 @@ export function chooseJob(deleted?: CalendarEvent): true | Promise<boolean> {
   const { eventId, vaultId } = studioDraft.get();
   const [job, quote] = [deleted ?? findLiveEvent(eventId), findSavedQuote(vaultId)];
   if (!job || keepsItsMoney(job)) return true;
-  const isConfirmed = job.id === confirmed.jobId && confirmed.day === today();
+  const { jobId, day } = confirmed.get();
+  const isConfirmed = job.id === jobId && day === today();
   // What was made of the quote just now is corrected, whatever its price and payment became.
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
   const isOthers = isForOther(job, quote);
@@ -224,6 +213,6 @@ async function askWhichJob(
     if (date < today() && studioDraft.originOf('date') !== 'user')
       studioDraft.set({ date: today() }, 'initial');
   }
-  if (answer === 'update') confirmed = { jobId: job.id, day: today() };
+  if (answer === 'update') confirmed.set({ jobId: job.id, day: today() });
   return answer !== undefined;
 }

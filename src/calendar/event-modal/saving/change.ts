@@ -62,7 +62,7 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   // A copy is no earlier version of itself.
   const form = { ...merged, id: draft.id };
   // The rows of a new job are those of the title that it has now. Of a stored one, an employee has seen no sums.
-  const title = eventAsOpened()?.title ?? openedForm.get().title;
+  const title = eventAsOpened.get()?.title ?? openedForm.get().title;
   const named = stored ? { ...openedForm.get(), title } : form;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
   const isOpen = getLedgerData(record).isMoneyElsewhere || isPriceUnsaid(form, openedForm.get(), stored);
