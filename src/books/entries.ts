@@ -16,7 +16,7 @@ import { recordsForNewParty, removePartyOfSlip } from './party/clients';
 import { pickLedgerBook, pickPaymentBook } from './party/master';
 import { isNoParty, resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
-import { BOOK_OF_METHOD, bookForMethod } from './rules/books';
+import { bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
 import { withReturnedSale } from './rules/reductions';
@@ -135,10 +135,9 @@ function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm 
     showOnCalendar = true,
   } = entry;
   const form = { ...BLANK_FORM, direction, party, date, voucherNo, memo, dueDate, showOnCalendar };
+  const ofMethod = entry.payMethod && bookForMethod(entry.payMethod, isSalesDirection(direction));
   if (isSettlement(direction)) {
-    const { payMethod = '은행' } = entry;
-    const ofMethod = bookForMethod(payMethod, isSalesDirection(direction));
-    const ledgerBook = entry.ledgerBook ?? ofMethod ?? pickPaymentBook(party);
+    const { payMethod = '은행', ledgerBook = ofMethod ?? pickPaymentBook(party) } = entry;
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
   }
   const names = (entry.items ?? []).map(({ name }) => name);
@@ -153,7 +152,7 @@ function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm 
     payMethod: entry.payMethod ?? (payStatus === 'unpaid' ? '외상' : '은행'),
     ledgerBook:
       entry.ledgerBook ??
-      (payStatus === 'paid' ? BOOK_OF_METHOD[entry.payMethod ?? ''] : undefined) ??
+      (payStatus === 'paid' ? ofMethod : undefined) ??
       pickLedgerBook(party, direction === 'sales'),
     items: rowsOf(entry.items ?? [], amounts, vatMode),
   });

@@ -1,7 +1,7 @@
 /** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { isSalesDirection, isSettlement } from '../../books/documents/directions';
+import { isSettlement } from '../../books/documents/directions';
 import {
   type BookedEntry,
   bookEntry,
@@ -13,7 +13,6 @@ import {
 import { vatModeOfWhole } from '../../books/party/master';
 import { splitSpec } from '../../books/quotes/spec-unit';
 import { applyVatMode } from '../../books/rules/amounts';
-import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
 import type { EventChange } from '../../books/rules/ledger/booked-months';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledger/ledgers';
@@ -114,7 +113,7 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paid ? 'partial' : entry.paymentStatus,
     ...(entry.paid && { paid: entry.paid }),
-    ...(method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(entryType)) }),
+    ...(method && { payMethod: method }),
     showOnCalendar: entry.showOnCalendar,
     items: isPayment ? [] : [{ name: itemName, ...countedIn(entry), note }],
     columns: (document) => ({
