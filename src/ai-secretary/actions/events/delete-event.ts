@@ -16,7 +16,7 @@ import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { Message, MessageButton } from '../../types';
 import { askAll, askWhich, eventOfCard, waitForYes } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
-import { proposeEvent } from './new-event';
+import { proposeEvent, standsAlready } from './new-event';
 import { timeOf } from './times';
 
 export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
@@ -56,11 +56,12 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
     return proposeEvent(
       params.otherwise,
       isExact && job && !isMoneyDocument(job)
-        ? {
-            event: job,
-            question: '그 일정을 지울까요, 아니면 새로 하실 일인가요?',
-            button: { label: '🗑️ 그 일정 삭제', look: 'danger', action: 'askDelete', args: { id: job.id } },
-          }
+        ? standsAlready(job, '그 일정을 지울까요, 아니면 새로 하실 일인가요?', {
+            label: '🗑️ 그 일정 삭제',
+            look: 'danger',
+            action: 'askDelete',
+            args: { id: job.id },
+          })
         : undefined,
     );
   const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));

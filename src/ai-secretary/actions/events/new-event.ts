@@ -46,7 +46,7 @@ import { keepAnsweredNames } from '../../money/parties';
 import { canAccessFinanceForAi } from '../../money/rights';
 import { bold, buttons, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
-import type { CardRow, Message, MessageButton, ProposedEvent } from '../../types';
+import type { CardRow, Message, MessageButton, ProposedEvent, RichText } from '../../types';
 import { partyOfCard } from '../../whose-order';
 import { noteOnContract } from '../ledger/hints';
 import { eventOfCard, jumpToDate, stopWaiting } from './event-cards';
@@ -85,20 +85,55 @@ export const followTypedClient = (messageId: string): void =>
     return { blocks: blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 
-/** A job of the calendar that may be meant instead, and what is to become of it. */
-interface Standing {
-  event: CalendarEvent;
-  question: string;
-  button: MessageButton;
+/** What may be meant instead of a new job. A yes wouldn't say which of the two. */
+interface Doubt {
+  text: RichText;
+  button?: MessageButton;
 }
 
-const mayBePriced = (event: CalendarEvent): Standing => ({
-  event,
-  question: `그 일의 금액이면 그 일정을 열어 ${event.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
-  button: { label: '✏️ 그 일정 열기', look: 'confirm', action: 'openEvent', args: { id: event.id } },
+export const standsAlready = (job: CalendarEvent, question: string, button: MessageButton): Doubt => ({
+  text: [
+    '📅 ',
+    bold(`${job.start_date.slice(5)} ${toldEvent(job).title}`),
+    ` 일정이 이미 있습니다. ${question}`,
+  ],
+  button,
 });
 
-export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?: Standing): string {
+function doubtAbout(
+  { title, date, amount }: ProposedEvent,
+  client: string,
+  { mayPrice, priceBefore }: IntentOf<'create_event'>['params'],
+): Doubt | undefined {
+  if (amount > 0 && billsOpenJobs(withoutClient(title, client), client))
+    return {
+      text: [
+        '📒 ',
+        bold(client),
+        `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
+      ],
+    };
+  const contract = noteOnContract(client, title, amount);
+  if (contract) return { text: contract };
+  if (!amount) return undefined;
+  const lowered = client && priceBefore ? billedAt(client, priceBefore)?.rawEvent : undefined;
+  const unpriced = () => (client && mayPrice ? findJobToPrice(title, client, mayPrice, date) : undefined);
+  const job = lowered && !isMoneyDocument(lowered) ? lowered : unpriced();
+  if (job)
+    return standsAlready(
+      job,
+      `그 일의 금액이면 그 일정을 열어 ${job.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+      { label: '✏️ 그 일정 열기', look: 'confirm', action: 'openEvent', args: { id: job.id } },
+    );
+  // What was sold without a job stands in the ledger alone.
+  return priceBefore && claimOn(client).total
+    ? {
+        text: '📒 이미 청구한 일을 깎아 주신 것이면 거래처 원장에서 그 거래를 열어 금액을 바꿔 주시고, 다른 일이면 새로 등록해 주세요.',
+      }
+    : undefined;
+}
+
+export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?: Doubt): string {
   const { vendorName: party = '', startTime, endTime } = params;
   const said = params.amount ?? 0;
   const amount = canAccessFinanceForAi() ? said : 0;
@@ -121,45 +156,19 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
   };
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
-  const { mayPrice, priceBefore } = params;
-  const lowered = client && amount && priceBefore ? billedAt(client, priceBefore)?.rawEvent : undefined;
-  const priced =
-    (lowered && !isMoneyDocument(lowered) ? lowered : undefined) ??
-    (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
-  const standing = other ?? (priced && mayBePriced(priced));
-  // What was sold without a job stands in the ledger alone.
-  const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);
-  const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client);
-  const contract = noteOnContract(client, event.title, amount);
-  const isDoubt = standing !== undefined || mayBeLowered || isBilled || contract !== '';
+  const doubt = other ?? doubtAbout(event, client, params);
   const { id } = say(
     'cal',
     [
       ...noteOnReplaced(false),
-      isBilled
-        ? paragraph([
-            '📒 ',
-            bold(client),
-            `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
-          ])
-        : contract
-          ? paragraph(contract)
-          : standing
-            ? paragraph([
-                '📅 ',
-                bold(`${standing.event.start_date.slice(5)} ${toldEvent(standing.event).title}`),
-                ` 일정이 이미 있습니다. ${standing.question}`,
-              ])
-            : mayBeLowered
-              ? paragraph(
-                  '📒 이미 청구한 일을 깎아 주신 것이면 거래처 원장에서 그 거래를 열어 금액을 바꿔 주시고, 다른 일이면 새로 등록해 주세요.',
-                )
-              : paragraph([
-                  reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
-                  toned('muted', ' (직접 수정 또는 '),
-                  bold('"응"'),
-                  toned('muted', ' 입력 시 즉시 등록)'),
-                ]),
+      paragraph(
+        doubt?.text ?? [
+          reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+          toned('muted', ' (직접 수정 또는 '),
+          bold('"응"'),
+          toned('muted', ' 입력 시 즉시 등록)'),
+        ],
+      ),
       {
         kind: 'fields',
         fields: [
@@ -174,14 +183,10 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
         ],
       },
       buttons(
-        standing ? standing.button : false,
+        doubt?.button ?? false,
         {
-          label: event.editedId
-            ? '✅ 이대로 고치기'
-            : isDoubt
-              ? '➕ 새 일정으로 등록'
-              : '✅ 달력에 바로 등록',
-          look: isDoubt ? 'ghost' : 'confirm',
+          label: event.editedId ? '✅ 이대로 고치기' : doubt ? '➕ 새 일정으로 등록' : '✅ 달력에 바로 등록',
+          look: doubt ? 'ghost' : 'confirm',
           action: 'commitEvent',
           args: { event },
         },
@@ -197,8 +202,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
       },
     },
   );
-  // A yes wouldn't say which of the two.
-  conversation.patch({ waiting: isDoubt ? null : { type: 'event', messageId: id } });
+  conversation.patch({ waiting: doubt ? null : { type: 'event', messageId: id } });
   rememberClient(client, event.amount);
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
 }
