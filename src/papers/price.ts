@@ -1,6 +1,6 @@
 /** An offer without a price is no offer, and work without one would be missing from the total. */
 
-import { lacksPrice, priceDocument } from '../books/documents/totals';
+import { priceDocument, unpricedLines } from '../books/documents/totals';
 import type { PrintableQuoteRequest } from '../books/quotes/document';
 import { splitSpec } from '../books/quotes/spec-unit';
 import { showToast } from '../core/toast';
@@ -20,8 +20,7 @@ export async function offersPrice(
   enterPrice?: () => unknown,
 ): Promise<boolean> {
   const { grandTotal, lines } = priceDocument(request);
-  const isPriced = lines.some(({ amount }) => amount);
-  if (!isPriced && !grandTotal && request.docType !== 'statement') {
+  if (!lines.some(({ amount }) => amount) && !grandTotal && request.docType !== 'statement') {
     showToast(
       '📐 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
       'warn',
@@ -29,8 +28,7 @@ export async function offersPrice(
     enterPrice?.();
     return false;
   }
-  // One price may have been agreed on for all of the rows.
-  const unpriced = isPriced ? lines.filter(lacksPrice) : [];
+  const unpriced = unpricedLines(lines);
   const document = JSON.stringify([request.client, lines.map(({ name, amount }) => [name, amount])]);
   if (!unpriced.length || document === accepted.get()) return true;
   const names = unpriced.map(({ name, spec }) => {

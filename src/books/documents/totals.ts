@@ -112,11 +112,9 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
 export const lacksPrice = ({ name, amount, isIncluded }: DocumentLine) =>
   !amount && !isIncluded && !!name.trim();
 
-/** The work without a price among work that has one. */
-export function unpricedNames(items: readonly QuoteItem[], vatMode: VatMode): string[] {
-  const unpriced = items.filter((item) => !lineAmount(item, vatMode));
-  return unpriced.length < items.length ? unpriced.flatMap(({ name }) => name?.trim() || []) : [];
-}
+/** The work without a price among work that has one. Without any, one price may have been agreed on for all of it. */
+export const unpricedLines = (lines: readonly DocumentLine[]): DocumentLine[] =>
+  lines.some(({ amount }) => amount) ? lines.filter(lacksPrice) : [];
 
 /** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
 function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {

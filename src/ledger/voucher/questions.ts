@@ -7,10 +7,10 @@ import {
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
 import {
-  payStatusOf,
   restOf,
   type VoucherForm,
   withDirection,
+  withPaidAmount,
   withPayStatus,
   withTypedAmount,
 } from '../../books/documents/form-rules';
@@ -25,8 +25,7 @@ import {
   getPartyLedger,
 } from '../../books/rules/ledger/ledgers';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
-import { statusOfPayment } from '../../books/rules/settlement/payment';
-import type { EnrichedStatement } from '../../books/rules/types';
+import type { EnrichedStatement, Refund } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
@@ -54,14 +53,14 @@ export function invoiceIn(form: VoucherForm): Invoice | undefined {
 }
 
 async function withSaleAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
-  const { party, total, paid } = form;
+  const { party, paid } = form;
   const ask = isNewWork ? undefined : billingQuestion({ ...billOf(form), received: paid });
   if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;
   const answered = await askAboutDeposit(money);
   if (!answered?.usesCredit) return answered ? form : undefined;
-  return { ...form, paid: answered.received, payStatus: statusOfPayment(answered.received, total) };
+  return withPaidAmount(form, answered.received);
 }
 
 /** The cost of work or goods for which there is no statement, such as a day's wages. */
@@ -100,13 +99,10 @@ function receiptsFrom(party: string): readonly Received[] {
   return sorted.map((row) => ({ row, amount: paymentOf(row).sum }));
 }
 
-type Refund = NonNullable<VoucherForm['refund']>;
-
-function lessRefund(form: VoucherForm, refund: Refund): VoucherForm {
-  const paid = form.paid - refund.sum;
-  if (isSettlement(form.direction)) return { ...form, refund, paid };
-  return { ...form, refund, paid, payStatus: statusOfPayment(paid + form.coveredAmount, form.total) };
-}
+const lessRefund = (form: VoucherForm, refund: Refund): VoucherForm => ({
+  ...withPaidAmount(form, form.paid - refund.sum),
+  refund,
+});
 
 /**
  * The party's own payments, or the firm's to the party, less what is given back of them: one that holds all of it, else the
@@ -281,7 +277,7 @@ export async function withPaymentOfBoth(
   if (!isOfBoth || isSettlement(form.direction) || form.payStatus === 'paid') return form;
   const isSales = isSalesDirection(form.direction);
   const paid = await sumReceived(() => readStored().paid, form.paid, restOf(form), opened.paid, isSales);
-  return paid === undefined ? undefined : { ...form, paid, payStatus: payStatusOf({ ...form, paid }) };
+  return paid === undefined ? undefined : withPaidAmount(form, paid);
 }
 
 async function withPurchaseAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {

@@ -19,7 +19,7 @@ import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } f
 import { keepsItsMoney } from './job';
 
 /** Whom the job names in the place of the studio's client. */
-function otherClientOf({ client_name }: CalendarEvent): string {
+export function otherClientOf({ client_name }: CalendarEvent): string {
   const name = client_name ? resolveParty(client_name).name : '';
   return name === readStudio().client ? '' : name;
 }

@@ -2,7 +2,6 @@
 
 import { offerToCard } from '../../books/party/card-offer';
 import type { ForCard } from '../../books/party/party-details';
-import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
@@ -28,7 +27,6 @@ import {
   isEmptyDocument,
   QUOTE_TITLE,
   readStudio,
-  type StudioDocument,
   type StudioForm,
   studioDraft,
   titleOfItems,
@@ -46,7 +44,7 @@ import {
 import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
-import { beginAnew, isForOther, isRenamedOrder, isTakenOver } from '../studio/which-job';
+import { beginAnew, isForOther, isRenamedOrder, isTakenOver, otherClientOf } from '../studio/which-job';
 import { noteNewNumber } from './own-number';
 import {
   clientOf,
@@ -99,12 +97,6 @@ function remindOfBookedPrice(quote: CalendarEvent): void {
     );
 }
 
-/** An old offer is often the start of one to somebody else. Linked to the old job, it would replace that one's sale. */
-function isOfferToOther({ eventId, client }: StudioDocument): boolean {
-  const customer = findLiveEvent(eventId)?.client_name;
-  return Boolean(customer) && resolveParty(customer!).name !== client;
-}
-
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
   if (isEmptyDocument(readStudio())) {
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
@@ -128,9 +120,11 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     takeColleaguesChanges(present);
     if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
   }
+  // An old offer is often the start of one to somebody else. Linked to the old job, it would replace that one's sale.
+  const linked = findLiveEvent(studioDraft.get().eventId);
+  const isToOther = !stored && linked && otherClientOf(linked);
   // The first client's job stays open here: who only corrects a name is asked about it when the job is saved.
-  if (forceNew || (!stored && !isForNext && isOfferToOther(readStudio())))
-    studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
+  if (forceNew || (isToOther && !isForNext)) studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   // A new price is offered from today on: dated as the former one, it might have expired before it is read.
   // That of a job in progress keeps its day; one that is over and paid is ordered again.
   const isNewOffer = stored && isLaterOrder(stored) && !isSameOffer(stored, readStudio());

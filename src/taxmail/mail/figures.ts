@@ -1,6 +1,6 @@
 /** What a statement mail says about a party and a period. */
 
-import { unpricedNames } from '../../books/documents/totals';
+import { toLine, unpricedLines } from '../../books/documents/totals';
 import { isNoParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
@@ -95,7 +95,12 @@ export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures 
     requested: requestedSum(context),
     asked: tellTurn(turn, unpaid).join(' · '),
     unfinished: side === 'sales' ? billed.filter((row) => isUnfinished(row, context.issueDate)).length : 0,
-    unpriced: side === 'sales' ? billed.flatMap(({ items, vatMode }) => unpricedNames(items, vatMode)) : [],
+    unpriced:
+      side === 'sales'
+        ? billed.flatMap(({ items, vatMode }) =>
+            unpricedLines(items.map((item) => toLine(item, vatMode))).map(({ name }) => name),
+          )
+        : [],
   };
 }
 
