@@ -52,9 +52,7 @@ export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
 // In the place of the plain dialogs.
 export {
-  askAgain,
   askWhichWay,
-  beginQuestions,
   chooseAction,
   confirmAction,
   type Question,

@@ -32,13 +32,13 @@ import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
 import { methodIn, methodInJob } from '../../korean/money/payment-methods';
 import {
-  askAgain,
-  beginQuestions,
   createDraft,
   followToday,
   holdsUnreadNumber,
   inBackground,
   isProposed,
+  singleFlight,
+  withPresentAnswers,
 } from '../../ui';
 import { SETTLEMENT_MODAL, SETTLEMENT_PURPOSE } from './query';
 
@@ -159,26 +159,25 @@ async function addOpeningBalance({ kind, client, date, title, amount }: LedgerEn
   );
 }
 
-export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
-  if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
-  const isOutdated = beginQuestions();
+/** What the line is to be booked as; nothing when the user goes back to it. */
+async function askBeforeSaving() {
   const entry = { ...entryDraft.get() };
-  if (holdsUnreadNumber('[id^="ql-"]')) return;
+  if (holdsUnreadNumber('[id^="ql-"]')) return undefined;
   if (!entry.title.trim() && !entry.client.trim())
-    return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
-  if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
+    return void showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
+  if (!toWon(entry.amount) && !toWon(entry.received)) return void showToast('금액을 입력해주세요.', 'warn');
   // Booked without it, a deposit that was typed as the total would be demanded from the client.
   if (entry.kind === 'partial' && !toWon(entry.received))
-    return showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
+    return void showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
   const askClient = partyQuestion(entry.client);
   if (askClient) {
     const client = await askClient();
-    if (!client) return;
+    if (!client) return undefined;
     entryDraft.set({ client });
     entry.client = client;
   }
   const isOwed = entry.kind === 'unpaid' || (entry.kind === 'expense' && entry.client.trim() !== '');
-  if (isOwed && !toWon(entry.received) && areCarriedOver([entry.title])) return addOpeningBalance(entry);
+  if (isOwed && !toWon(entry.received) && areCarriedOver([entry.title])) return { entry };
   const typed = buildLedgerEntry(entry);
   const bill = {
     party: entry.client,
@@ -188,15 +187,23 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     received: toWon(typed.paid_amount),
   };
   const ask = billingQuestion(bill);
-  if (ask && !(await ask())) return;
+  if (ask && !(await ask())) return undefined;
   const money = { party: entry.client, before: 0, typed: toWon(typed.paid_amount) };
   const answered =
     entry.kind !== 'expense' && mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
-  if (answered === null) return;
-  if (isOutdated()) return askAgain(addQuickLedgerEntry);
+  if (answered === null) return undefined;
   const event = answered?.usesCredit
     ? buildLedgerEntry({ ...entry, kind: 'unpaid', received: answered.received })
     : typed;
+  return { entry, event, isAsked: Boolean(ask || answered) };
+}
+
+async function add(): Promise<void> {
+  if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
+  const answered = await withPresentAnswers(askBeforeSaving);
+  if (!answered) return;
+  const { entry, event, isAsked } = answered;
+  if (!event) return addOpeningBalance(entry);
   const saved = commitRows(
     { cal_events: bookDocument(event).rows },
     { audit: `[장부기장] ${event.title}`, append: true },
@@ -208,7 +215,9 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   entryDraft.set({ proof: entry.proof }, 'last');
   // The last line's day stays for the next one, whose row the list of this month may not show.
   const day = event.start_date === today() ? '' : ` (${event.start_date})`;
-  const note = ask || answered ? '' : noteOnRepeatedBill(event) || noteOnRepeatedPayment(undefined, event);
+  const note = isAsked ? '' : noteOnRepeatedBill(event) || noteOnRepeatedPayment(undefined, event);
   const text = `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`;
   inBackground(() => toastWhenSaved(saved, text).then(() => askAboutCost(event)));
-});
+}
+
+export const addQuickLedgerEntry = command('addQuickLedgerEntry', singleFlight(add));

@@ -1,7 +1,12 @@
 /** Opening, saving and deleting in the voucher form. */
 
 import { isPenalty } from '../../books/documents/carry-over';
-import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
+import {
+  isSalesDirection,
+  isSettlement,
+  settlementDirection,
+  type VoucherDirection,
+} from '../../books/documents/directions';
 import { buildDocument, completeForm, findProblem } from '../../books/documents/document';
 import {
   BLANK_FORM,
@@ -42,8 +47,6 @@ import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { printQuoteForEventId } from '../../papers/print-event';
 import {
-  askAgain,
-  beginQuestions,
   closeModal,
   confirmAction,
   holdsUnreadNumber,
@@ -52,6 +55,7 @@ import {
   observable,
   showModal,
   singleFlight,
+  withPresentAnswers,
 } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../view-state';
@@ -186,72 +190,77 @@ function offerToKeepRest({ direction, party, paid: sum }: VoucherForm): void {
 
 const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp-v-total-sum' };
 
-async function save(keepOpen: boolean = false): Promise<void> {
-  if (!isModalOpen(VOUCHER_MODAL) || holdsUnreadNumber(`#${VOUCHER_MODAL}`)) return;
-  const isOutdated = beginQuestions();
+/**
+ * The form as it is to be booked, or the deliveries that stand in the books already and that it is the invoice of. Nothing
+ * when the user goes back to it.
+ */
+async function askBeforeSaving() {
+  if (!isModalOpen(VOUCHER_MODAL) || holdsUnreadNumber(`#${VOUCHER_MODAL}`)) return undefined;
   const { id: edited } = voucherDraft.get();
-  if (!(await isThereOrRestored(edited, '전표'))) return;
+  if (!(await isThereOrRestored(edited, '전표'))) return undefined;
   void restoreEvent(edited);
   settleParty();
   const [typed, opened] = [voucherDraft.get(), openedForm.get()];
-  const { said, paysFor, isRefund, whenSaved } = openedWith.get();
   const stored = storedValues(typed.id);
   const merged = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
   const completed = stored
     ? await withPaymentOfBoth(merged, opened, () => storedValues(typed.id) ?? stored)
     : merged;
-  if (!completed) return;
+  if (!completed) return undefined;
   const problem = findProblem(completed);
   if (problem) {
     showToast(problem.message, 'warn');
-    return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
+    return void focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
   const askParty = partyQuestion(completed.party);
   const meant = askParty ? await askParty() : completed.party;
-  if (!meant) return;
+  if (!meant) return undefined;
   const named = { ...completed, party: meant };
   const isMoved =
     !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
   const answered = isMoved ? await withSideAnswer(named) : named;
-  if (!answered) return;
+  if (!answered) return undefined;
   const isNewCollection = !typed.id && answered.direction === 'collection';
   const payer = isNewCollection ? await payerOf(answered.party, answered.paid) : answered.party;
   const sided = payer && { ...answered, party: payer };
-  if (!sided || !(await isOtherThanColleagues(sided, changedMeanwhile))) return;
-  const { direction, party, ledgerBook } = sided;
-  // The document is in the books by then, so the form must not offer it a second time.
-  const next = isSettlement(direction) ? { direction, party } : { direction, party, ledgerBook };
-  const leave = () => (keepOpen ? openErpVoucherModal('', next) : closeModal(VOUCHER_MODAL));
+  if (!sided || !(await isOtherThanColleagues(sided, changedMeanwhile))) return undefined;
   const invoice = invoiceIn(sided);
   const deliveries = invoice ? deliveriesOf(invoice) : [];
-  if (invoice && deliveries.length) {
-    const invoiced = await askAboutDeliveries(invoice, deliveries);
-    if (!invoiced) return;
-    if (invoiced.length) {
-      if (isOutdated()) return askAgain(() => save(keepOpen));
-      leave();
-      showParty(party, invoice.isSales ? 'sales' : 'purchase', invoiced[0]);
-      return markInvoiced(invoiced, invoice.isSales);
-    }
-  }
+  const invoiced = invoice && deliveries.length ? await askAboutDeliveries(invoice, deliveries) : [];
+  if (!invoiced) return undefined;
+  if (invoiced.length) return { sided, invoiced };
+  const { isRefund } = openedWith.get();
   const [form, ...others] = (await withAnswers(sided, deliveries.length > 0, isRefund)) ?? [];
-  if (!form) return;
+  if (!form) return undefined;
   const changes = [form, ...others].map((each) => {
-    const stored = findLiveEvent(each.id);
-    return { before: stored, after: buildDocument(each, stored) };
+    const before = findLiveEvent(each.id);
+    return { before, after: buildDocument(each, before) };
   });
   const { before, after } = changes[0]!;
   // A refund changes the payments that it is taken from, which the user hasn't opened.
   const isTakenBack = form.id !== sided.id;
   const askAboutMonth = isTakenBack ? monthQuestion(changes) : otherMonthQuestion(before, after);
-  if (askAboutMonth && !(await askAboutMonth())) return;
-  if (isOutdated()) return askAgain(() => save(keepOpen));
+  if (askAboutMonth && !(await askAboutMonth())) return undefined;
+  return { sided, form, others, before, isTakenBack };
+}
+
+async function save(keepOpen: boolean = false): Promise<void> {
+  const answered = await withPresentAnswers(askBeforeSaving);
+  if (!answered) return;
+  const { sided, invoiced, form, others, before, isTakenBack } = answered;
+  const { direction, party, ledgerBook } = sided;
+  // The document is in the books by then, so the form must not offer it a second time.
+  const next = isSettlement(direction) ? { direction, party } : { direction, party, ledgerBook };
+  const leave = () => (keepOpen ? openErpVoucherModal('', next) : closeModal(VOUCHER_MODAL));
+  if (invoiced) {
+    leave();
+    const isSales = isSalesDirection(direction);
+    showParty(party, isSales ? 'sales' : 'purchase', invoiced[0]);
+    return markInvoiced(invoiced, isSales);
+  }
   const openedAs = openedEvent.get();
-  const { id, message, outcome } = saveVoucher(
-    form,
-    sided.direction,
-    form.id ? { others } : { said, paysFor },
-  );
+  const { said, paysFor, whenSaved } = openedWith.get();
+  const { id, message, outcome } = saveVoucher(form, direction, form.id ? { others } : { said, paysFor });
   whenSaved?.();
   leave();
   inBackground(async () => {

@@ -34,9 +34,7 @@ import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import {
-  askAgain,
   askWhichWay,
-  beginQuestions,
   createDraft,
   followToday,
   holdsUnreadNumber,
@@ -44,6 +42,7 @@ import {
   isProposed,
   observable,
   singleFlight,
+  withPresentAnswers,
 } from '../../ui';
 import { nounsOf } from '../nouns';
 import { MANAGER_ID } from '../state';
@@ -189,72 +188,74 @@ function startNextLine(): void {
   if (!isProposed(quickDraft, 'date')) quickDraft.set({ date }, LAST_LINE);
 }
 
+/** The line as it is to be booked, or the deliveries that it is the invoice of. Nothing when the user goes back to it. */
+async function askBeforeBooking() {
+  if (holdsUnreadNumber('#psm-quick-form-box')) return undefined;
+  const typed = quickDraft.get();
+  const isSales = isSalesSideShown();
+  const entry: QuickEntry = {
+    ...typed,
+    date: typed.date || today(),
+    party: resolveParty(typed.party).name || (mayBeNameless(typed, isSales) ? NO_CLIENT : ''),
+    items: typed.items.trim(),
+    memo: typed.memo.trim(),
+  };
+  const problem = problemOf(entry, isSales);
+  if (problem) return void showToast(problem, 'warn');
+
+  const askParty = partyQuestion(entry.party);
+  if (askParty) {
+    const party = await askParty();
+    if (!party) return undefined;
+    quickDraft.set({ party });
+    entry.party = party;
+  }
+
+  if (isSideUnusual(entry.party, isSales) && !(await isMeantForSide(entry.party, isSales))) return undefined;
+
+  if (!isSales) {
+    const site = await siteOfPurchase(entry);
+    if (site === undefined) return undefined;
+    entry.memo = site;
+  }
+
+  const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
+  const { total } = amountsOf(entry, isSales);
+  const bill = {
+    party: entry.party,
+    text: `${entry.items} ${entry.memo}`,
+    amount: total,
+    date: entry.date,
+    received: isPaidSale ? total : 0,
+  };
+  const invoice = entry.taxStatus === 'issued' && !isAdvance(entry) ? invoiceIn(entry, isSales) : undefined;
+  const invoiced = invoice ? await askAboutDeliveries(invoice, deliveriesOf(invoice)) : [];
+  if (!invoiced) return undefined;
+  if (invoiced.length) return { entry, isSales, invoiced };
+  const question = isSales ? billingQuestion(bill) : restQuestion(bill, false);
+  const ask = isAdvance(entry) || invoice ? undefined : question;
+  if (ask && !(await ask())) return undefined;
+  const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
+  const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
+  if (answered === null) return undefined;
+  const paid = answered?.usesCredit && {
+    paid: answered.received,
+    payStatus: statusOfPayment(answered.received, total),
+  };
+  return { entry, isSales, paid };
+}
+
 export const submitQuickPurchaseStatement = command(
   'submitQuickPurchaseStatement',
-  singleFlight(async function submit(): Promise<void> {
-    if (holdsUnreadNumber('#psm-quick-form-box')) return undefined;
-    const isOutdated = beginQuestions();
-    const typed = quickDraft.get();
-    const isSales = isSalesSideShown();
-    const entry: QuickEntry = {
-      ...typed,
-      date: typed.date || today(),
-      party: resolveParty(typed.party).name || (mayBeNameless(typed, isSales) ? NO_CLIENT : ''),
-      items: typed.items.trim(),
-      memo: typed.memo.trim(),
-    };
-    const problem = problemOf(entry, isSales);
-    if (problem) return showToast(problem, 'warn');
-
-    const askParty = partyQuestion(entry.party);
-    if (askParty) {
-      const party = await askParty();
-      if (!party) return undefined;
-      quickDraft.set({ party });
-      entry.party = party;
+  singleFlight(async (): Promise<void> => {
+    const answered = await withPresentAnswers(askBeforeBooking);
+    if (!answered) return;
+    const { entry, isSales, invoiced, paid } = answered;
+    if (invoiced) {
+      startNextLine();
+      showParty(entry.party, isSales ? 'sales' : 'purchase', invoiced[0]);
+      return markInvoiced(invoiced, isSales);
     }
-
-    if (isSideUnusual(entry.party, isSales) && !(await isMeantForSide(entry.party, isSales)))
-      return undefined;
-
-    if (!isSales) {
-      const site = await siteOfPurchase(entry);
-      if (site === undefined) return undefined;
-      entry.memo = site;
-    }
-
-    const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
-    const { total } = amountsOf(entry, isSales);
-    const bill = {
-      party: entry.party,
-      text: `${entry.items} ${entry.memo}`,
-      amount: total,
-      date: entry.date,
-      received: isPaidSale ? total : 0,
-    };
-    const invoice = entry.taxStatus === 'issued' && !isAdvance(entry) ? invoiceIn(entry, isSales) : undefined;
-    if (invoice) {
-      const invoiced = await askAboutDeliveries(invoice, deliveriesOf(invoice));
-      if (!invoiced) return undefined;
-      if (invoiced.length) {
-        if (isOutdated()) return askAgain(submit);
-        startNextLine();
-        showParty(entry.party, isSales ? 'sales' : 'purchase', invoiced[0]);
-        return markInvoiced(invoiced, isSales);
-      }
-    }
-    const question = isSales ? billingQuestion(bill) : restQuestion(bill, false);
-    const ask = isAdvance(entry) || invoice ? undefined : question;
-    if (ask && !(await ask())) return undefined;
-    const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
-    const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
-    if (answered === null) return undefined;
-    if (isOutdated()) return askAgain(submit);
-    const paid = answered?.usesCredit && {
-      paid: answered.received,
-      payStatus: statusOfPayment(answered.received, total),
-    };
-
     const { psmSelectedBook, psmActiveLedgerMode } = ledgerView.get();
     const booked = bookEntry({ ...quickLedgerEntry(entry, isSales, psmSelectedBook), ...paid });
     if ('problem' in booked) return showToast(booked.problem, 'warn');

@@ -38,8 +38,8 @@ export const chooseAction = (choice: dialogs.Choice): Promise<string | null> =>
 export const askWhichWay = <T extends string>(question: dialogs.Fork<T>): Promise<T | undefined> =>
   askOnce(question, dialogs.askWhichWay<T>);
 
-/** Call it before the first question, and what it returns after the last: `if (isOutdated()) return askAgain(save);` */
-export function beginQuestions(): () => boolean {
+/** Called before the first question. What it returns is called after the last one. */
+function beginQuestions(): () => boolean {
   if (!isBegunAnew) answers.clear();
   const begunAt = revision;
   return () => {
@@ -49,7 +49,7 @@ export function beginQuestions(): () => boolean {
   };
 }
 
-export async function askAgain<T>(save: () => Promise<T>): Promise<T> {
+async function askAgain<T>(save: () => Promise<T>): Promise<T> {
   isBegunAnew = true;
   try {
     return await save();
