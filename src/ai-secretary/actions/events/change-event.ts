@@ -25,7 +25,7 @@ import type { ChangedEvent, EventChange, EventOrder, Message, MessageButton } fr
 import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
-import { proposeEvent } from './new-event';
+import { proposeEvent, standsAlready } from './new-event';
 import { changeOf, eventAfter, fieldsOf, isAsChanged } from './planned-change';
 import { timeOf } from './times';
 
@@ -219,11 +219,10 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
   });
   // 하늘카페 현수막 금요일로, and the calendar has only an 어닝 of theirs
   if (params.otherwise && !isExact)
-    return proposeEvent(params.otherwise, {
-      event: first,
-      question: '그 일정을 바꿀까요, 아니면 새로 하실 일인가요?',
-      button: button(first.id),
-    });
+    return proposeEvent(
+      params.otherwise,
+      standsAlready(first, '그 일정을 바꿀까요, 아니면 새로 하실 일인가요?', button(first.id)),
+    );
   const { told } = changeOf(first, order);
   if (found.length === 1 && told.length)
     return askAll(found, `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`, button(first.id));
