@@ -52,7 +52,7 @@ export function isOnGoods(text: string, verb: VerbSpan): boolean {
   if (!MAY_BE_WORK.test(text.slice(verb.start))) return false;
   const [, thing = ''] = /([^\s\d]+?)[을를도]?\s*$/.exec(text.slice(0, verb.start)) ?? [];
   if (!thing || isAppointment(thing) || isBookWord(thing)) return false;
-  if (isOfTrade(thing) || /^(?:차|트럭|기계)$/.test(thing)) return true;
+  if (isOfTrade(thing)) return true;
   return verb.mood === 'noun' && isName(thing) && findAmounts(text.slice(verb.end)).length > 0;
 }
 
