@@ -116,6 +116,7 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
   const writtenOff = new Map<string, number>();
   const offered = new Set<string>();
   const discounted = new Set<string>();
+  const handedBack = new Set<string>();
   /** What each worker is owed. */
   const owedTo = new Map<string, number>();
   let invoiced = 0;
@@ -270,7 +271,9 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       log.push(`  ${client} ${work} ${said} of ${price} − ${returned}`);
       await voucher(returnIn(`${client} ${work} ${said}원 반품`, client));
       sale.returned += sum;
-      if (user.asked.some((asked) => asked.endsWith('→ paid'))) add(received, client, -sum);
+      if (!user.asked.some((asked) => asked.endsWith('→ paid'))) return;
+      add(received, client, -sum);
+      handedBack.add(client);
     },
     async 'another price'() {
       const [id, sale] =
@@ -300,7 +303,8 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       const client = pick(CLIENTS);
       const owed = owedBy(client);
       log.push(`  ${client} ${owed}`);
-      if (owed <= 0) return;
+      // What was handed back for goods that nobody had paid is a debt, and no sale.
+      if (owed <= 0 || handedBack.has(client)) return;
       const known = new Set(state.events.map(({ id }) => id));
       const sum = Math.min(10_000 * (1 + random(owed / 10_000)), owed);
       await voucher({ direction: 'collection', party: client, sum, ledgerBook: '할인' });

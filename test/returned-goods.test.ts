@@ -137,6 +137,33 @@ test.each(Object.keys(CHANGES).slice(0, 4))('%s, and that is taken back', async 
   }
 });
 
+test.each(['goods came back', 'a discount was booked as a collection'])(
+  'in the quarter after the sale, %s',
+  async (name) => {
+    openFirm([aClient({ client_name: party })], '2026-04-03T09:00:00+09:00');
+    const vatOf = (months: string[]) => {
+      const isIn = (day: string) => months.includes(day.slice(5, 7));
+      const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
+      return taxedOf(rows, true, isIn).vat;
+    };
+    for (const isIssued of [false, true]) {
+      booksOf();
+      const id = book({ amount: 60_000, items: items('안내판'), date: '2026-03-28' });
+      if (isIssued) await changeRows('cal_events', id, { tax_invoice_status: 'issued' });
+      const [sum, less] =
+        name === 'goods came back'
+          ? [{ printed: { supply: -20_000, vat: -2000, total: -22_000 } }, 2000]
+          : [{ direction: 'collection', amount: 11_000, ledgerBook: '할인' } as const, 1000];
+      book({ ...sum, items: items('안내판'), date: '2026-04-02' });
+      exportChoice.patch({ scope: 'month', month: '2026-03' });
+      expect(sumOf(baseStatements(), ({ vatAmount }) => vatAmount)).toBe(isIssued ? 0 : 6000 - less);
+      expect([vatOf(['01', '02', '03']), vatOf(['04', '05', '06'])]).toEqual(
+        isIssued ? [6000, 0 - less] : [6000 - less, 0],
+      );
+    }
+  },
+);
+
 test.each(['issued', 'none'])(
   'work that goes on over the end of a quarter is taxed in the one in which it was done, its invoice being %s',
   async (tax_invoice_status) => {

@@ -39,7 +39,7 @@ export const invoiceOf = (event: CalendarEvent) =>
   isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
 /** Goods that came back, or a discount: it lowers an invoice, and never had one of its own. */
-const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
+export const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
 
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {
@@ -53,7 +53,7 @@ export function tellCorrection(event: CalendarEvent): string {
 
 /** A month's invoices and corrections may be issued until this day of the next one. */
 const LAST_DAY = 10;
-export const isInvoiceable = (month: string) => today() <= `${addMonths(month, 1)}-${LAST_DAY}`;
+export const isInvoiceable = (month: string, day = today()) => day <= `${addMonths(month, 1)}-${LAST_DAY}`;
 
 /** On which day its correction counts when it is issued now: that of the change, unless it is too late for that. */
 export function correctionDay(event: CalendarEvent): string {
@@ -154,7 +154,9 @@ function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): 
   const { invoicedOn, corrections } = getLedgerData(event);
   if (!isIssued(event) && !corrections) return undefined;
   const isFixed =
-    before && (isIssued(before) || corrections) && !monthsOf(before, event).every(isInvoiceable);
+    before &&
+    (isIssued(before) || corrections) &&
+    !monthsOf(before, event).every((month) => isInvoiceable(month));
   // Work that goes on over the end of a month is invoiced once it is done.
   const end = lastDayOfWork(event);
   const isIssuedNow = isIssued(event) && !isIssued(before) && end <= today();
@@ -213,7 +215,7 @@ function remindOfInvoicedMonth(before: CalendarEvent, after: CalendarEvent): voi
   const month = (ym = '') => `${Number(ym.slice(5))}월`;
   const moved = `${month(from)}에서 ${month(to)}로 옮겨졌습니다.`;
   showToast(
-    monthsOf(before, after).every(isInvoiceable)
+    monthsOf(before, after).every((month) => isInvoiceable(month))
       ? `🧾 세금계산서를 이미 발행한 매출이라, 장부의 매출과 부가세가 ${moved} 작성일자와 다르면 날짜를 되돌리거나 수정세금계산서를 발행해 주세요.`
       : `🧾 장부의 매출은 ${moved} 부가세는 세금계산서를 발행한 ${month(from)}에 그대로 있습니다. 작성일자도 ${month(to)}이면 계산서 발행 표시를 껐다가 다시 켜 주세요.`,
     'warn',

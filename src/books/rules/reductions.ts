@@ -5,6 +5,7 @@
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
+import { bookWithoutMoney } from './books';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
 import { getStatementDetails, isDiscount, isPayable, isReturn, isVoucherRow } from './ledger/details';
 import { getPartyLedger, type Ledger } from './ledger/ledgers';
@@ -36,6 +37,12 @@ function partsOf(row: StatementDetails): Part[] {
   return isReturn(row) && lowersSale ? [{ id: lowersSale, sum: -row.totalAmount }] : [];
 }
 
+/** The same question for all events, without reading their figures. */
+export function takesOff(event: CalendarEvent): boolean {
+  const { lowersSale, ledgerBook = '' } = getLedgerData(event);
+  return lowersSale !== undefined || bookWithoutMoney(ledgerBook) === '할인';
+}
+
 /** The same sales as other rows have lowered them. */
 function withoutOthers(ledger: Ledger, rowId: string): Ledger {
   const lowered = new Map<string, number>();
@@ -58,13 +65,13 @@ export function withReturnedSale(document: CalendarEvent): CalendarEvent {
 const hasInvoice = (event: CalendarEvent | undefined) =>
   event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
 
-/** How much of a return or a discount belongs to sales that the tax office has invoices of. */
-export function takenOffInvoices(event: CalendarEvent | undefined): number {
-  if (!event || event.is_deleted || !isSalesStatementEvent(event)) return 0;
-  return sumOf(partsOf(getStatementDetails(event, true)), ({ id, sum }) =>
-    hasInvoice(findRow('cal_events', id)) ? sum : 0,
-  );
-}
+/** What a return or a discount takes off the firm's own sales. */
+export const takenOffBy = (event: CalendarEvent | undefined): Part[] =>
+  event && !event.is_deleted && isSalesStatementEvent(event) ? partsOf(getStatementDetails(event, true)) : [];
+
+/** How much of that belongs to sales that the tax office has invoices of. */
+export const takenOffInvoices = (event: CalendarEvent | undefined): number =>
+  sumOf(takenOffBy(event), ({ id, sum }) => (hasInvoice(findRow('cal_events', id)) ? sum : 0));
 
 const isOpen = ({ taxStatus }: StatementDetails) => ['unissued', 'none'].includes(taxStatus);
 

@@ -13,11 +13,15 @@ import {
   correctionDay,
   differenceOf,
   invoiceToCorrect,
+  isInvoiceable,
   isIssued,
+  lowersInvoice,
   priceOf,
   salesToCorrect,
   withItsVat,
 } from './issued-papers';
+import { findLedgerRow } from './ledger/ledgers';
+import { takenOffBy, takesOff } from './reductions';
 import type { DatedSum, StatementDetails } from './types';
 
 type Test = (day: string) => boolean;
@@ -33,6 +37,24 @@ export function invoiceDayOf(event: CalendarEvent): string {
   return day > today() ? event.start_date : day;
 }
 
+/**
+ * What came back or was let off before the invoice is a part of it, and so counts on its day and not on its own. An earlier
+ * month whose invoices could be written no more keeps its figures.
+ */
+function movedToInvoice(event: CalendarEvent): DatedSum[] {
+  if (lowersInvoice(event)) return [];
+  return takenOffBy(event).flatMap(({ id, sum }) => {
+    const sale = findLedgerRow(id);
+    const date = sale && !sale.isNoVat ? taxedOn(sale.rawEvent) : '';
+    return date && isInvoiceable(monthOf(date), event.start_date)
+      ? [
+          { date, sum: -sum },
+          { date: event.start_date, sum },
+        ]
+      : [];
+  });
+}
+
 /** What its invoice said, and each correction. One that is still to be issued counts as if that were done now. */
 function taxedSums(event: CalendarEvent): DatedSum[] {
   const corrections = [
@@ -40,7 +62,7 @@ function taxedSums(event: CalendarEvent): DatedSum[] {
     { date: correctionDay(event), sum: differenceOf(event) },
   ];
   const sum = priceOf(event) - sumOf(corrections, (each) => each.sum);
-  return [{ date: taxedOn(event), sum }, ...corrections];
+  return [{ date: taxedOn(event), sum }, ...corrections, ...movedToInvoice(event)];
 }
 
 /** Its invoice counts in the figures of a period, whatever has become of the sale. */
@@ -49,7 +71,7 @@ export function isTaxedApart(event: CalendarEvent): boolean {
   return Boolean(corrections || invoicedOn || invoiceToCorrect(event));
 }
 const salesTaxedApart = eventsWhere(
-  (event) => isTaxedApart(event) || monthOf(taxedOn(event)) !== monthOf(event.start_date),
+  (event) => isTaxedApart(event) || takesOff(event) || monthOf(taxedOn(event)) !== monthOf(event.start_date),
 );
 
 /** By how much the taxed sales of these days differ from the prices that they have now. */
