@@ -97,8 +97,7 @@ function append(role: Message['role'], mood: Mood, content: Content, options: Me
 
 export const say = (mood: Mood, content: Content, options: MessageOptions = {}) =>
   append('bot', mood, content, options);
-export const showUserMessage = (content: Content, options: MessageOptions = {}) =>
-  append('user', 'idle', content, options);
+export const showUserMessage = (content: Content) => append('user', 'idle', content, {});
 
 export const findMessage = (id: string) => conversation.get().messages.find((message) => message.id === id);
 

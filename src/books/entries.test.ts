@@ -1,20 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
-import { findRow } from '../core/data/rows';
+import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
 import { addDays, today } from '../core/values/dates';
-import {
-  type BookedEntry,
-  bookEntry,
-  cancelEntries,
-  type LedgerEntry,
-  openEntriesOf,
-  settleEntries,
-} from './entries';
+import { type BookedEntry, bookEntry, type LedgerEntry } from './entries';
 import { computePartySignedBalance } from './rules/ledger/ledgers';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from './rules/repeats';
+import { deleteWithSettlement, setPaymentByHand } from './rules/settlement/booking';
 import { togglePayment } from './rules/settlement/payment-badge';
 
 const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
@@ -46,12 +40,9 @@ test('a sale uses the credit of the party, whose name was typed with a space and
   expect(state.clients).toHaveLength(1);
   expect(computePartySignedBalance('하늘 카페', true)).toBe(80_000);
 
-  void settleEntries(
-    openEntriesOf('하늘 카페', true).map(({ id }) => id),
-    'paid',
-  );
+  void commitRows({ cal_events: setPaymentByHand([event.id], 'paid') });
   expect(balance()).toBe(0);
-  void cancelEntries([event.id]);
+  void commitRows({ cal_events: deleteWithSettlement([event.id]) });
   expect(balance()).toBe(-30_000);
 });
 

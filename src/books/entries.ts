@@ -18,7 +18,7 @@ import { isNoParty, resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
 import { bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
-import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
+import { computePartySignedBalance } from './rules/ledger/ledgers';
 import { withReturnedSale } from './rules/reductions';
 import {
   dayOfSameBill,
@@ -28,9 +28,7 @@ import {
   noteOnSameSum,
   repeatsOf,
 } from './rules/repeats';
-import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/settlement/booking';
-import type { Payment } from './rules/settlement/payment';
-import { auditOfMark } from './rules/settlement/replaced-payment';
+import { bookDocument } from './rules/settlement/booking';
 import type { LedgerData, PayStatus } from './rules/types';
 
 type MoneyColumn =
@@ -125,7 +123,9 @@ function rowsOf(items: readonly QuoteItem[], amounts: VatBreakdown, mode: VatMod
   return rows.with(0, { ...first, supply, tax, total });
 }
 
-function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm {
+function formOf(entry: LedgerEntry, edited: CalendarEvent | undefined): VoucherForm {
+  const party = resolveParty(entry.party).name;
+  const { voucherNo = '' } = getLedgerData(edited);
   const {
     direction,
     date = '',
@@ -171,10 +171,8 @@ export function dayBooked(
 }
 
 /** The document that `bookEntry` would store, for whoever asks before it does. */
-export function documentOf(entry: LedgerEntry, edited: CalendarEvent): CalendarEvent {
-  const party = resolveParty(entry.party).name;
-  return buildDocument(formOf(entry, party, getLedgerData(edited).voucherNo), edited);
-}
+export const documentOf = (entry: LedgerEntry, edited: CalendarEvent): CalendarEvent =>
+  buildDocument(formOf(entry, edited), edited);
 
 type Extras = Pick<
   LedgerEntry,
@@ -228,25 +226,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
  * uses the party's credit.
  */
 export function bookEntry(entry: LedgerEntry, edited?: CalendarEvent): BookedEntry | RefusedEntry {
-  const form = formOf(entry, resolveParty(entry.party).name, edited && getLedgerData(edited).voucherNo);
+  const form = formOf(entry, edited);
   const problem = findProblem(form);
   return problem ? { problem: problem.message } : bookForm(form, entry, edited);
 }
-
-/**
- * Marks sales, jobs or purchases as paid, which pays what is still open on them, as unpaid, or with the amount
- * received so far. Money that vouchers had paid becomes the party's credit where the mark leaves no room for it.
- */
-export const settleEntries = (ids: readonly string[], payment: Payment): Promise<SaveOutcome> =>
-  commitRows({ cal_events: setPaymentByHand(ids, payment) }, { audit: auditOfMark });
-
-/** Everything that is open with a party, oldest first. */
-export const openEntriesOf = (party: string, isSales: boolean) =>
-  getPartyLedger(resolveParty(party).name, isSales).filter((row) => row.unpaidAmount > 0);
-
-/**
- * Cancels documents of any kind: they go to the trash. What they had paid is open again, and what had paid them is
- * the party's credit again.
- */
-export const cancelEntries = (ids: readonly string[], audit?: string): Promise<SaveOutcome> =>
-  commitRows({ cal_events: deleteWithSettlement(ids) }, { audit });

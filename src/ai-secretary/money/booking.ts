@@ -2,14 +2,7 @@
 
 import { usualVatMode } from '../../books/documents/carry-over';
 import { isSettlement } from '../../books/documents/directions';
-import {
-  type BookedEntry,
-  bookEntry,
-  cancelEntries,
-  dayBooked,
-  documentOf,
-  type LedgerEntry,
-} from '../../books/entries';
+import { type BookedEntry, bookEntry, dayBooked, documentOf, type LedgerEntry } from '../../books/entries';
 import { vatModeOfWhole } from '../../books/party/master';
 import { splitSpec } from '../../books/quotes/spec-unit';
 import { applyVatMode } from '../../books/rules/amounts';
@@ -17,8 +10,9 @@ import { getLedgerData } from '../../books/rules/classify';
 import type { EventChange } from '../../books/rules/ledger/booked-months';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
+import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { command } from '../../core/command';
-import { changeRows } from '../../core/data/rows';
+import { changeRows, commitRows } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
@@ -174,7 +168,12 @@ export const deleteErpLedgerEntryFromAi = command(
     const data = getLedgerData(event);
     const isSales = Boolean(data.isSalesStatement || data.isCollectionVoucher);
     const { vendorName } = row;
-    if ((await cancelEntries([id], `[AI거래내역 취소] ${event.title}`)) === 'failed')
+    if (
+      (await commitRows(
+        { cal_events: deleteWithSettlement([id]) },
+        { audit: `[AI거래내역 취소] ${event.title}` },
+      )) === 'failed'
+    )
       return { ok: false, error: NOT_SAVED_YET };
     return { ok: true, vendorName, isSales, afterBalance: computePartyCurrentUnpaid(vendorName, isSales) };
   },

@@ -60,10 +60,9 @@ export const isPenalty = (name: string) => /위약금|해약금|손해\s?배상/
  * used to.
  */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
-  if (areCarriedOver(names) || (names.length > 0 && names.every(isPenalty))) return 'none';
-  if (!isSales && names.length > 0 && names.every(isUntaxedCost)) return 'none';
+  const areAll = (is: (name: string) => boolean) => names.length > 0 && names.every(is);
+  if (areCarriedOver(names) || areAll(isPenalty) || (!isSales && areAll(isUntaxedCost))) return 'none';
   const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
-  const isForWorker = names.length > 0 && names.every((name) => isPaidForWork(party, name));
-  return !isSales && !bizNo && isForWorker ? 'none' : vatCalc;
+  return !isSales && !bizNo && areAll((name) => isPaidForWork(party, name)) ? 'none' : vatCalc;
 }

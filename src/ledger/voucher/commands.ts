@@ -1,6 +1,6 @@
 /** Opening, saving and deleting in the voucher form. */
 
-import { isPenalty } from '../../books/documents/carry-over';
+import { usualVatMode } from '../../books/documents/carry-over';
 import {
   isSalesDirection,
   isSettlement,
@@ -95,6 +95,7 @@ function storedValues(id: string): VoucherForm | undefined {
 }
 
 function newValues(presets: VoucherPresets): VoucherForm {
+  const { memo } = presets;
   const view = ledgerView.get();
   const form = formForNewDocument(
     presets.direction ?? view.psmActiveLedgerMode,
@@ -107,8 +108,11 @@ function newValues(presets: VoucherPresets): VoucherForm {
     ...paidBy,
     // A statement's book has to fit its side, and the form has seen to that.
     ledgerBook: (isSettlement(form.direction) && presets.ledgerBook) || paidBy.ledgerBook,
-    memo: presets.memo ?? form.memo,
-    ...(presets.memo && isPenalty(presets.memo) && { vatMode: 'none' as const }),
+    memo: memo ?? form.memo,
+    ...(memo &&
+      !isSettlement(form.direction) && {
+        vatMode: usualVatMode(form.party, form.direction === 'sales', [memo]),
+      }),
   };
   if (presets.sum === undefined) return named;
   return isSettlement(form.direction)

@@ -1,6 +1,6 @@
 /** Asks for what an order about money leaves open: how much it is, and what kind of money. */
 
-import { isPaidForWork, isUntaxedCost } from '../../../books/documents/carry-over';
+import { usualVatMode } from '../../../books/documents/carry-over';
 import { isSupplier } from '../../../books/party/directory';
 import { NO_CLIENT, NO_SUPPLIER } from '../../../books/party/vendors';
 import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
@@ -74,7 +74,7 @@ function entryFor(
 ): AiLedgerSpec | undefined {
   const { itemName = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
   const isSpent = kind === 'spent';
-  const isUntaxed = request.vatMode === 'none' || isPaidForWork(party, itemName) || isUntaxedCost(itemName);
+  const isUntaxed = request.vatMode === 'none' || usualVatMode(party, false, [itemName]) === 'none';
   // What a client's job takes was bought from somebody else.
   const isForJob = isSpent && !party;
   const isOwed =
