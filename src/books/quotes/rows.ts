@@ -3,7 +3,7 @@
 import type { QuoteItem, VatMode } from '../../core/types';
 import { inEachReading, textsBeside, withTextsBeside } from '../documents/row-readings';
 import { pricedInMode, withoutSupplyPrice } from '../documents/supply-price';
-import { DEFAULT_SPEC, isDiscount, lacksPrice, signedPrice, toLine } from '../documents/totals';
+import { DEFAULT_SPEC, isDiscount, signedPrice, toLine } from '../documents/totals';
 import { toNumber } from '../rules/amounts';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
@@ -26,13 +26,6 @@ export function newQuoteItem(
 
 /** A row counts when it has a name or a price, which is negative on a discount. */
 export const isFilledItem = (item: QuoteItem) => !!item.name?.trim() || !!Number(item.unitPrice);
-
-/** The row whose price is entered next: the first one without, else the first. */
-export const firstUnpriced = (items: readonly QuoteItem[], vatMode: VatMode): number =>
-  Math.max(
-    0,
-    items.findIndex((item) => lacksPrice(toLine(item, vatMode))),
-  );
 
 /** Copies of stored rows for an editor, each with the unit price that its line amount means. */
 export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): QuoteItem[] =>

@@ -9,7 +9,6 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
-import { firstUnpriced } from '../../books/quotes/rows';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
@@ -19,10 +18,11 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
-import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { focusUnpricedRow } from '../../smartinput/lists/item-rows';
 import { copyWithFeedback, goToField, holdsUnreadNumber } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { openedForm } from '../event-modal/open';
+import { eventQuote } from './item-choice';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
 function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
@@ -77,8 +77,7 @@ function numberedDraft(request: PrintableQuoteRequest): PrintableQuoteRequest {
 
 /** Its prices lie in a fold. */
 function goToQuote(): void {
-  const { quoteItems } = eventDraft.get();
-  if (quoteItems.length) focusItemRow('evt', firstUnpriced(quoteItems, getActiveQuoteVatMode()), true);
+  if (eventDraft.get().quoteItems.length) focusUnpricedRow(eventQuote);
   else goToField(document.getElementById('evt-quote-memo'));
 }
 

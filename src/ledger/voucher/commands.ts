@@ -95,29 +95,23 @@ function storedValues(id: string): VoucherForm | undefined {
 }
 
 function newValues(presets: VoucherPresets): VoucherForm {
-  const { memo } = presets;
+  const { direction, party, date, ledgerBook: book, memo, sum, payMethod } = presets;
   const view = ledgerView.get();
-  const form = formForNewDocument(
-    presets.direction ?? view.psmActiveLedgerMode,
-    presets.party ?? view.psmSelectedVendor,
-    presets.date ?? bookingDay(),
-    presets.ledgerBook || view.psmSelectedBook,
+  const blank = formForNewDocument(
+    direction ?? view.psmActiveLedgerMode,
+    party ?? view.psmSelectedVendor,
+    date ?? bookingDay(),
+    book || view.psmSelectedBook,
   );
-  const paidBy = presets.payMethod ? withPayMethod(form, presets.payMethod) : form;
-  const named = {
-    ...paidBy,
-    // A statement's book has to fit its side, and the form has seen to that.
-    ledgerBook: (isSettlement(form.direction) && presets.ledgerBook) || paidBy.ledgerBook,
-    memo: memo ?? form.memo,
-    ...(memo &&
-      !isSettlement(form.direction) && {
-        vatMode: usualVatMode(form.party, form.direction === 'sales', [memo]),
-      }),
-  };
-  if (presets.sum === undefined) return named;
-  return isSettlement(form.direction)
-    ? withPaidAmount(named, presets.sum)
-    : withTypedAmount(named, 'total', presets.sum);
+  const paidBy = payMethod ? withPayMethod(blank, payMethod) : blank;
+  const form = { ...paidBy, memo: memo ?? blank.memo };
+  // A statement's book has to fit its side, and the form has seen to that.
+  if (isSettlement(form.direction)) {
+    const payment = { ...form, ledgerBook: book || form.ledgerBook };
+    return sum === undefined ? payment : withPaidAmount(payment, sum);
+  }
+  if (memo) form.vatMode = usualVatMode(form.party, form.direction === 'sales', [memo]);
+  return sum === undefined ? form : withTypedAmount(form, 'total', sum);
 }
 
 const openedForm = observable(BLANK_FORM);

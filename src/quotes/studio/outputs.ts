@@ -9,7 +9,6 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { eventDocumentSource, priceEventDocument } from '../../books/quotes/event-quote';
-import { firstUnpriced } from '../../books/quotes/rows';
 import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -21,13 +20,14 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { focusUnpricedRow } from '../../smartinput/lists/item-rows';
 import { copyWithFeedback } from '../../ui';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
 import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
+import { studioQuote } from './item-choice';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
@@ -109,11 +109,7 @@ function readSale(): StudioDocument {
   return { ...doc, ...priceOfBooked(doc), date: date ?? doc.date };
 }
 
-function goToPrice(): void {
-  const { items, vatMode } = studioDraft.get();
-  const row = firstUnpriced(items, vatMode);
-  focusItemRow('qsm', row, Boolean(items[row]?.name));
-}
+const goToPrice = () => focusUnpricedRow(studioQuote);
 
 export const printFromQsmStudio = command(
   'printFromQsmStudio',

@@ -2,7 +2,7 @@
 import './item-rows.css';
 import type { VNode } from 'preact';
 import { useRef } from 'preact/hooks';
-import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
+import { DEFAULT_SPEC, lacksPrice, lineAmount, toLine } from '../../books/documents/totals';
 import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { specCountedIn } from '../../books/quotes/spec-unit';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -182,6 +182,16 @@ export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean
     goToField(row.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
     delete row.dataset['opening'];
   });
+}
+
+/** The next price is entered in the first row without one. */
+export function focusUnpricedRow(editor: QuoteEditor): void {
+  const { items, vatMode } = editor.get();
+  const at = Math.max(
+    0,
+    items.findIndex((item) => lacksPrice(toLine(item, vatMode))),
+  );
+  focusItemRow(editor.key, at, Boolean(items[at]?.name));
 }
 
 /** A single row is deleted by its own button, which asks nothing either. */
