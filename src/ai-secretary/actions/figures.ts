@@ -15,7 +15,6 @@ import {
 } from '../../books/rules/ledger/ledgers';
 import { correctionsToIssue } from '../../books/rules/tax-periods';
 import { earnedFrom } from '../../books/site-costs';
-import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -504,7 +503,7 @@ export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): voi
     const text = texts.join(' ');
     return !tokens.length || (text.includes(client) && holdsAny(text, tokens));
   };
-  const all = savedQuotes().filter((quote) => canViewEvent(quote));
+  const all = savedQuotes();
   const found = all.filter((quote) => {
     const { quoteNo, quoteStage, items } = vaultDataOf(quote);
     const texts = [quoteNo, quote.client_name, quote.title, quoteStage];

@@ -82,7 +82,6 @@ export interface UnpaidParty {
 
 export interface MonthTotals {
   total: number;
-  vat: number;
   unpaid: number;
   count: number;
 }
@@ -118,12 +117,11 @@ function openOf(ledger: Ledger, from: string, to: string): number {
 }
 
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
-  const totals: MonthTotals = { total: 0, vat: 0, unpaid: 0, count: 0 };
+  const totals: MonthTotals = { total: 0, unpaid: 0, count: 0 };
   for (const ledger of getPartyLedgers(isSales).values()) {
     const rows = ledger.filter((row) => turnoverOf(row) && isBetween(row, from, to));
     if (!rows.length) continue;
     totals.total += sumOf(rows, turnoverOf);
-    totals.vat += sumOf(rows, ({ vatAmount }) => vatAmount);
     totals.count += rows.filter(isStatement).length;
     totals.unpaid += openOf(ledger, from, to);
   }
@@ -214,35 +212,29 @@ export function itemsOf({ isSales, thing = '', vendorName: party, site = '', met
     .sort((a, b) => (a.date < b.date ? 1 : -1));
 }
 
-/** What each client was billed. */
-export const salesByParty = (from: string, to: string): { name: string; sum: number }[] =>
-  Array.from(getPartyLedgers(true), ([name, ledger]) => ({
-    name,
-    sum: sumOf(
-      ledger.filter((row) => isBetween(row, from, to)),
-      turnoverOf,
-    ),
-  })).filter(({ sum }) => sum);
-
-export const unpaidByParty = (from: string, to: string): { name: string; sum: number }[] =>
-  Array.from(getPartyLedgers(true), ([name, ledger]) => ({ name, sum: openOf(ledger, from, to) })).filter(
+/** What a sum comes to in the ledger of each client that has any. */
+const sumsByParty = (sumIn: (ledger: Ledger) => number): { name: string; sum: number }[] =>
+  Array.from(getPartyLedgers(true), ([name, ledger]) => ({ name, sum: sumIn(ledger) })).filter(
     ({ sum }) => sum,
   );
 
-export const receivedBetween = (from: string, to: string): { name: string; sum: number }[] =>
-  Array.from(getPartyLedgers(true), ([name, ledger]) => ({
-    name,
-    sum: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
-  })).filter(({ sum }) => sum);
+const billedIn = (ledger: Ledger, from: string, to: string) =>
+  sumOf(ledger, (row) => (isBetween(row, from, to) ? turnoverOf(row) : 0));
+const paidIn = (ledger: Ledger, from: string, to: string) =>
+  sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum);
+
+export const salesByParty = (from: string, to: string) => sumsByParty((ledger) => billedIn(ledger, from, to));
+export const unpaidByParty = (from: string, to: string) => sumsByParty((ledger) => openOf(ledger, from, to));
+export const receivedBetween = (from: string, to: string) =>
+  sumsByParty((ledger) => paidIn(ledger, from, to));
 
 /** What was billed to a party, or by it, and what was paid on these days. */
 export function figuresOfParty(party: string, isSales: boolean, from: string, to: string) {
   const ledger = getPartyLedger(party, isSales);
-  const rows = ledger.filter((row) => isBetween(row, from, to));
   return {
-    count: rows.filter(isStatement).length,
-    billed: sumOf(rows, turnoverOf),
-    paid: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
+    count: ledger.filter((row) => isBetween(row, from, to) && isStatement(row)).length,
+    billed: billedIn(ledger, from, to),
+    paid: paidIn(ledger, from, to),
   };
 }
 
