@@ -78,12 +78,16 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
+  const { day } = takeAppointment(text);
   // 어닝 80만원 12/28 선금 30만원 입금: no other day is known of it.
-  const day = takeAppointment(text).day ?? facts.days.find(({ from }) => from <= reading.today);
+  const paid = day || !payment.receipt ? undefined : facts.days.find(({ from }) => from <= reading.today);
+  const note = isUnclear
+    ? '📅 얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다.'
+    : paid && '📅 돈이 들어온 날로 적었습니다. 아래 내용으로 캘린더 일정을 등록할까요?';
   return jobOf(
     readSentence(`${day?.from ?? ''} ${calledWork(text)}`, reading),
     read,
-    { vendorName: party.name || read.vendorName },
-    isUnclear ? '📅 얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다.' : '',
+    { vendorName: party.name || read.vendorName, ...(paid && { date: paid.from }) },
+    note,
   );
 }
