@@ -1,6 +1,7 @@
 import { isSupplier } from '../../books/party/directory';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
+import { hasInvoice } from '../../books/titles/payment-note';
 import { hasToPay } from '../../books/titles/settled-debt';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
@@ -63,7 +64,7 @@ export const labelsOf = (options: readonly Labelled[]) =>
     return (isClear ? label : `${shortWon(sum)} ${label}`) + part;
   });
 
-/** "지난번 외상 3만원 받음" is no sale of today, whether or not the books know of that debt. */
+/** "지난번 외상 3만원 받음" is no sale of today, whether or not the books know of that debt, nor is "콘센트 55만원 계산서 받음". */
 const OF_DEBT = new RegExp(`${wordsFor('credit', 'owed', 'rest')}|밀린|(?<![가-힣])(?:지난|저번|예전)`);
 const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
 
@@ -73,7 +74,9 @@ const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
  */
 export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const said = options.find(
-    ({ kind }) => lastWord(LABELS[kind]) === lastWord(text) && !(kind === 'paid' && OF_DEBT.test(text)),
+    ({ kind }) =>
+      lastWord(LABELS[kind]) === lastWord(text) &&
+      !(kind === 'paid' && (OF_DEBT.test(text) || hasInvoice(text))),
   );
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
   return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainPayment(text, options);
