@@ -31,7 +31,7 @@ const TRANSFER = wordsFor('transfer');
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|그저께|방금|이미|바로|드디어|먼저|우선|아직)';
-const ALL = '(?:전액|전부|모두|다|한\\s?번에|나눠서?)';
+const ALL = '(?:전액|전부|모두|다|더|또|마저|한\\s?번에|나눠서?)';
 /** By which bank, from whom, where and when, whatever it is called: 국민은행으로, 사장님께, 현장에서, 설치후. But not 택배로. */
 const HOW = `(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|분이|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
 /** "선금 50%", "절반": of the price, whatever it comes to. */

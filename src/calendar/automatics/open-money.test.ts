@@ -473,6 +473,7 @@ test.each([
   ['하늘카페 30만원 받음', 0, 'paid'],
   ['하늘카페 지난번 외상 3만원 받음', 0, undefined],
   ['하늘카페 콘센트 공사 55만원 계산서 받음', 0, undefined],
+  ['하늘카페 30만원 더 들어옴', 300_000, 'received'],
   ['하늘카페 장갑 1만원 지출', 300_000, 'spent'],
   ['하늘카페 간판 60 계약금 20 받음', 0, undefined],
 ])('"%s" with %i owed presses the button %s by itself', (line, owed, kind) => {
