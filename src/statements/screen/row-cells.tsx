@@ -2,7 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { closedBy, isPayable, settledBy } from '../../books/rules/ledger/details';
+import { closedBy, isPayable, isVoucherRow, settledBy } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -24,7 +24,7 @@ import { RowCheckbox } from './row-checkbox';
 
 export const DASH = <span class="psm-dash">-</span>;
 
-const hasAmounts = ({ totalAmount }: EnrichedStatement) => totalAmount !== 0;
+const isDocument = (row: EnrichedStatement) => !isVoucherRow(row) && !row.isZeroMemo;
 
 const amount = (value: number | false, tone?: string | false) =>
   value === false ? DASH : <span class={cx(tone)}>{formatAmount(value)}</span>;
@@ -62,7 +62,7 @@ function actions(row: EnrichedStatement) {
     <span class="psm-row-actions">
       {button('✏️', '전표 상세/품목 편집', () => onErpRowClick(id))}
       {row.images.length > 0 && button('📸', '원본사진 보기', () => openEventGalleryLightbox(id, 0))}
-      {hasAmounts(row) && button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
+      {isDocument(row) && button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
       {!isPaymentOnRow(row) && button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
     </span>
   );
@@ -72,14 +72,15 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
   const { id } = row;
   const type = typeOf(row, listing.isSales);
   const paid = settledBy(row);
+  const hasTotal = row.totalAmount !== 0;
   return {
     tick: !isPaymentOnRow(row) && <RowCheckbox id={id} />,
     date: row.date,
     type: <Tag label={type} class={type.class} />,
     summary: summary(row, listing),
-    supply: amount(hasAmounts(row) && row.supplyAmount),
-    vat: amount(hasAmounts(row) && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
-    total: amount(hasAmounts(row) && row.totalAmount),
+    supply: amount(hasTotal && row.supplyAmount),
+    vat: amount(hasTotal && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
+    total: amount(hasTotal && row.totalAmount),
     paid: amount(paid !== 0 && paid, !closedBy(row) && 'tone-success'),
     // What is planned is owed by nobody yet.
     balance: amount(
@@ -94,14 +95,13 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
           label={payLabel(row, listing.isSales)}
           onClick={isPayable(row) && (() => togglePurchaseStatementPayStatus(id))}
         />
-        {(hasAmounts(row) || (row.isZeroMemo && invoiceToCorrect(row.rawEvent))) &&
-          !isOpeningBalance(row) && (
-            <Tag
-              class="psm-tax-badge"
-              label={taxLabel(row, listing.isSales)}
-              onClick={() => togglePurchaseStatementTaxStatus(id)}
-            />
-          )}
+        {(isDocument(row) || invoiceToCorrect(row.rawEvent)) && !isOpeningBalance(row) && (
+          <Tag
+            class="psm-tax-badge"
+            label={taxLabel(row, listing.isSales)}
+            onClick={() => togglePurchaseStatementTaxStatus(id)}
+          />
+        )}
         {actions(row)}
       </div>
     ),
