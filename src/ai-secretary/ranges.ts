@@ -1,8 +1,5 @@
 /** Days, weeks and months as the assistant names them. */
-import { addDays, addMonths, lastDayOf, monthOf, parseDay } from '../core/values/dates';
-
-const WEEKDAYS = '일월화수목금토';
-export const weekdayOf = (ymd: string) => WEEKDAYS.charAt(parseDay(ymd).getDay());
+import { addDays, addMonths, lastDayOf, monthOf, parseDay, weekdayOf } from '../core/values/dates';
 
 export interface ScheduleRange {
   startDate: string;

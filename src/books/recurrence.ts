@@ -1,7 +1,7 @@
 /** On which days an event falls, at what time, and in which order a day lists its events. */
 import { command } from '../core/command';
 import type { CalendarEvent } from '../core/types';
-import { addDays, daysBetween, parseDay } from '../core/values/dates';
+import { addDays, daysBetween, parseDay, WEEKDAYS } from '../core/values/dates';
 
 /** An event's days, also as a form has them. */
 type Schedule = Pick<
@@ -194,8 +194,6 @@ export function datesFrom(event: Schedule, date: string): Partial<Schedule> {
       }),
   };
 }
-
-export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
 
 export const getRecurrenceLabel = command('getRecurrenceLabel', (event: CalendarEvent): string => {
   switch (event.recurrence_type) {

@@ -2,14 +2,14 @@
 
 import { isToldByForm } from '../books/party/vendors';
 import { readable } from '../books/readable';
-import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
+import { isRecurring, occurrenceOn } from '../books/recurrence';
 import { looksDone } from '../books/rules/classify';
 import { type EventList, perInputs } from '../core/data/event-views';
 import { getEventImages } from '../core/device/images';
 import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
-import { parseDay } from '../core/values/dates';
+import { parseDay, WEEKDAYS } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { compactName } from '../core/values/text';
 import { orderInMessage } from '../korean/chat';

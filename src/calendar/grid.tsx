@@ -1,7 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { WEEKDAYS } from '../books/recurrence';
 import { state } from '../core/state';
-import { today } from '../core/values/dates';
+import { today, WEEKDAYS } from '../core/values/dates';
 import { clamp } from '../core/values/numbers';
 import { cx, EmojiIcon, Icon, isPhoneLayout, observable, useObservable, usePhoneLayout } from '../ui';
 import { moveEventToDate } from './actions/move-event';

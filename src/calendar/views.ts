@@ -1,8 +1,7 @@
 /** Which days each view of the calendar shows, and how the previous and next buttons move it. */
 
-import { WEEKDAYS } from '../books/recurrence';
 import { calendarView, state, type ViewMode } from '../core/state';
-import { addDays, parseDay, today } from '../core/values/dates';
+import { addDays, parseDay, today, weekdayOf } from '../core/values/dates';
 
 export const VIEW_MODES: Record<ViewMode, { label: string; days: number; pills: number }> = {
   month: { label: '월간', days: 42, pills: 4 },
@@ -25,7 +24,7 @@ export function periodLabel(view: ViewMode, month: string, days: readonly string
   const first = days[0]!;
   if (view === 'month') return `${Number(month.slice(0, 4))}년 ${Number(month.slice(5))}월`;
   if (view === 'day') {
-    return `${Number(first.slice(0, 4))}.${monthDay(first)} (${WEEKDAYS[parseDay(first).getDay()]} · 일간)`;
+    return `${Number(first.slice(0, 4))}.${monthDay(first)} (${weekdayOf(first)} · 일간)`;
   }
   return `${monthDay(first)} ~ ${monthDay(days.at(-1)!)} (${VIEW_MODES[view].label})`;
 }

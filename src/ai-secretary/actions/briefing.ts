@@ -7,14 +7,13 @@ import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { isWork } from '../../books/visibility';
 import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, today, weekdayOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
 import { openBillEvents } from '../money/bills';
 import { creditsHeld, isStatement } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
-import { weekdayOf } from '../ranges';
 import { collectEventsForDateRange, tellableEvents } from '../schedule';
 import type { Card } from '../types';
 

@@ -8,12 +8,12 @@ import { naverMapUrl } from '../../calendar/maps';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, today, weekdayOf } from '../../core/values/dates';
 import { copyTextSafe } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { bold, buttons, paragraph } from '../parts';
-import { rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../ranges';
+import { rangeOf, type ScheduleRange, weekRange } from '../ranges';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
 import type { ButtonActions, RichText } from '../types';
 

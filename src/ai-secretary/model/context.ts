@@ -8,7 +8,7 @@ import { buildLedgersInSlices, getPartyLedger, isOnOtherSideOnly } from '../../b
 import { matchEventSearchQuery } from '../../books/search';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, today, weekdayOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices, nextTask } from '../../core/values/slices';
 import { findParties } from '../../korean/names/parties';
@@ -24,7 +24,7 @@ import {
   totalsOfMonth,
 } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
-import { buildRangeDates, weekdayOf, weekRange } from '../ranges';
+import { buildRangeDates, weekRange } from '../ranges';
 import { collectEventsForDateRange, tellableEvents, toldEvent } from '../schedule';
 import { pastPrices, quoteKnowledge, savedQuoteLines } from './prices';
 

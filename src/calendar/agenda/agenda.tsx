@@ -9,7 +9,6 @@ import {
   isRecurring,
   nextOccurrence,
   timeSpanOf,
-  WEEKDAYS,
 } from '../../books/recurrence';
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
@@ -18,7 +17,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { attendeesOf } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
-import { parseDay, shortDay, today } from '../../core/values/dates';
+import { shortDay, today, weekdayOf } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import type { Tab } from '../../shell/feature';
 import {
@@ -166,7 +165,7 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
     <div class={cx('agenda-card', looksDone(event) && 'done')} style={colorOf(event)}>
       <header>
         <b>
-          {day && `${shortDay(day).replaceAll('-', '.')} (${WEEKDAYS[parseDay(day).getDay()]}) `}
+          {day && `${shortDay(day).replaceAll('-', '.')} (${weekdayOf(day)}) `}
           {event.all_day ? '종일' : event.start_time}
         </b>
         <span class="category truncate">{event.category || '업무'}</span>

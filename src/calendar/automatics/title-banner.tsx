@@ -2,7 +2,6 @@
 
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { WEEKDAYS } from '../../books/recurrence';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { proofNamed } from '../../books/titles/payment-method';
@@ -13,7 +12,7 @@ import { knownClientIn, offeredClients } from '../../books/titles/title-client';
 import { callCommand, command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { parseDay, spokenDay } from '../../core/values/dates';
+import { spokenDay, weekdayOf } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
@@ -291,7 +290,7 @@ export function LessOwed() {
 }
 
 function inWords({ day, time }: Appointment): string {
-  const wordsOf = (date: string) => `${spokenDay(date)}(${WEEKDAYS[parseDay(date).getDay()]})`;
+  const wordsOf = (date: string) => `${spokenDay(date)}(${weekdayOf(date)})`;
   const days = day && [...new Set([day.from, day.to])].map(wordsOf).join('~');
   return [days, time?.from].filter(Boolean).join(' ');
 }

@@ -1,12 +1,11 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
 import { readable } from '../../books/readable';
-import { WEEKDAYS } from '../../books/recurrence';
 import { userChanged } from '../../core/app-events';
 import { callCommand, command } from '../../core/command';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { parseDay, today } from '../../core/values/dates';
+import { parseDay, today, WEEKDAYS } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {
   Button,

@@ -1,11 +1,10 @@
 import './day-panel.css';
 import { useMemo } from 'preact/hooks';
-import { WEEKDAYS } from '../../books/recurrence';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { parseDay, today } from '../../core/values/dates';
+import { parseDay, today, WEEKDAYS } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isFlatWindow } from '../../shell/look/layout';

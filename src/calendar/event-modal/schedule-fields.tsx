@@ -1,11 +1,12 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 
 import { useState } from 'preact/hooks';
-import { spansOf, WEEKDAYS } from '../../books/recurrence';
+import { spansOf } from '../../books/recurrence';
 import { FOLLOW_UPS } from '../../books/work-kinds';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
+import { WEEKDAYS } from '../../core/values/dates';
 import {
   Button,
   Checkbox,

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
-import { isBookedOn, WEEKDAYS } from '../../books/recurrence';
+import { isBookedOn } from '../../books/recurrence';
 import { isBookEntry, looksDone, remindsOfBill } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -10,7 +10,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
-import { daysBetween, parseDay, today } from '../../core/values/dates';
+import { daysBetween, parseDay, today, WEEKDAYS } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { menuActionOf } from '../../shell/navigation';
 import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservable } from '../../ui';

@@ -1,9 +1,9 @@
 import { copyable } from '../../books/readable';
-import { timeSpanOf, WEEKDAYS } from '../../books/recurrence';
+import { timeSpanOf } from '../../books/recurrence';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { parseDay } from '../../core/values/dates';
+import { weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { downloadCsv, toCsv } from '../../ui/files/csv';
 import { getEventsForDate } from '../date-index';
@@ -24,7 +24,7 @@ const HEADER = [
 
 function rowsOfDay(date: string): string[][] {
   const holiday = getKoreanHolidayName(date) ?? '';
-  const day = [date, WEEKDAYS[parseDay(date).getDay()]!, holiday];
+  const day = [date, weekdayOf(date), holiday];
   const events = getEventsForDate(date).map((event) => copyable(event));
   if (!events.length && holiday) return [[...day, '-', '-', '-', '-', `[공휴일] ${holiday}`, '-', '']];
   return events.map((event) => [

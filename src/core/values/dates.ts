@@ -69,6 +69,10 @@ export function spokenDay(day: string): string {
   const [year, month, date] = day.split('-').map(Number);
   return `${needsYear(day) ? `${year}년 ` : ''}${month}월 ${date}일`;
 }
+
+export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
+export const weekdayOf = (day: string) => WEEKDAYS[parseDay(day).getDay()]!;
+
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);

@@ -1,8 +1,7 @@
 /** Which days a printed schedule shows, and what it is called. */
-import { WEEKDAYS } from '../../books/recurrence';
 import { daysOf } from '../../calendar/views';
 import type { ViewMode } from '../../core/state';
-import { parseDay } from '../../core/values/dates';
+import { weekdayOf } from '../../core/values/dates';
 
 export interface SheetPeriod {
   days: string[];
@@ -24,7 +23,7 @@ export function sheetPeriod(view: ViewMode, month: string, selected: string): Sh
   }
   if (view === 'day') {
     const [year, number, day] = partsOf(first);
-    const weekday = WEEKDAYS[parseDay(first).getDay()];
+    const weekday = weekdayOf(first);
     return {
       days,
       label: `${year}년 ${number}월 ${day}일 (${weekday}) 일간 일정표`,

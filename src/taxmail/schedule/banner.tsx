@@ -1,7 +1,6 @@
 /** The rules at a glance, in the e-mail centre. */
-import { WEEKDAYS } from '../../books/recurrence';
 import { schedulerTicked, workspaceChanged } from '../../core/app-events';
-import { parseDay } from '../../core/values/dates';
+import { weekdayOf } from '../../core/values/dates';
 import { Badge, Button, Card, Icon, useEmitter } from '../../ui';
 import { checkAndRunScheduledStatementEmails } from './check';
 import { openPsmAutoScheduleModal } from './manager/form';
@@ -15,7 +14,7 @@ export function useRules() {
 }
 
 export const sendMoment = ({ triggerYmd, rule }: RuleSlot) =>
-  `${triggerYmd}(${WEEKDAYS[parseDay(triggerYmd).getDay()]}) ${rule.sendTime}`;
+  `${triggerYmd}(${weekdayOf(triggerYmd)}) ${rule.sendTime}`;
 
 export const CheckNowButton = () => (
   <Button size="sm" onClick={() => checkAndRunScheduledStatementEmails(true)}>

@@ -11,7 +11,7 @@ import { mayLeaveForm, openEventModal } from '../../../calendar/event-modal/open
 import { changeRows } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
-import { addDays, daysBetween, today } from '../../../core/values/dates';
+import { addDays, daysBetween, today, weekdayOf } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
 import { inBrackets } from '../../../core/values/text';
 import { closeButtons, conversation, say } from '../../conversation';
@@ -19,7 +19,6 @@ import { type IntentOf, intent } from '../../intent';
 import { billsOffered } from '../../language/ledger/refusals';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { bold, buttons, card, paragraph } from '../../parts';
-import { weekdayOf } from '../../ranges';
 import { toldEvent } from '../../schedule';
 import type { ChangedEvent, EventChange, EventOrder, Message, MessageButton } from '../../types';
 import { explainLedger } from '../ledger/hints';

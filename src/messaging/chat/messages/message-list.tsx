@@ -2,7 +2,7 @@ import type { VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { userChanged } from '../../../core/app-events';
 import type { Memo } from '../../../core/types';
-import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
+import { formatDateYMD, formatTimeHM, WEEKDAYS } from '../../../core/values/dates';
 import { isLoggedOut } from '../../../people/device-user';
 import { ContextMenu, useEmitter, useLatest, useObservable } from '../../../ui';
 import { isWaiting } from '../../members/delivery';
@@ -14,8 +14,6 @@ import { _matchChatMsgQuery, chatSearch } from '../search/search';
 import { chat, scrollRequested } from '../state';
 import { contextMenuOf } from './context-menu';
 import { Message, type MessageProps } from './message';
-
-const WEEKDAYS = '일월화수목금토';
 
 function dayLabel(at: number): string {
   const date = new Date(at);
