@@ -6,6 +6,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { plainText } from '../../core/values/text';
 import { isSumLabel } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { readWon } from '../language/values';
 
 export interface DraftItem {
@@ -168,9 +169,9 @@ function clientIn(asked: string, text: string, clients: readonly string[]): stri
   return found.trim().replace(/\s*(?:대표님|사장님|님|귀하)$/, '');
 }
 
-function vatModeIn(text: string): string {
-  if (/(?:vat|부가세)\s*별도/i.test(text)) return 'exclusive';
-  return /(?:vat|부가세)\s*포함/i.test(text) ? 'inclusive' : '';
+function vatModeIn(text: string): VatMode | '' {
+  const modes = findVat(text).map(({ mode }) => mode);
+  return modes.find((mode) => mode === 'exclusive') ?? modes[0] ?? '';
 }
 
 /** A draft from a model's prose, for `normalizeAiQuoteDraft`; null when it names no priced item. */

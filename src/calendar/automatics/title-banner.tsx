@@ -10,7 +10,6 @@ import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
 import { callCommand, command } from '../../core/command';
-import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { spokenDay, weekdayOf } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -21,7 +20,7 @@ import { eventDraft } from '../event-modal/draft';
 import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { describeVoucher } from '../phone/quick-collection';
-import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
+import { chooseVatMode } from '../quote-panel/quote-draft';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
@@ -31,10 +30,7 @@ import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, vou
 import { recognized } from './title-reading';
 import './title-banner.css';
 
-const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
-  eventDraft.set({ userManualVat: true });
-  onQuoteVatModeChange(vatMode);
-});
+const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', chooseVatMode);
 
 /** One tap for each sum in the title that isn't in the form. */
 export function OpenMoney() {

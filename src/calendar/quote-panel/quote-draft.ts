@@ -96,6 +96,12 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   if (wasPaidInFull) eventDraft.set({ paidAmount: amount }, receivedBy);
 });
 
+/** The user's own choice: neither title nor client change it any more. */
+export function chooseVatMode(vatMode: VatMode): void {
+  eventDraft.set({ userManualVat: true });
+  onQuoteVatModeChange(vatMode);
+}
+
 /** Whether the amount is what was typed after VAT on top was chosen. A title, a row or a chip brings a total instead. */
 export const lacksVat = ({ amount, untaxedAmount, vatMode }: EventForm): boolean =>
   vatMode === 'exclusive' && amount === untaxedAmount;

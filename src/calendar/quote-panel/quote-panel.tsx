@@ -42,12 +42,12 @@ import { eventQuote, pickForEventRow } from './item-choice';
 import { QuotePresetBar } from './preset-bars';
 import {
   applyQuoteTotalToLedger,
+  chooseVatMode,
   clearAllQuoteItems,
   getActiveQuoteVatMode,
   moveTableOfMemo,
   noteOnAgreedAmount,
   onQuoteThemeSelectChange,
-  onQuoteVatModeChange,
   priceDraftQuote,
   quoteTotalLabel,
   removeQuoteItemRow,
@@ -111,10 +111,6 @@ function Terms() {
   const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
   const theme = useObservable(eventDraft, (draft) => draft.theme);
   const memo = useObservable(eventDraft, (draft) => draft.quoteMemo);
-  function chooseVatMode(mode: VatMode) {
-    eventDraft.set({ userManualVat: true });
-    onQuoteVatModeChange(mode);
-  }
   return (
     <FormGrid>
       <Field id="evt-quote-vat-mode" label="부가세">
