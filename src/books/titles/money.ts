@@ -317,7 +317,11 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isOfBooks =
     !isOffer && !isOfNextStage && !isAskedNow && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
-  const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
+  // A supplier who owes nothing has sent nothing back.
+  const owes = !isSupplier(party) || claim.total > 0 || findVerbs(text).some(({ verb }) => verb === 'refund');
+  const settled: MoneyKind[] = party
+    ? [...(isSupplier(party) ? ['repaid' as const] : []), ...(owes ? ['received' as const] : [])]
+    : [];
   if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
     // "대한아크릴 지난달 외상 50만원 정리" pays what is open with them.

@@ -434,6 +434,10 @@ test.each([
   state.events = booksOf(aDocument('purchase', 44_000, { party: '대성아크릴' }));
   announceAllRows();
   expect(describeQuickEvent(line, undefined, openMoneyIn(line)[0])).toContain(said);
+  expect(
+    openMoneyIn(line).map(({ kind }) => kind),
+    'from one who owes nothing',
+  ).not.toContain('received');
 });
 
 test.each([
