@@ -2,7 +2,7 @@
 import { isSupplier } from '../books/party/directory';
 import { openBetween, type Whose, whoseName } from '../books/party/whose';
 import { findCustomers } from '../books/titles/title-client';
-import { partyQuestion } from '../calendar/actions/party-question';
+import { partyMeant } from '../calendar/actions/party-question';
 import { callCommand } from '../core/command';
 import { compactName, plainText } from '../core/values/text';
 import { homeIn } from '../korean/names/parties';
@@ -136,6 +136,5 @@ export async function chooseParty(
 
 /** The party of a card, whose name may have been typed anew into its field. Nothing when the user goes back to the card. */
 export async function partyOfCard(typed: string, shown: string): Promise<string | undefined> {
-  const ask = compactName(typed) === compactName(shown) ? undefined : partyQuestion(typed);
-  return ask ? ask() : typed;
+  return compactName(typed) === compactName(shown) ? typed : partyMeant(typed);
 }

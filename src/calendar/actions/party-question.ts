@@ -26,6 +26,10 @@ export function partyQuestion(typed: string): (() => Promise<string | undefined>
   return whose.choices[0] && (() => askWhose(whose));
 }
 
+/** Whom a typed name means, which is asked where it is open. Nothing when the user goes back to the form. */
+export const partyMeant = (typed: string): string | Promise<string | undefined> =>
+  partyQuestion(typed)?.() ?? typed;
+
 /** With what is still to be done: a deposit pays that. */
 function owedBy(party: string): number {
   const { total, planned } = claimOn(party);

@@ -11,7 +11,7 @@ import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
-import { partyQuestion, payerOf } from '../actions/party-question';
+import { partyMeant, payerOf } from '../actions/party-question';
 import type { voucherOf } from '../automatics/open-money';
 
 type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
@@ -48,8 +48,7 @@ export function describeVoucher(voucher: Voucher, shownDay = today()): string {
 /** An advance may come from somebody new. */
 function partyOfVoucher({ direction, party, sum }: Voucher): Promise<string | undefined> | string {
   if (direction === 'collection') return payerOf(party, sum);
-  const ask = isAdvance(direction) ? partyQuestion(party) : undefined;
-  return ask ? ask() : party;
+  return isAdvance(direction) ? partyMeant(party) : party;
 }
 
 /** False when nothing was booked. */

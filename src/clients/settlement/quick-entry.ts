@@ -19,7 +19,7 @@ import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { askAboutCost } from '../../calendar/actions/double-costs';
-import { partyQuestion } from '../../calendar/actions/party-question';
+import { partyMeant } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows } from '../../core/data/rows';
@@ -169,13 +169,10 @@ async function askBeforeSaving() {
   // Booked without it, a deposit that was typed as the total would be demanded from the client.
   if (entry.kind === 'partial' && !toWon(entry.received))
     return void showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
-  const askClient = partyQuestion(entry.client);
-  if (askClient) {
-    const client = await askClient();
-    if (!client) return undefined;
-    entryDraft.set({ client });
-    entry.client = client;
-  }
+  const client = await partyMeant(entry.client);
+  if (client === undefined) return undefined;
+  if (client !== entry.client) entryDraft.set({ client });
+  entry.client = client;
   const isOwed = entry.kind === 'unpaid' || (entry.kind === 'expense' && entry.client.trim() !== '');
   if (isOwed && !toWon(entry.received) && areCarriedOver([entry.title])) return { entry };
   const typed = buildLedgerEntry(entry);

@@ -32,7 +32,7 @@ import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { monthQuestion, otherMonthQuestion } from '../../calendar/actions/month-question';
-import { partyQuestion, payerOf } from '../../calendar/actions/party-question';
+import { partyMeant, payerOf } from '../../calendar/actions/party-question';
 import { tellOfOverwritten } from '../../calendar/combined-changes';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
@@ -210,8 +210,7 @@ async function askBeforeSaving() {
     showToast(problem.message, 'warn');
     return void focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const askParty = partyQuestion(completed.party);
-  const meant = askParty ? await askParty() : completed.party;
+  const meant = await partyMeant(completed.party);
   if (!meant) return undefined;
   const named = { ...completed, party: meant };
   const isMoved =

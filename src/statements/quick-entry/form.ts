@@ -24,7 +24,7 @@ import {
   type Invoice,
   markInvoiced,
 } from '../../calendar/actions/invoice-question';
-import { partyQuestion } from '../../calendar/actions/party-question';
+import { partyMeant } from '../../calendar/actions/party-question';
 import { siteOfPurchase } from '../../calendar/actions/site-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -203,13 +203,10 @@ async function askBeforeBooking() {
   const problem = problemOf(entry, isSales);
   if (problem) return void showToast(problem, 'warn');
 
-  const askParty = partyQuestion(entry.party);
-  if (askParty) {
-    const party = await askParty();
-    if (!party) return undefined;
-    quickDraft.set({ party });
-    entry.party = party;
-  }
+  const party = await partyMeant(entry.party);
+  if (party === undefined) return undefined;
+  if (party !== entry.party) quickDraft.set({ party });
+  entry.party = party;
 
   if (isSideUnusual(entry.party, isSales) && !(await isMeantForSide(entry.party, isSales))) return undefined;
 
