@@ -11,7 +11,7 @@ import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
-import { monthQuestion } from './month-question';
+import { mayChangeMonths } from './month-question';
 
 /** A quote is billed on the day of its event. */
 const BILLED_TODAY = '이번 달에 끝낸 일이면 취소하고, 일정을 그날로 옮긴 뒤 청구해 주세요.';
@@ -27,13 +27,8 @@ const asKept = (event: CalendarEvent) => withLedgerData(event, { doneOffer: 'kep
 const isUnasked = (event: CalendarEvent) =>
   isOffer(event) && !isMeasuringVisit(event.title) && !getLedgerData(event).hasStageBills;
 
-async function mayBill(event: CalendarEvent, rows: readonly CalendarEvent[]): Promise<boolean> {
-  const ask = monthQuestion(
-    [{ before: event, after: rows.find(({ id }) => id === event.id)! }],
-    BILLED_TODAY,
-  );
-  return !ask || ask();
-}
+const mayBill = (event: CalendarEvent, rows: readonly CalendarEvent[]) =>
+  mayChangeMonths([{ before: event, after: rows.find(({ id }) => id === event.id)! }], BILLED_TODAY);
 
 /**
  * The rows to store when the work is ticked off or taken up again, where that raises a question about money: the event

@@ -95,8 +95,8 @@ export function monthQuestion(
 }
 
 /** Whether the user goes on, where there is something to ask. */
-export const mayChangeMonths = async (changes: readonly EventChange[]): Promise<boolean> =>
-  (await monthQuestion(changes)?.()) ?? true;
+export const mayChangeMonths = async (changes: readonly EventChange[], advice = ''): Promise<boolean> =>
+  (await monthQuestion(changes, advice)?.()) ?? true;
 
 /** For the ledger's own form, whose user corrects what stands in the books: asks only when the day's month changes. */
 export const otherMonthQuestion = (before: CalendarEvent | undefined, after: CalendarEvent) =>

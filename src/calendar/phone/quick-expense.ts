@@ -12,8 +12,8 @@ import { formatWon } from '../../core/values/money';
 import { askAboutCost } from '../actions/double-costs';
 
 /** What is still to be paid of it. */
-const owedOf = ({ payment_status, expense_amount, paid_amount }: CalendarEvent) =>
-  payment_status === 'expense' ? Math.max(0, Number(expense_amount) - Number(paid_amount)) : 0;
+const owedOf = ({ expense_amount, paid_amount }: CalendarEvent) =>
+  Math.max(0, Number(expense_amount) - Number(paid_amount));
 
 export function describeExpense(expense: CalendarEvent): string {
   const party = expense.client_name ? `${expense.client_name} ` : '';

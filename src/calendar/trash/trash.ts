@@ -17,7 +17,7 @@ import { instant } from '../../core/values/dates';
 import { confirmPresent } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
 import { mayRestore } from '../actions/deleted-question';
-import { monthQuestion } from '../actions/month-question';
+import { mayChangeMonths } from '../actions/month-question';
 import { canCurrentUserSeeArchivedMemo, destroyArchived, takeOutOfArchive } from './memo-archive';
 
 export type TrashKind = 'event' | 'memo';
@@ -62,8 +62,8 @@ export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKi
   if (kind === 'event') {
     const event = trashItems().event.find((event) => event.id === id);
     if (!event || !mayRestore(event, () => restoreTrashItem(kind, id))) return;
-    const ask = monthQuestion([{ before: undefined, after: { ...event, is_deleted: false } }]);
-    if ((ask && !(await ask())) || (await restoreEvent(id)) === 'failed') return;
+    const change = { before: undefined, after: { ...event, is_deleted: false } };
+    if (!(await mayChangeMonths([change])) || (await restoreEvent(id)) === 'failed') return;
     // Its quote may have been booked anew meanwhile.
     const note = noteOnRepeatedBill(findRow('cal_events', id) ?? event);
     showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!${note}`, note ? 'warn' : 'success');

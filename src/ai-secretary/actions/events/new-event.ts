@@ -20,7 +20,7 @@ import { receivedOf } from '../../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../../books/titles/title-client';
 import { mayWriteInScope } from '../../../books/visibility';
 import { visitDepositQuestion } from '../../../calendar/actions/deposit-question';
-import { monthQuestion } from '../../../calendar/actions/month-question';
+import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
 import { newEvent } from '../../../core/data/new-event';
 import { commitRows } from '../../../core/data/rows';
@@ -276,8 +276,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const isOwed = isNewKind && status !== 'offer' && !received;
   const askAboutDeposit = isOwed ? visitDepositQuestion(party, total, edited?.id) : undefined;
   if (askAboutDeposit && !(await askAboutDeposit())) return false;
-  const askAboutMonth = edited && monthQuestion([{ before: edited, after: priced }]);
-  if (askAboutMonth && !(await askAboutMonth())) return false;
+  if (edited && !(await mayChangeMonths([{ before: edited, after: priced }]))) return false;
   const rows = {
     cal_events: saveWithSettlement(priced),
     cal_clients: recordsForNewParty(priced.client_name ?? '', true),
