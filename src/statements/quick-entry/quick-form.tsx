@@ -39,10 +39,9 @@ function Form({ isSales }: { isSales: boolean }) {
   useLayoutEffect(focusFirstGap, []);
 
   /** The next line can be typed at once. */
-  function submit() {
-    const booking = submitQuickPurchaseStatement();
+  async function submit() {
+    await submitQuickPurchaseStatement();
     if (!quickDraft.get().party.trim() || !quickDraft.get().items) focusFirstGap();
-    return booking;
   }
 
   return (
