@@ -7,6 +7,7 @@ import { bookEntry, type LedgerEntry } from '../src/books/entries';
 import { withJobMoney } from '../src/books/jobs';
 import { sumOf } from '../src/books/rules/amounts';
 import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
+import { turnoverOf } from '../src/books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
 import {
   deleteWithSettlement,
@@ -180,3 +181,12 @@ test.each(['issued', 'none'])(
     expect(allSales().map(({ date }) => date)).toEqual(['2027-01-05']);
   },
 );
+
+test("a supplier's discount lowers what was bought and its VAT", () => {
+  book({ direction: 'purchase', party: '한빛자재', amount: 100_000, items: items('아크릴') });
+  book({ direction: 'payment', party: '한빛자재', amount: 11_000, ledgerBook: '할인' });
+  const bought = buildAllEnrichedPsmStatements(false);
+  expect(sumOf(bought, turnoverOf)).toBe(99_000);
+  expect(taxedOf(bought, false, () => true)).toEqual({ supply: 90_000, vat: 9000 });
+  expect(told().taxed).toBe(0);
+});
