@@ -2,7 +2,9 @@
  * A sign shop in the middle of a busy December, for pictures and for looking at a screen with real data:
  * `openPage(demoFirm())`. All names, numbers and addresses are made up.
  */
+
 import type { CalendarEvent, ClientRecord, Memo, QuoteItem, WorkspaceUser } from '../src/core/types';
+import { isValidKoreanBizNoChecksum } from '../src/korean/codes';
 
 /** Wednesday morning. */
 export const DEMO_NOW = '2026-12-16T09:10:00+09:00';
@@ -11,6 +13,10 @@ const CREATED = '2026-11-02T00:00:00.000Z';
 const idOf = (kind: number, n: number) => `0000000${kind}-0000-4000-8000-${String(n).padStart(12, '0')}`;
 /** Days are counted from 1 December: 0 is the last of November, 32 the first of January. */
 const december = (day: number) => new Date(Date.UTC(2026, 11, day)).toISOString().slice(0, 10);
+
+/** No real one begins with 000. */
+const bizNumber = (serial: number) =>
+  Array.from({ length: 10 }, (_, last) => `000-81-${serial}${last}`).find(isValidKoreanBizNoChecksum)!;
 
 const USERS: WorkspaceUser[] = (
   [
@@ -48,7 +54,7 @@ const CLIENTS: ClientRecord[] = [
   location,
   grade,
   contact_phone: `010-0000-${1201 + i * 37}`,
-  biz_number: `000-81-${20410 + i * 613}`,
+  biz_number: bizNumber(2041 + i * 61),
   email: `client${i + 1}@example.com`,
   created_at: CREATED,
   updated_at: CREATED,
@@ -61,7 +67,7 @@ const PROFILE: Memo = {
     companyName: '누브라광고',
     ceoName: '김도현',
     authorName: '김도현',
-    bizNo: '000-81-10245',
+    bizNo: bizNumber(1024),
     address: '서울 마포구 성산로 100',
     telFax: '02-000-1200',
     email: 'office@example.com',

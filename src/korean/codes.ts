@@ -1,3 +1,4 @@
+import { digitsOf } from '../core/values/text';
 import { findForms, type Span } from './span';
 import { oneOf, UNDERSTOOD, withPlainSigns } from './text';
 import { FIRM_KIND } from './trade-words';
@@ -87,4 +88,15 @@ export function phoneIn(text: string): string {
     .map(({ start, end }) => text.slice(start, end))
     .find((each) => !/^(?:팩스|FAX)/i.test(each));
   return called?.replace(/^[^\d+(]+/, '') ?? '';
+}
+
+/**
+ * The published check of the Korean business registration number: its last digit follows from the others, so that most typing
+ * errors show.
+ */
+export function isValidKoreanBizNoChecksum(value: unknown): boolean {
+  const digits = [...digitsOf(value)].map(Number);
+  if (digits.length !== 10) return false;
+  const sum = [1, 3, 7, 1, 3, 7, 1, 3, 5].reduce((total, weight, at) => total + weight * digits[at]!, 0);
+  return (10 - ((sum + Math.floor((digits[8]! * 5) / 10)) % 10)) % 10 === digits[9];
 }

@@ -3,6 +3,7 @@
 import { isFirm } from '../../books/party/whose-paper';
 import { perRecord } from '../../core/data/event-views';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import {
   hasCustomerSold,
@@ -12,7 +13,7 @@ import {
   unique,
 } from './document';
 import { withoutRowNumber } from './names';
-import { COMPANY_FORM, isValidKoreanBizNoChecksum } from './text';
+import { COMPANY_FORM } from './text';
 
 const PAYMENT_MARK = /\((?:카드결제|카드|현금|이체|계좌이체|외상|세금계산서|지급완료|미지급|수신)\)/g;
 const CARD_MARK = /카드결제|법인카드|사업자카드/;

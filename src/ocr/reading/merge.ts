@@ -1,9 +1,9 @@
 import { isMisread } from '../../books/party/whose-paper';
 import { digitsOf, withoutSpaces } from '../../core/values/text';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { type OcrParsedDocument, overlap, type ReadingContext, type ScannedItem, unique } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { isTenth } from './sums';
-import { isValidKoreanBizNoChecksum } from './text';
 
 const FILLED_FROM_SECOND = [
   'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount', 'vehicleNo', 'rawSummary',

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { emptyDocument, type OcrParsedDocument, type OcrPartyProfile, type ReadingContext } from './document';
 import { isOcrSelfCompanyCandidate, normalizeOcrPartyCoreName } from './known-vendors';
 import { mergeOcrParsedResults } from './merge';
-import { isValidKoreanBizNoChecksum, normalizeOcrDateString, parseCleanOcrNumber } from './text';
+import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 import { normalizeAiVisionResult } from './vision-answer';
 
 const context: ReadingContext = {

@@ -10,6 +10,7 @@ import {
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 
 /** Printed with a space between the letters as often as not. */
@@ -268,14 +269,6 @@ const WHOLE_BIZ_NUMBER = /(?<!\w)\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}(?!\w)
 
 export const holdsPhoneOrBizNumber = (line: string) =>
   line.search(WHOLE_PHONE) >= 0 || line.search(WHOLE_BIZ_NUMBER) >= 0;
-
-/** The published check of the Korean business registration number. */
-export function isValidKoreanBizNoChecksum(value: unknown): boolean {
-  const digits = [...digitsOf(value)].map(Number);
-  if (digits.length !== 10) return false;
-  const sum = [1, 3, 7, 1, 3, 7, 1, 3, 5].reduce((total, weight, at) => total + weight * digits[at]!, 0);
-  return (10 - ((sum + Math.floor((digits[8]! * 5) / 10)) % 10)) % 10 === digits[9];
-}
 
 /**
  * Business numbers in the order of the text. Groups with only spaces between them are as often a row's size,

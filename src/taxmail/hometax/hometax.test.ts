@@ -54,7 +54,7 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   await page.click('text=☑️ 전체선택');
   await page.check('#htx-auto-mark-issued');
   expect(await page.textContent('#htx-vendor-summary')).toBe(
-    '선택: 2/2개 거래처 · 전표 5건 (발행 3줄) · 213,021원 · ⚠️사업자번호 미등록 1곳 · ⚠️대표자명 미등록 1곳(홈택스 필수 항목) · 사업장 주소 미등록 1곳 · ⚠️부가세 없는 1건 포함(면세는 세금계산서가 아니라 계산서로 발행)',
+    '선택: 2/2개 거래처 · 전표 5건 (발행 3줄) · 213,021원 · ⚠️사업자번호 미등록 1곳 · ⚠️잘못 적힌 사업자번호 1곳 · ⚠️대표자명 미등록 1곳(홈택스 필수 항목) · 사업장 주소 미등록 1곳 · ⚠️부가세 없는 1건 포함(면세는 세금계산서가 아니라 계산서로 발행)',
   );
   expect(await download(page)).toEqual({
     name: '홈택스_세금계산서_2026-02_전체2곳_월합산.xls',

@@ -195,6 +195,7 @@ function textOfNone(): string {
 function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
+  const mistyped = chosen.filter(({ hasTypo }) => hasTypo).length;
   const unnamed = chosen.filter(({ lacksOwner }) => lacksOwner).length;
   const unplaced = chosen.filter(({ lacksAddress }) => lacksAddress).length;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
@@ -202,7 +203,9 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const free = sumOf(chosen, ({ freeCount }) => freeCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
   const remarks = [
-    unnumbered ? `⚠️사업자번호 미등록 ${unnumbered}곳` : '✅사업자번호 OK',
+    unnumbered > 0 && `⚠️사업자번호 미등록 ${unnumbered}곳`,
+    mistyped > 0 && `⚠️잘못 적힌 사업자번호 ${mistyped}곳`,
+    !unnumbered && !mistyped && '✅사업자번호 OK',
     !isBizNumber(getQuoteSupplierConfig().bizNo) && '⚠️우리 회사 사업자번호 미등록',
     unnamed > 0 && `⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`,
     unplaced > 0 && `사업장 주소 미등록 ${unplaced}곳`,

@@ -18,10 +18,11 @@ import { holds } from '../../core/user/desk';
 import { addMonths, monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
-import { hasCheckDigit, isBizNumber } from '../workbook/invoice-rows';
+import { isBizNumber } from '../workbook/invoice-rows';
 import { type InvoiceOptions, invoiceGroupOf, registrationOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
@@ -174,7 +175,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       monthList: [],
       invoiceGroups: new Set(),
       hasBizNo,
-      hasTypo: hasBizNo && !hasCheckDigit(bizNo),
+      hasTypo: hasBizNo && !isValidKoreanBizNoChecksum(bizNo),
       lacksOwner: hasBizNo && !owner,
       lacksAddress: hasBizNo && !address,
       isCurrent: name === ledgerView.get().psmSelectedVendor,

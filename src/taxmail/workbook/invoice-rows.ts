@@ -54,15 +54,6 @@ const NO_PAYMENT_SPLIT: XlsCell[] = Array(4).fill('');
 
 export const isBizNumber = (value: unknown) => digitsOf(value).length === 10;
 
-const CHECK_WEIGHTS = [1, 3, 7, 1, 3, 7, 1, 3, 5];
-
-/** The last digit of a registration number follows from the others, so that most typing errors show. */
-export function hasCheckDigit(value: unknown): boolean {
-  const digits = [...digitsOf(value)].map(Number);
-  const sum = CHECK_WEIGHTS.reduce((sum, weight, at) => sum + weight * digits[at]!, 0);
-  return (sum + Math.floor((digits[8]! * 5) / 10) + digits[9]!) % 10 === 0;
-}
-
 /** "제조 / 간판, 광고물" is the business type (업태) 제조 and the business items (종목) "간판, 광고물". */
 function splitBizType(text: string | undefined): [type: string, items: string] {
   const pieces = (text ?? '').split(/[/|·,]+/).map((piece) => piece.trim());

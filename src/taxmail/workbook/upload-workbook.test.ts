@@ -1,7 +1,8 @@
 import { type CellObject, read, utils } from '@e965/xlsx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { buildBiff8XlsBytes } from './biff8';
-import { asTsv, buildRowsMatrix, exportWarnings, type HometaxExportRow, hasCheckDigit } from './invoice-rows';
+import { asTsv, buildRowsMatrix, exportWarnings, type HometaxExportRow } from './invoice-rows';
 import { uploadSheets } from './upload-workbook';
 
 beforeAll(() => void vi.setSystemTime(new Date(2026, 11, 9, 0, 30)));
@@ -140,5 +141,5 @@ test('the text form has 59 values a line, whatever the texts hold', () => {
 
 test('a registration number with one wrong digit, or two that changed places, shows', () => {
   const numbers = ['123-45-67891', '123-45-67890', '123-45-68791', '124-45-67891'];
-  expect(numbers.map(hasCheckDigit)).toEqual([true, false, false, false]);
+  expect(numbers.map(isValidKoreanBizNoChecksum)).toEqual([true, false, false, false]);
 });
