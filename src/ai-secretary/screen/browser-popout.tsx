@@ -3,7 +3,7 @@ import type { TargetedEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
 import { Button, Mirror, TextInput, useObservable } from '../../ui';
-import { composer } from './composer';
+import { typedOrder } from './composer';
 
 interface PopoutProps extends AiPopoutPayload {
   run: (text: string) => unknown;
@@ -22,7 +22,7 @@ export function BrowserPopout({
   messagesHtml,
 }: PopoutProps) {
   const list = useRef<HTMLDivElement>(null);
-  const { text } = useObservable(composer);
+  const text = useObservable(typedOrder);
   // The style sheet of a new window comes later than its content.
   useLayoutEffect(() => {
     const { firstElementChild } = list.current!;
@@ -39,7 +39,7 @@ export function BrowserPopout({
     );
   function send() {
     if (!text.trim()) return;
-    composer.patch({ text: '' });
+    typedOrder.set('');
     run(text);
   }
   function click(event: TargetedEvent<HTMLDivElement, MouseEvent>) {
@@ -82,7 +82,7 @@ export function BrowserPopout({
           aria-label="명령"
           placeholder="명령이나 질문을 입력하세요"
           value={text}
-          onChange={(typed) => composer.patch({ text: typed })}
+          onChange={typedOrder.set}
           onEnter={send}
         />
         <Button id="wp-go" variant="primary" onClick={send}>

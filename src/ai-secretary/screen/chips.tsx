@@ -7,7 +7,7 @@ import { say } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, card, paragraph } from '../parts';
 import { handleUserCommand } from '../pipeline';
-import { composer, focusComposer } from './composer';
+import { focusComposer, proposedOrder } from './composer';
 
 interface Chip {
   text: string;
@@ -53,7 +53,7 @@ function guideToQuote(): void {
       ['예: ', bold('"기존 단가 기준으로 OO업체 아크릴 현판 견적서 만들어줘"')],
     ),
   ]);
-  composer.patch({ placeholder: '예: OO카페 전면 LED 채널간판 4m + 돌출간판 + 스카이차 시공 견적서 써줘' });
+  proposedOrder.set('예: OO카페 전면 LED 채널간판 4m + 돌출간판 + 스카이차 시공 견적서 써줘');
   focusComposer();
 }
 

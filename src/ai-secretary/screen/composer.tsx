@@ -2,7 +2,7 @@
 
 import { useRef, useState } from 'preact/hooks';
 import { estimateDataUrlKB } from '../../core/device/images';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import {
   Button,
   cx,
@@ -24,31 +24,20 @@ import { compressAndAttachAiImage } from './picture';
 import { isListening, toggleListening } from './speech';
 
 /** What stands in the input, and what it proposes while it is empty. */
-export const composer = observable({
-  text: '',
-  placeholder: '명령 입력 · @거래처 · Ctrl+V 사진 첨부 가능',
+export const typedOrder = observable('');
+export const proposedOrder = observable('명령 입력 · @거래처 · Ctrl+V 사진 첨부 가능');
+holds([typedOrder.keep], {
+  storedAs: 'assistant-line',
+  name: 'AI 비서에게 쓰던 글',
+  isUnsaved: () => typedOrder.get().trim() !== '',
 });
-
-holds(
-  [
-    keeping(
-      () => composer.get().text,
-      (text) => composer.patch({ text }),
-    ),
-  ],
-  {
-    storedAs: 'assistant-line',
-    name: 'AI 비서에게 쓰던 글',
-    isUnsaved: () => composer.get().text.trim() !== '',
-  },
-);
 
 export const focusComposer = () => document.getElementById('ais-input')?.focus();
 
 function send(): void {
-  const { text } = composer.get();
+  const text = typedOrder.get();
   if (!text.trim() && !conversation.get().picture) return;
-  composer.patch({ text: '' });
+  typedOrder.set('');
   void runAction(() => handleUserCommand(text));
 }
 
@@ -109,7 +98,8 @@ const PartySuggestions = ({ names, active, onPick }: SuggestionsProps) => (
 );
 
 export function Composer() {
-  const { text, placeholder } = useObservable(composer);
+  const text = useObservable(typedOrder);
+  const placeholder = useObservable(proposedOrder);
   const isRecording = useObservable(isListening);
   const input = useRef<HTMLInputElement>(null);
   const [names, setNames] = useState<readonly string[]>([]);
@@ -133,7 +123,7 @@ export function Composer() {
   function pick(name: string) {
     const [before, after] = split();
     const completed = completeParty(before, name);
-    composer.patch({ text: completed + after });
+    typedOrder.set(completed + after);
     hide();
     // The input gets the new text when it is drawn.
     setTimeout(() => {
@@ -188,7 +178,7 @@ export function Composer() {
           placeholder={isTouchScreen() ? placeholder.replace(/ · Ctrl\+V.*/, '') : placeholder}
           value={text}
           onChange={(value) => {
-            composer.patch({ text: value });
+            typedOrder.set(value);
             suggest();
           }}
           onKeyDown={chooseByKey}

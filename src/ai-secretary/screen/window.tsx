@@ -11,7 +11,7 @@ import { handleUserCommand } from '../pipeline';
 import type { Mood } from '../types';
 import { BrowserPopout } from './browser-popout';
 import { AI_SEC_AVATARS } from './character';
-import { composer } from './composer';
+import { typedOrder } from './composer';
 import { drawer } from './panel';
 import { showWelcome } from './welcome';
 
@@ -57,7 +57,7 @@ export const popout = createPopout<AiPopoutPayload>({
     messagesHtml: listMarkup(),
   }),
   host: {
-    open: (payload) => hostBridge()?.openAiPopout?.({ ...payload, typed: composer.get().text }),
+    open: (payload) => hostBridge()?.openAiPopout?.({ ...payload, typed: typedOrder.get() }),
     sync: (payload) => hostBridge()?.syncAiPopout?.(payload),
     close: () => hostBridge()?.closeAiPopout?.(),
     onClosed: (listener) => hostBridge()?.onAiPopoutClosed?.(listener),
@@ -90,7 +90,7 @@ function handlePopoutAction({ actId, selectVals, selectOnly, special, text }: Ai
   if (!popout.isOpen()) return;
   takeValues(selectVals ?? {});
   if (selectOnly) return;
-  if (special === 'write') composer.patch({ text: text ?? '' });
+  if (special === 'write') typedOrder.set(text ?? '');
   else if (special === 'dock') popout.dock();
   else if (special === 'clear') showWelcome();
   else if (special === 'mood') showNextMood();
@@ -99,7 +99,7 @@ function handlePopoutAction({ actId, selectVals, selectOnly, special, text }: Ai
 
 export function followPopout(): void {
   // The next user's words take the place of this one's there too.
-  holds([() => () => popout.sync({ typed: composer.get().text })]);
+  holds([() => () => popout.sync({ typed: typedOrder.get() })]);
   const host = hostBridge();
   host?.onAiPopoutCommand?.((text) => handleUserCommand(text));
   host?.onAiPopoutAction?.(handlePopoutAction);

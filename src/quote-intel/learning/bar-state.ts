@@ -1,6 +1,6 @@
 /** The learn bar at the top of the quote centre, which its button opens. */
 
-import { composer, focusComposer } from '../../ai-secretary/screen/composer';
+import { focusComposer, proposedOrder, typedOrder } from '../../ai-secretary/screen/composer';
 import { showDrawer } from '../../ai-secretary/screen/window';
 import { observable } from '../../core/observable';
 
@@ -20,9 +20,7 @@ export function focusHighlight(): void {
 
 export function askAiQuote(): void {
   showDrawer();
-  if (!composer.get().text)
-    composer.patch({
-      placeholder: '예: LED 채널간판 3m 견적 얼마가 적당해? / 우리 회사 과거 단가 알려줘',
-    });
+  if (!typedOrder.get())
+    proposedOrder.set('예: LED 채널간판 3m 견적 얼마가 적당해? / 우리 회사 과거 단가 알려줘');
   setTimeout(focusComposer, 160);
 }
