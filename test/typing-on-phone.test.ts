@@ -120,6 +120,13 @@ const PLACES: {
     done: '#m-sheet-checklist li:has-text("어닝 교체"):has-text("디자인")',
   },
   {
+    open: [['openMobileDaySheet']],
+    line: '#m-quick-evt-input',
+    text: '어닝 20일 시공 완료',
+    taps: ['.m-quick-day >> text=11월 20일'],
+    done: '#m-quick-read:has-text("11/20")',
+  },
+  {
     open: [['toggleOfficeChatPanel', true]],
     line: '#office-chat-input',
     text: '사다리차 도착했습니다',

@@ -11,7 +11,7 @@ import { boughtForClient } from '../books/site-costs';
 import { openTrashModal } from '../calendar/trash/trash-modal';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
-import { addDays, today } from '../core/values/dates';
+import { addDays, parseDay, today } from '../core/values/dates';
 import { editField, pressButton } from './button-actions';
 import { attachPicture, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
@@ -101,6 +101,17 @@ test('a job is billed as the same words in its form, for the client that its car
       amount: Number(sum.replace(/\D/g, '')),
     });
   }
+});
+
+test('where two days fit, each has its button, and a yes chooses neither', async () => {
+  const weekday = '일월화수목금토'[parseDay(today()).getDay()];
+  await handleUserCommand(`${PARTY} 간판 ${weekday}요일에 달았어 60만원`);
+  const card = last();
+  const before = state.events.length;
+  await handleUserCommand('응');
+  expect(state.events).toHaveLength(before);
+  await pressButton(card.id, buttonOf(card, 'commitEvent'));
+  expect(state.events.at(-1)).toMatchObject({ amount: 600_000, start_date: addDays(today(), -7) });
 });
 
 test.each([

@@ -95,7 +95,7 @@ export interface ButtonActions {
   showDate: { date: string };
   /** What the user has changed in the card's fields holds over these. */
   commitMemo: { text: string };
-  commitEvent: { event: ProposedEvent };
+  commitEvent: { event: ProposedEvent; otherDate?: string };
   /** Of a card with a memo or an event. */
   cancelCard: object;
   updateEvent: { id: string; order: EventOrder };

@@ -26,6 +26,8 @@ export interface DaySpan extends Span<'day'>, Days {
   isNamed?: boolean;
   /** A week or a month in which the day lies, and no period from one day to another. */
   isRough?: boolean;
+  /** The day that may be meant as well: 28일 시공 완료 on the 26th, 토요일 on a Saturday. */
+  otherDay?: string | undefined;
 }
 
 interface Sense {
@@ -43,7 +45,7 @@ type Groups = Record<string, string | undefined>;
 
 interface Form {
   pattern: RegExp;
-  read: (said: Groups, sense: Known) => (Days & Pick<DaySpan, 'isRough'>) | undefined;
+  read: (said: Groups, sense: Known) => (Days & Pick<DaySpan, 'isRough' | 'otherDay'>) | undefined;
 }
 
 const raw = String.raw;
@@ -104,7 +106,7 @@ const NEAR_MONTH = `${TURN}[달월]`;
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 /** 22일에 한 도배: when it was done. */
 const WAS_DONE = raw`(?:(?<=에)\s한(?=\s(?:${UNDERSTOOD}|(?!시간|군데|가지)[가-힣]{2})))?`;
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|에요|래요?)?|가|도|만|의|쯤|경)?${WAS_DONE}`;
+const ROLE = raw`(?:\s?전(?=에|까지|$))?(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|에요|래요?)?|가|도|만|의|쯤|경)?${WAS_DONE}`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
@@ -146,20 +148,21 @@ const wholeMonths = (first: string, count: number): Days => ({
 // ---- the readers of the forms
 
 /** Without a month, the next one that has the day; in the books the last one, unless it is about to come. */
-function dayAlone({ day = '' }: Groups, { today, looking }: Known): Days | undefined {
+function dayAlone({ day = '' }: Groups, { today, looking }: Known) {
   const number = readNumeral(day);
   const isMeant = (date: string | undefined) =>
-    date &&
+    date !== undefined &&
     (looking === 'ahead'
       ? date >= today
       : looking === 'back'
         ? date <= addDays(today, 25)
         : date >= addDays(today, -15) || monthOf(date) > monthOf(today));
-  return one(
-    (looking === 'back' ? [0, -1, -2] : [0, 1, 2])
-      .map((away) => dayIn(addMonths(monthOf(today), away), number))
-      .find(isMeant),
-  );
+  const [first, second] = (looking === 'back' ? [0, -1, -2] : [0, 1, 2])
+    .map((away) => dayIn(addMonths(monthOf(today), away), number))
+    .filter(isMeant);
+  return first
+    ? { from: first, to: first, otherDay: looking === 'back' && first > today ? second : undefined }
+    : undefined;
 }
 
 function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: Known) {
@@ -170,10 +173,11 @@ function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: K
   if (shift !== undefined) return one(addDays(sundayOf(today), (shift + Number(isEnd)) * 7 + letter));
   const ahead = (letter - parseDay(today).getDay() + 7) % 7;
   if (near === '지난' || near === '저번') return one(addDays(today, ahead - 7));
-  if (looking === 'back') return one(addDays(today, ahead && ahead - 7));
-  // On a Wednesday, a job on "수요일" is one of next week.
-  const isNext = ahead === 0 && looking === 'ahead' && near !== '이번';
-  return one(addDays(today, isNext ? 7 : ahead));
+  if (ahead || near === '이번' || looking === 'around')
+    return one(addDays(today, ahead && looking === 'back' ? ahead - 7 : ahead));
+  // On a Wednesday, a job on "수요일" is one of next week, and what was done then was done today.
+  const [from, otherDay] = looking === 'ahead' ? [addDays(today, 7), today] : [today, addDays(today, -7)];
+  return { from, to: from, otherDay };
 }
 
 const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
@@ -422,7 +426,7 @@ const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?�
 const BEHIND_WORK = new RegExp(`${wordsFor('act', 'appointment')}\\s$`);
 const IN_ROLE = new RegExp(`^${ROLE}(?![가-힣])`);
 /** What each day's own verb says of it. That of one day isn't to be found in another. */
-function lookingIn(text: string): (day: Omit<Span, 'kind'>) => Looking {
+function lookingIn(text: string): (day: Omit<Span, 'kind'>) => ReturnType<typeof lookingAt> {
   const days = findForms<Span, Form>(text, FORMS, () => ({ kind: 'day' }));
   const words = withoutSpans(text, days);
   return ({ start, end }) => {
@@ -436,7 +440,9 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
   const found = findForms<DaySpan, Form>(text, FORMS, ({ 0: said, index: start, groups = {} }, { read }) => {
     // 설치 하루 전 연락: before that day, and not before today.
     if (groups['away'] === '전' && BEHIND_WORK.test(text.slice(0, start))) return undefined;
-    const days = read(groups, { today, looking: lookingOf({ start, end: start + said.length }) });
+    const told = lookingOf({ start, end: start + said.length });
+    const near = read(groups, { today, looking: told === 'done' ? 'back' : told });
+    const days = told === 'done' && near?.otherDay && near.from > today ? one(near.otherDay) : near;
     return (
       days && {
         kind: 'day',
@@ -456,7 +462,7 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
     const after = AFTER.exec(text.slice(end));
     if (!after) return [];
     const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
-    return [{ ...span, ...days, end: end + after[0].length }];
+    return [{ ...span, ...(days && { ...days, otherDay: undefined }), end: end + after[0].length }];
   });
 }
 

@@ -15,16 +15,15 @@ export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0x
   .replace(/[있겠]/g, '');
 
 /** 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. */
-const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇][^\\s${UNDERSTOOD}]*`);
+const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇](?!으면)[^\\s${UNDERSTOOD}]*`);
+const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 /** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어: told as done, and the day is still to come. */
 const ARRANGED =
   /(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|야\s?[했함])\S*(?:\s[했함됐]\S*)?$/;
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 /** Also as the books write it: 28일 간판 외상. */
-const DONE = new RegExp(
-  `(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
-);
+const DONE = new RegExp(`(?:[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`);
 const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
 
 /** 금요일 매출 스티커 3장, 28일 입금 간판값: what stands before the goods says what an entry of the books is. */
@@ -63,10 +62,14 @@ function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
 /** A bill, a receipt or a list that was pasted: its days have been. */
 const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증|내역)\s*\n/;
 
-/** `text` has its days out of sight, and `day` holds its particle. */
-export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking {
+/**
+ * `text` has its days out of sight, and `day` holds its particle. What was `done` has no day to come, where 28일 시공 완료 may
+ * be planned.
+ */
+export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking | 'done' {
   const clause = clauseOf(text, day);
-  if (IS_PAPER.test(text) || text.endsWith(' 한', day.end)) return 'back';
+  if (IS_PAPER.test(text)) return 'back';
+  if (text.endsWith(' 한', day.end)) return 'done';
   if (ARRANGED.test(clause)) return 'ahead';
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
   if (last?.mood === 'question') return 'around';
@@ -75,6 +78,7 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looki
   const isPutThere =
     last && (last.verb === 'move' || (last.verb === 'correct' && text.endsWith('로', day.end)));
   if (isPutThere || last?.mood === 'coming' || last?.mood === 'order') return 'ahead';
+  if (IS_TOLD.test(clause)) return 'done';
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
   if (last && isOfMoney(last)) return last.mood === 'noun' && isLimit ? 'ahead' : 'back';
   if (isEntry(clause)) return 'back';

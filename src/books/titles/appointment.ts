@@ -1,5 +1,5 @@
 /** When a job is, as its title says it: never whom it is for or what. */
-import { addDays, daysBetween, today } from '../../core/values/dates';
+import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates';
 import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
@@ -33,7 +33,7 @@ const IS_COUNTED = new RegExp(
 /** "크레인 2일 110만원", but not "크레인 2일" */
 const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}(?:\\s?임대)?\\s*$`);
 /**
- * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes.
+ * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일", "2일 25만원씩" and "목공 2일 했음" is how long it takes.
  */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(?:이번\s?주\s)?(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
@@ -41,7 +41,9 @@ export function isLength(title: string, { start, end }: Span): boolean {
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
     (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
-    /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
+    /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩|했|함(?![가-힣])|걸[렸려림])/.test(
+      title.slice(end),
+    )
   );
 }
 
@@ -147,6 +149,8 @@ export interface Appointment {
   /** A rough one stays in the title. */
   day?: DaySpan;
   time?: { from: string; to: string };
+  /** The other day that may be meant, and the title that names it. */
+  otherwise?: { day: string; title: string };
 }
 
 export const anHourAfter = (time: string) =>
@@ -178,5 +182,13 @@ export function takeAppointment(typed: string, said?: string): Appointment {
     title: collapseSpaces(wordsLeft(title, read)) || title,
     ...((day ?? rough) && { day: day ?? rough }),
     ...(time && { time: { from: time.from, to: endOf(time) } }),
+    ...(day?.otherDay && {
+      otherwise: {
+        day: day.otherDay,
+        title: collapseSpaces(
+          `${title.slice(0, day.start)}${spokenDay(day.otherDay)} ${title.slice(day.end)}`,
+        ),
+      },
+    }),
   };
 }

@@ -325,8 +325,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
     // "대한아크릴 지난달 외상 50만원 정리" pays what is open with them.
-    const isOpen = findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
-    if (isSupplier(party) && isOpen) return [...settled, 'carried', 'billed'];
+    if (isSupplier(party) && owesNamedSum(text, party)) return [...settled, 'carried', 'billed'];
     // "지난주 목수 1명 28만 아직 못 줌", "작년 12/31 대성목재 각재 38만 외상"
     const namesCost = !/이월|미수|못\s?받/.test(text) && seemsSpent(withoutNames(text), '');
     if (namesCost) return ['spent', ...settled, 'carried', 'billed'];
@@ -360,6 +359,10 @@ function isReminder(text: string): boolean {
   const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);
   return toCome[0] !== undefined && NAMES_NO_WORK.test(withoutNames(words));
 }
+
+/** "대성전기 18만원 월요일에 보내야 돼": the debt stands in the books, so nothing new is bought, and nothing is paid yet. */
+const owesNamedSum = (text: string, party: string) =>
+  findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
 
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
@@ -507,7 +510,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
     saysCalledOff(text) ||
     staysOurs(text) ||
     tellsOfPrices(text, known) ||
-    (isReminder(text) && hasToPay(known))
+    (isReminder(text) && (hasToPay(known) || owesNamedSum(text, known)))
   )
     return [];
   const told = withoutUnitPrice(text);

@@ -93,6 +93,12 @@ const NO_SALE = new RegExp(
 );
 export const isNoSale = (words: string) => NO_SALE.test(words) || isBill(words);
 
+/** "대성전기 블라인드 달아달래": whoever asks for work buys it. Of money somebody says 보내달래. */
+export const asksForWork = (text: string) =>
+  /[아어해려워와꿔]\s?달(?:래|라|란)/.test(
+    text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?달/g, ' '),
+  );
+
 /** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
 const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
 /** "간판 80만원 불렀음", "시트 12만 얘기해둠": so much was asked for it, and nobody has said yes. */
@@ -204,11 +210,12 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isRest = amounts.some(({ role, start }) => role === 'balance' && !/^[\d₩]/.test(title.slice(start)));
   const unpaid = hasGoods && !isRest ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
-  const isOfWork = isWork || hasGoods || HAS_PARTS.test(title);
+  const isAsked = asksForWork(title);
+  const isOfWork = isWork || isAsked || hasGoods || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   // 금 매입 배너 is sold.
   if (
-    isNoSale(wordsLeft(words, verbsInNames(words))) ||
+    (!isAsked && isNoSale(wordsLeft(words, verbsInNames(words)))) ||
     PAYS_STAGE.test(words) ||
     (!isOfWork && isOnlyMoney(words))
   )

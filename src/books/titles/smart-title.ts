@@ -35,6 +35,7 @@ import {
 } from './payment-note';
 import { payoutIn } from './payout';
 import {
+  asksForWork,
   changesOrder,
   hasProduct,
   isBill,
@@ -285,6 +286,7 @@ const calledIn = ({ name, open }: TitleClient) => name || (open?.written ?? '');
 function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientChosen: boolean): boolean {
   const { text, nameless, spans, hidden, words, behind } = prices;
   const client = calledIn(vendor);
+  if (asksForWork(nameless)) return false;
   const priced: TitleOfSum = {
     ...{ words, behind, client, isClientChosen, text: nameless },
     work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), client),

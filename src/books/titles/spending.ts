@@ -56,7 +56,15 @@ import {
   sellsGoods,
   wordsIn,
 } from './payout';
-import { countsGoods, IS_NEW_WORK, isBill, isMeal, namesGoods, namesOffer } from './priced-parts';
+import {
+  asksForWork,
+  countsGoods,
+  IS_NEW_WORK,
+  isBill,
+  isMeal,
+  namesGoods,
+  namesOffer,
+} from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
@@ -233,12 +241,6 @@ const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 /** "하늘카페에 도어락 2개 18만원 청구" */
 export const asksForPrice = (text: string, client: string) =>
   client !== '' && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text);
-
-/** "대성전기 블라인드 달아달래": whoever asks for work buys it. Of money somebody says 보내달래. */
-export const asksForWork = (text: string) =>
-  /[아어해려워와꿔]\s?달(?:래|라|란)/.test(
-    text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?달/g, ' '),
-  );
 
 const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 

@@ -278,6 +278,8 @@ test.each([
   ['30 갚고 20 남음', 'repaid 30'],
   ['외상값 다 갚음', 'repaid 50'],
   ['단가 올랐어요 17만원', undefined],
+  ['50만원 월요일에 보내야 돼', undefined],
+  ['20만원 월요일에 보내야 돼', 'spent 20'],
 ])('"%s" of a supplier who is owed money is most likely: %s', (title, said) => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 500_000, { party: '한빛조명' }));

@@ -309,6 +309,11 @@ export function AppointmentHint() {
       <Button size="sm" onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
         이 일시로 잡기
       </Button>
+      {read.otherwise && (
+        <Button size="sm" onClick={() => eventDraft.set({ title: tag + read.otherwise!.title })}>
+          {spokenDay(read.otherwise.day)}이면
+        </Button>
+      )}
     </Notice>
   );
 }

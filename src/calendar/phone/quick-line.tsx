@@ -1,9 +1,11 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
+import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
+import { spokenDay } from '../../core/values/dates';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useEmitter, useObservable } from '../../ui';
 import { MoneyChoice, saidOption } from '../automatics/money-choice';
@@ -80,6 +82,7 @@ export function QuickLine() {
   const options = openMoneyIn(text, category);
   const money = chosenMoney();
   const read = describeQuickEvent(text, category, money ?? undefined);
+  const { otherwise } = takeAppointment(text);
   const open = openNameIn(text, category);
   const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
   const choose = (party: string) => {
@@ -127,6 +130,11 @@ export function QuickLine() {
           🏢 거래처: {name}
         </Button>
       ))}
+      {otherwise && (
+        <Button class="m-quick-day" size="sm" onClick={() => quickLine.patch({ text: otherwise.title })}>
+          ⏰ {spokenDay(otherwise.day)}이면
+        </Button>
+      )}
       {options[0] && !isNameOpen && (
         <MoneyChoice
           id="m-quick-money"

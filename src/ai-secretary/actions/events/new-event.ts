@@ -27,7 +27,7 @@ import { commitRows } from '../../../core/data/rows';
 import { noteOnWaiting } from '../../../core/outcome';
 import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
-import { today } from '../../../core/values/dates';
+import { spokenDay, today } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { hasSum } from '../../../korean/money/amounts';
 import {
@@ -46,7 +46,7 @@ import { keepAnsweredNames } from '../../money/parties';
 import { canAccessFinanceForAi } from '../../money/rights';
 import { bold, buttons, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
-import type { CardRow, Message, MessageButton, ProposedEvent, RichText } from '../../types';
+import type { ButtonActions, CardRow, Message, MessageButton, ProposedEvent, RichText } from '../../types';
 import { partyOfCard } from '../../whose-order';
 import { noteOnContract } from '../ledger/hints';
 import { eventOfCard, jumpToDate, stopWaiting } from './event-cards';
@@ -156,7 +156,19 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
   };
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
-  const doubt = other ?? doubtAbout(event, client, params);
+  const { otherDate } = params;
+  const ofOtherDay: Doubt | undefined = otherDate
+    ? {
+        text: reply,
+        button: {
+          label: `📅 ${spokenDay(otherDate)}에 등록`,
+          look: 'confirm',
+          action: 'commitEvent',
+          args: { event, otherDate },
+        },
+      }
+    : undefined;
+  const doubt = other ?? doubtAbout(event, client, params) ?? ofOtherDay;
   const { id } = say(
     'cal',
     [
@@ -225,12 +237,15 @@ function rememberClient(client: string, amount: number): void {
 }
 
 /** True when the event is saved. */
-export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Message): Promise<boolean> {
+export async function doCommitEv(
+  { event, otherDate }: ButtonActions['commitEvent'],
+  { id }: Message,
+): Promise<boolean> {
   const { values = {} } = findMessage(id) ?? {};
   stopWaiting(id);
   if (!mayWriteInScope('shared')) return false;
   const typed = (name: string) => values[name]?.trim();
-  const date = isDay(typed('date')) ? typed('date')! : event.date;
+  const date = otherDate ?? (isDay(typed('date')) ? typed('date')! : event.date);
   const time = isTime(typed('time')) ? typed('time')! : event.time;
   const title = typed('title') || event.title;
   const { amount, paymentStatus } = event;

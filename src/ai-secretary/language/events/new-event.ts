@@ -4,6 +4,7 @@ import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
+import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
 import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
@@ -91,9 +92,20 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
 }
 
 /** The day, or where only a week or a month is named the first one that can be meant. */
-function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt: string } {
+function dayOf(
+  [day]: readonly DaySpan[],
+  today: string,
+): { date: string; doubt: string; otherDate?: string | undefined } {
   if (!day) return { date: today, doubt: '날짜 말씀이 없어 오늘로 적었습니다.' };
-  if (day.from === day.to) return { date: day.from, doubt: '' };
+  const { from, otherDay: otherDate } = day;
+  if (from === day.to)
+    return {
+      date: from,
+      doubt: otherDate
+        ? `${withToParticle(from.slice(5))} 적었습니다. ${spokenDay(otherDate)}이면 그 버튼을 눌러 주세요.`
+        : '',
+      otherDate,
+    };
   const date = firstDayOf(day, today);
   return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
@@ -170,7 +182,7 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   // What the client owes holds the VAT.
   const vatMode = read?.vatHint;
   const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
-  const { date, doubt } = dayOf(days, today);
+  const { date, doubt, otherDate } = dayOf(days, today);
   const { isUnclear, ...payment } = read ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
   const isPriceOpen = prices.length > 0 && !read && !isNoSale(text);
@@ -184,7 +196,7 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   return intent(
     'create_event',
     {
-      date,
+      ...{ date, otherDate },
       ...(startTime && { startTime }),
       ...(time && time.to !== time.from && { endTime: time.to }),
       vendorName: party.name,

@@ -3,9 +3,9 @@
 import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt } from '../../../books/titles/payout';
-import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { asksForWork, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { asksForWork, isForHands, seemsSpent } from '../../../books/titles/spending';
+import { isForHands, seemsSpent } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
