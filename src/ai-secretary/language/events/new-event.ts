@@ -2,6 +2,7 @@
 
 import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
+import { moneyOptions } from '../../../books/titles/money';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { spokenDay } from '../../../core/values/dates';
@@ -185,7 +186,10 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   const { date, doubt, otherDate } = dayOf(days, today);
   const { isUnclear, ...payment } = read ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const isPriceOpen = prices.length > 0 && !read && !isNoSale(text);
+  // 간판 1월 11일 350
+  const mayHavePrice = () =>
+    prices.length > 0 || moneyOptions(titleOf(reading, facts, []), party.name).length > 0;
+  const isPriceOpen = !read && !isNoSale(text) && mayHavePrice();
   const client = party.name || read?.vendorName;
   const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client;
   const doubts = [

@@ -333,9 +333,16 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
   const vendorName = party.name;
   const isMoved = facts.verbs.some(isOfMoney);
+  // On the 31st, "말일 지급" is still to be done.
+  const isLater = facts.days.some(
+    ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
+  );
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
-    const found = /\d/.test(text) ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
+    const found =
+      /\d/.test(text) && (isMoved || !isLater)
+        ? openCard(reading, optionsFor(reading, vendorName))
+        : undefined;
     // 전기요금 냈어
     const isPaidBill = isBill(text) && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');
     return (
@@ -346,10 +353,6 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
   const [owner, ...others] = (isMoved && reading.newName && reading.partiesAt?.(vendorName)) || [];
   if (owner && !others[0] && reading.hasOpenSale?.(owner)) return cardFor(reading, owner);
-  // On the 31st, "말일 지급" is still to be done.
-  const isLater = facts.days.some(
-    ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
-  );
   const card = isLater && !isAboutLedger(facts) ? undefined : cardFor(reading, vendorName);
   if (card) return card;
   if (isLater && facts.senses.has('paid')) return notYet(reading, vendorName);
