@@ -49,6 +49,7 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
 // Whoever is typed here is meant, also when a longer name begins like it.
 vi.mock('../src/calendar/actions/party-question', () => ({
   partyQuestion: () => undefined,
+  partyMeant: (party: string) => party,
   payerOf: async (party: string) => party,
 }));
 // All that is received here comes in besides the deposits.
