@@ -256,7 +256,7 @@ const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
   verb === 'receive' && !isNegated && !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end));
 
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */
-const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|남[은음았아]|부탁|바랍`);
+const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|나머지|남[은음았아]|부탁|바랍`);
 
 const isPaymentMeans = isWordFor('means');
 const isMeans = (word: string) => word === '법카' || isPaymentMeans(word);
