@@ -34,3 +34,33 @@ test.each([
       });
   },
 );
+
+test("a scanned paper completes its party's card, and offers what was typed otherwise", async () => {
+  const stored = {
+    manager_name: '강하늘',
+    contact_phone: '02-123-4567',
+    grade: 'vip',
+    memo: '[계좌: 국민 1]',
+  };
+  const page = await openPage({ clients: [aClient({ client_name: CLIENT, ...stored })] });
+  await run(page, 'openOcrReceiptModal', { source: 'purchase_ledger', party: CLIENT });
+  await page.evaluate(() =>
+    document.querySelector('#ocr-ceo-name')!.closest('details')?.setAttribute('open', ''),
+  );
+  const typed = { '#ocr-total-amount': '55000', '#ocr-ceo-name': '김서준', '#ocr-phone': '02-765-4321' };
+  for (const [field, text] of Object.entries({
+    ...typed,
+    '#ocr-email': 'sky@example.com',
+    '#ocr-bank-account': '신한 2',
+  }))
+    await page.fill(field, text);
+  await run(page, 'saveOcrResultAsStandaloneExpense');
+  const card = async () => (await rowsOn(page, 'clients'))[0];
+  expect(await card()).toMatchObject({ ...stored, email: 'sky@example.com' });
+  await page.click('.toast >> text=카드도 바꾸기');
+  await expect.poll(card).toMatchObject({
+    manager_name: '김서준',
+    contact_phone: '02-765-4321',
+    memo: expect.stringContaining('[계좌: 신한 2]'),
+  });
+});

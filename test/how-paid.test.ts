@@ -78,8 +78,7 @@ const PLACES: Record<string, Place> = {
       ocrDraft.set({ vendorName: PARTY, date: today(), total: 110_000 });
     },
     choose: (taxStatus) => ocrDraft.set({ taxStatus }),
-    save: (isSales) =>
-      booked(entryOf(readForm(), isSales, { savesClient: false, showOnCalendar: true, photo: '' })),
+    save: (isSales) => booked(entryOf(readForm(), isSales, { cards: [], showOnCalendar: true, photo: '' })),
   },
   'the voucher form': {
     open: (isSales) =>

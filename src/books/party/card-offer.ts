@@ -5,11 +5,18 @@ import { showToast } from '../../core/toast';
 import { readClient } from './client-record';
 import { buildClientRecord } from './clients';
 import { eventsCorrectedBy } from './corrected';
-import { findClient, getPartyMasterConfig } from './master';
+import { findClient, getPartyMasterConfig, getVendorExtraMeta } from './master';
 import { markDetails, withTag } from './memo-tags';
 import type { CardOffer } from './party-details';
 
-const LABELS = { manager: '담당자', bizNumber: '사업자번호', email: '이메일', bizType: '업태/종목' } as const;
+const LABELS = {
+  manager: '담당자',
+  bizNumber: '사업자번호',
+  email: '이메일',
+  bizType: '업태/종목',
+  phone: '연락처',
+  bankAccount: '계좌',
+} as const satisfies Record<keyof CardOffer['details'], string>;
 
 /** A new contact doesn't own the firm: tax invoices go on naming whom they named. */
 function takeOver({ name, details }: CardOffer): void {
@@ -24,7 +31,8 @@ function takeOver({ name, details }: CardOffer): void {
 /** Call it after the message that the form was saved. */
 export function offerToCard(offer: CardOffer | undefined): void {
   if (!offer) return;
-  const card = readClient(findClient(offer.name));
+  const { bankAccount } = getVendorExtraMeta(offer.name);
+  const card = { ...readClient(findClient(offer.name)), bankAccount };
   const changes = (Object.keys(LABELS) as (keyof typeof LABELS)[]).flatMap((field) =>
     offer.details[field] ? `${LABELS[field]} ${card[field]} → ${offer.details[field]}` : [],
   );

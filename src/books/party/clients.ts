@@ -8,11 +8,11 @@ import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
 import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
-import { markDetails, memoTagsOf, ROLE_MARKERS, writeMemoTags } from './memo-tags';
+import { markDetails, memoTagsOf, ROLE_MARKERS, withTag, writeMemoTags } from './memo-tags';
 import { isNoParty } from './vendors';
 
 /** A field that is left out keeps its stored value; an empty text clears it. */
-export type ClientFields = Partial<ClientProfile> & { name: string };
+export type ClientFields = Partial<ClientProfile> & { name: string; bankAccount?: string };
 
 /**
  * The record to store, for a `commitRows` together with other rows. A memo without tags replaces only the user's
@@ -23,6 +23,7 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
   const value = (key: keyof ClientProfile) => fields[key]?.trim() ?? before[key];
   const memo = value('memo');
   const tagged = memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim();
+  const { bankAccount } = fields;
   const changed = (['location', 'manager'] as const).filter((key) => value(key) !== before[key]);
   const columns: Record<ClientColumn, string> = {
     client_name: value('name'),
@@ -32,7 +33,7 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
     biz_number: value('bizNumber'),
     location: value('location'),
     grade: value('grade') || 'normal',
-    memo: markDetails(tagged, changed, false),
+    memo: markDetails(bankAccount ? withTag(tagged, 'bankAccount', bankAccount) : tagged, changed, false),
     work_folder: value('workFolder'),
   };
   return {

@@ -14,7 +14,7 @@ import {
   type Detail,
   knownDetails,
 } from './known-details';
-import { findClient, getNextErpPartyCode, realBizType } from './master';
+import { findClient, getNextErpPartyCode, getVendorExtraMeta, realBizType } from './master';
 import { markDetails, ROLE_MARKERS } from './memo-tags';
 import { namesakeOf } from './namesakes';
 import { resolveParty } from './vendors';
@@ -56,13 +56,18 @@ export const DIRECTORY = 'client-directory';
 /** Typed before the party was another one. */
 const EARLIER = 'earlier-party';
 
-interface TypedForJob {
+/** `bankAccount`: where a supplier wants to be paid, which only its papers say. */
+type CardDetails = Partial<Record<Detail | 'bankAccount', string>>;
+
+interface TypedForParty {
   isSales: boolean;
-  /** It may name a branch of the party, whose address isn't the party's. */
-  title: string;
-  details: Partial<Record<Detail, string>>;
+  /** A job's may name a branch of the party, whose address isn't the party's. */
+  title?: string;
+  /** A paper tells of the party itself, not of a site, and whether it is another one's is asked before. */
+  isOnPaper?: boolean;
+  details: CardDetails;
   /** What the card has from this very job, which may correct it. */
-  given?: readonly Detail[] | undefined;
+  given?: readonly string[] | undefined;
 }
 
 export interface PartyFields {
@@ -75,9 +80,12 @@ export interface PartyFields {
   forCard(party: string, isSales: boolean, given?: readonly Detail[]): ForCard;
 }
 
+/** A job's phone and address may be those of its site. */
+const OFFERED = [...BUSINESS_DETAILS, 'phone', 'bankAccount'] as const;
+
 export interface CardOffer {
   name: string;
-  details: Partial<BizDetails>;
+  details: Partial<Record<(typeof OFFERED)[number], string>>;
 }
 
 export interface ForCard {
@@ -87,27 +95,31 @@ export interface ForCard {
   offer?: CardOffer;
 }
 
-/** What the details that were typed for a party's job mean for its card. */
-export function forCardOf(name: string, { isSales, title, details, given = [] }: TypedForJob): ForCard {
+/** What the details that were typed for a party's job, or stand on its paper, mean for its card. */
+export function forCardOf(name: string, typedFor: TypedForParty): ForCard {
+  const { isSales, title = '', isOnPaper = false, details, given = [] } = typedFor;
   const stored = findClient(name);
-  const typed = DETAILS.filter((field) => details[field] && !(field === 'location' && branchOf(name, title)));
-  const detailsIn = (fields: readonly Detail[]) =>
+  const typed = [...DETAILS, 'bankAccount' as const].filter(
+    (field) => details[field] && !(field === 'location' && branchOf(name, title)),
+  );
+  const detailsIn = (fields: typeof typed): CardDetails =>
     Object.fromEntries(fields.map((field) => [field, details[field]]));
   const news = detailsIn(typed.filter((field) => !given.includes(field)));
   // Another person of that name, unless the user has given them one of their own: the card is the first one's.
-  if (!name || (stored && namesakeOf(name, news))) return { cards: [] };
+  if (!name || (stored && !isOnPaper && namesakeOf(name, news))) return { cards: [] };
   const client = readClient(stored);
-  const card = { ...client, bizType: realBizType(client.bizType) };
+  const { bankAccount } = getVendorExtraMeta(name);
+  const card = { ...client, bizType: realBizType(client.bizType), bankAccount };
   const missing = typed.filter((field) => !card[field] || given.includes(field));
   const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
   const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
   const filled = stored && missing.length ? [buildClientRecord({ ...detailsIn(missing), name })] : [];
   const cards = stored ? filled : recordsForNewParty(name, isSales, { ...detailsIn(missing), memo });
-  const others = BUSINESS_DETAILS.filter(
+  const others = (isOnPaper ? OFFERED : BUSINESS_DETAILS).filter(
     (field) => typed.includes(field) && card[field] && card[field] !== details[field],
   );
   return {
-    cards: cards.map((each) => ({ ...each, memo: markDetails(each.memo ?? '', missing, true) })),
+    cards: cards.map((each) => ({ ...each, memo: markDetails(each.memo ?? '', missing, !isOnPaper) })),
     offer: others.length ? { name, details: detailsIn(others) } : undefined,
   };
 }

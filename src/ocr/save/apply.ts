@@ -27,7 +27,7 @@ import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
 import { askWhatFormLacks, isNewCost, isPartySettled, settledSide } from './booked-before';
-import { upsertOcrClientRecord } from './client';
+import { saveCardOfPaper } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
 import {
@@ -327,7 +327,7 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
       ? await askWayIntoEntryBar()
       : await askWayIntoEvent(result, isSales, mode === 'expense');
   if (!way) return false;
-  if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void upsertOcrClientRecord(result, isSales);
+  if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void saveCardOfPaper(result, isSales);
 
   if (isForStudio) {
     if (way === 'add') addToQuoteStudio(result);
@@ -393,7 +393,7 @@ export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', as
     return;
   }
   if (!(await beginDocument())) return;
-  if (ocrDraft.get().savesClient) void upsertOcrClientRecord(result, true);
+  if (ocrDraft.get().savesClient) void saveCardOfPaper(result, true);
   closeStudio();
   openQuoteStatementManagerModal();
   fillQuoteStudio(result);

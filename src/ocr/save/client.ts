@@ -1,56 +1,40 @@
-/** Keeping a document's party up to date in the client records. */
+/** What a captured document means for its party's card. */
+import { offerToCard } from '../../books/party/card-offer';
 import { readClient } from '../../books/party/client-record';
-import { buildClientRecord } from '../../books/party/clients';
-import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
-import { type PartyRole, readMemoTags, withoutMemoTags, writeMemoTags } from '../../books/party/memo-tags';
+import { findClient, getVendorExtraMeta, realBizType } from '../../books/party/master';
+import { type ForCard, forCardOf } from '../../books/party/party-details';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
-import { commitRows, type SaveOutcome } from '../../core/data/rows';
-import type { ClientRecord } from '../../core/types';
+import { commitRows } from '../../core/data/rows';
 import type { OcrForm, OcrResult } from '../studio/form';
 import { ocrDraft } from '../studio/state';
 
-function gradeOf(stored: ClientRecord | undefined, isSales: boolean): string {
-  if (!isSales) return 'partner';
-  const { grade } = readClient(stored);
-  return grade === 'partner' ? 'normal' : grade;
-}
+/** Engines misread letters: what they read completes the card, and only what the user wrote may be meant to change it. */
+const news = (field: keyof OcrForm, text: string, stored: string) =>
+  stored && ocrDraft.originOf(field) !== 'user' ? '' : text;
 
-/** Engines misread letters: only what the user wrote replaces what is stored. */
-const newest = (field: keyof OcrForm, read: string, stored: string) =>
-  (ocrDraft.originOf(field) === 'user' && read) || stored || read;
-
-export function clientRecordsOf(result: OcrResult, isSales: boolean): ClientRecord[] {
-  if (isNoParty(result.vendorName)) return [];
+export function forCardOfPaper(result: OcrResult, isSales: boolean): ForCard {
+  if (isNoParty(result.vendorName)) return { cards: [] };
   const { name } = resolveParty(result.vendorName);
-  const stored = findClient(name);
-  const client = readClient(stored);
-  const tags = readMemoTags(client.memo);
-  const role: PartyRole = stored ? getPartyMasterConfig(name).role : isSales ? 'sales' : 'purchase';
-  const category = newest('bizType', result.bizType, realBizType(tags.category));
-  const settings = isSales
-    ? { ...tags, ...(category && { category }) }
-    : {
-        ...tags,
-        category: category || DEFAULT_CATEGORY,
-        // On a sale, the account that the paper names is the firm's own.
-        ...(result.bankAccount && {
-          bankAccount: newest('bankAccount', result.bankAccount, tags.bankAccount ?? ''),
-        }),
-      };
-  return [
-    buildClientRecord({
-      name,
-      memo: writeMemoTags(settings, role, withoutMemoTags(client.memo)),
-      grade: gradeOf(stored, isSales),
-      bizNumber: newest('bizNo', result.bizNumber, client.bizNumber),
-      manager: newest('ceoName', result.ceoName, client.manager),
-      phone: newest('phone', result.phone, client.phone),
-      email: newest('email', result.email, client.email),
-      location: newest('address', result.address, client.location),
-      bizType: newest('bizType', result.bizType, client.bizType),
-    }),
-  ];
+  const card = readClient(findClient(name));
+  return forCardOf(name, {
+    isSales,
+    isOnPaper: true,
+    details: {
+      manager: news('ceoName', result.ceoName, card.manager),
+      bizNumber: news('bizNo', result.bizNumber, card.bizNumber),
+      email: news('email', result.email, card.email),
+      bizType: news('bizType', realBizType(result.bizType), card.bizType),
+      phone: news('phone', result.phone, card.phone),
+      location: news('address', result.address, card.location),
+      // On a sale, the account that the paper names is the firm's own.
+      bankAccount: isSales
+        ? ''
+        : news('bankAccount', result.bankAccount, getVendorExtraMeta(name).bankAccount),
+    },
+  });
 }
 
-export const upsertOcrClientRecord = (result: OcrResult, isSales: boolean): Promise<SaveOutcome> =>
-  commitRows({ cal_clients: clientRecordsOf(result, isSales) });
+export async function saveCardOfPaper(result: OcrResult, isSales: boolean): Promise<void> {
+  const { cards, offer } = forCardOfPaper(result, isSales);
+  if ((await commitRows({ cal_clients: cards })) !== 'failed') offerToCard(offer);
+}

@@ -13,6 +13,7 @@ import type { DocMode } from '../reading/document';
 import { BLANK_FORM, collectCurrentOcrFormResult, type OcrForm, totalsOfItems } from '../studio/form';
 import { ocrDraft } from '../studio/state';
 import { findSame } from './booked-before';
+import { forCardOfPaper } from './client';
 import { billOf } from './giro';
 import { entryOf } from './statements';
 import { quoteTermsOf } from './vat-mode';
@@ -22,8 +23,8 @@ const resultOf = (form: Partial<OcrForm>, mode: DocMode = 'purchase') =>
   collectCurrentOcrFormResult({ ...BLANK_FORM, ...form }, mode, TODAY);
 
 function save(form: Partial<OcrForm>, isSales = false) {
-  const choices = { savesClient: true, showOnCalendar: true, photo: '' };
   const result = resultOf(form, isSales ? 'sales' : 'purchase');
+  const choices = { ...forCardOfPaper(result, isSales), showOnCalendar: true, photo: '' };
   return (bookEntry(entryOf(result, isSales, choices)) as BookedEntry).event;
 }
 
@@ -116,14 +117,21 @@ test("a sale keeps what an old client record says, and the firm's own account ou
   expect(getVendorExtraMeta('옛거래처').bankAccount).toBe('');
 });
 
-test('what an engine reads replaces no stored detail, what the user writes does', () => {
+test('a paper completes the card and replaces nothing; what the user wrote otherwise may be meant for it', () => {
   const read = { vendorName: '옛거래처', ceoName: '김에시', phone: '02-7', total: 11_000 };
   ocrDraft.set(read, 'document');
   save(read);
-  expect(readClient(findClient('옛거래처'))).toMatchObject({ manager: '김에시', phone: '02-1' });
+  expect(readClient(findClient('옛거래처'))).toMatchObject({
+    manager: '김에시',
+    phone: '02-1',
+    grade: 'vip',
+  });
   ocrDraft.set({ phone: '02-2' });
-  save({ ...read, ceoName: '김예시', phone: '02-2' });
-  expect(readClient(findClient('옛거래처'))).toMatchObject({ manager: '김에시', phone: '02-2' });
+  const result = resultOf({ ...read, ceoName: '김예시', phone: '02-2' });
+  expect(forCardOfPaper(result, false)).toEqual({
+    cards: [],
+    offer: { name: '옛거래처', details: { phone: '02-2' } },
+  });
 });
 
 test.each<[string, Partial<OcrForm>, ReturnType<typeof totalsOfItems>]>([

@@ -2,6 +2,8 @@
 
 import { documentTitle } from '../../books/documents/document';
 import { bookEntry, type LedgerEntry } from '../../books/entries';
+import { offerToCard } from '../../books/party/card-offer';
+import type { ForCard } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
@@ -14,7 +16,7 @@ import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { ClientRecord, QuoteItem, VatMode } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { methodInVoucher } from '../../korean/money/payment-methods';
@@ -25,7 +27,7 @@ import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } f
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
 import { askWhatIsBooked, isPartySettled, settledSide } from './booked-before';
-import { clientRecordsOf, upsertOcrClientRecord } from './client';
+import { forCardOfPaper, saveCardOfPaper } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
 import { bookPayment } from './transfer';
@@ -77,7 +79,8 @@ function bookedItems(result: OcrResult, mode: VatMode, words: typeof WORDS.purch
 }
 
 interface Choices {
-  savesClient: boolean;
+  /** The party's, to be stored along with it. */
+  cards: readonly ClientRecord[];
   showOnCalendar: boolean;
   photo: string;
 }
@@ -105,7 +108,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     payStatus: isPaid ? 'paid' : 'unpaid',
     payMethod: isPaid ? methodInVoucher(paymentMethod) : '외상',
     showOnCalendar: !isSales || choices.showOnCalendar,
-    clientRecords: choices.savesClient ? clientRecordsOf(result, isSales) : [],
+    clientRecords: choices.cards,
     auditTag: words.audit,
     columns: {
       title,
@@ -183,7 +186,7 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     const delivery = invoiced.map(findLedgerRow).find(Boolean);
     if (!delivery) return false;
     // The supplier's business number stands on the invoice, and seldom on its slips.
-    if (ocrDraft.get().savesClient) void upsertOcrClientRecord(readForm(), isSales);
+    if (ocrDraft.get().savesClient) void saveCardOfPaper(readForm(), isSales);
     showBooked(delivery.vendorName, isSales, delivery.id);
     await markInvoiced(invoiced, isSales, photo);
     return true;
@@ -198,7 +201,8 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     return false;
   }
   const { savesClient, showsSale: showOnCalendar } = ocrDraft.get();
-  const booked = bookEntry(entryOf(result, isSales, { savesClient, showOnCalendar, photo }));
+  const { cards, offer }: ForCard = savesClient ? forCardOfPaper(result, isSales) : { cards: [] };
+  const booked = bookEntry(entryOf(result, isSales, { cards, showOnCalendar, photo }));
   if ('problem' in booked) {
     showToast(booked.problem, 'warn');
     return false;
@@ -207,6 +211,7 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
   // Whether it is the paper of a booked bill has been asked.
   const note = noteOnRepeatedPayment(undefined, booked.event);
   await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + note);
+  offerToCard(offer);
   await askAboutCost(booked.event);
   return true;
 });
