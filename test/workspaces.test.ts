@@ -191,6 +191,19 @@ test('when the line breaks while a firm is loaded, the device is what and where 
   expect(memory).toMatchObject({ zodaz_member_role: 'staff', zodaz_finance_lock_mode: 'locked' });
 });
 
+test('a device of an earlier version enters no firm by chance that has the code it drew, but by its user’s choice', async () => {
+  await member(cloud, 'nv-100000');
+  const device = await start('nv-100000', { zodaz_unchecked_workspace_id: 'nv-100000' });
+  const connects = () => device.run(({ sync }) => sync.initSupabaseConnection());
+  const membersAfter = async (step: () => Promise<unknown>) => {
+    await step();
+    return (await inCloud('tq_members', 'nv-100000', 'id')).length;
+  };
+  expect(await membersAfter(connects)).toBe(1);
+  expect(await membersAfter(() => join(device, { code: 'nv-100000' }))).toBe(2);
+  expect(await connects()).toBe(true);
+});
+
 test('drawn codes can’t be guessed', async () => {
   const device = await start('nv-100000');
   const codes = await device.run(({ workspaces }) =>

@@ -32,6 +32,7 @@ const KEYS = {
   zodaz_workspace_name: { of: 'device' },
   zodaz_workspace_passcode: { of: 'secret' },
   zodaz_former_workspace_id: { of: 'device' },
+  zodaz_unchecked_workspace_id: { of: 'device' },
   zodaz_plain_keys_workspace: { of: 'device' },
   zodaz_passcode_lock: { of: 'device' },
   zodaz_member_role: { of: 'device' },

@@ -7,13 +7,14 @@ import {
 } from '@supabase/supabase-js';
 import { settings } from '#settings';
 import { command } from '../../command';
-import { readLocal, writeLocal } from '../../device/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../../device/local-storage';
 import { copySettings } from '../../device/settings-copy';
 import type { StoredKey } from '../../device/stored';
 import { emitter } from '../../emitter';
 import { saveHostConfig } from '../../host';
 import { state } from '../../state';
 import { currentSession } from '../../store';
+import { showNews } from '../../toast';
 
 const DEFAULT_SB_URL = settings.supabaseUrl;
 const DEFAULT_SB_KEY = settings.supabaseAnonKey;
@@ -243,7 +244,16 @@ export async function openWorkspace(
   return admission;
 }
 
-/** Whether the cloud has ended this device's membership, as it does when the person is removed who works there. */
+/** Earlier versions drew a new device's code without asking whether a firm has it, and noted it here. */
+const UNCHECKED_CODE = 'zodaz_unchecked_workspace_id';
+
+const codeIsTaken = (code: string) =>
+  `⚠️ 전용코드 '${code}'를 쓰는 회사가 이미 있어 클라우드에 연결하지 않았습니다. 우리 회사라면 [회사 전용코드 설정]에서 이 코드로 연결해 주세요. 아니면 [백업 · 변경이력]에서 파일로 내보내고, 새 캘린더를 만들어 그 파일을 불러와 주세요.`;
+
+/**
+ * Whether the cloud has ended this device's membership, as it does when the person is removed who works there. Throws when
+ * the device was never in and the workspace may be another firm's.
+ */
 async function wasShutOut(code: string): Promise<boolean> {
   const client = buildClient();
   if (!client) return false;
@@ -255,6 +265,11 @@ async function wasShutOut(code: string): Promise<boolean> {
     .eq('workspace_id', code)
     .retry(false);
   if (error && !status) throw error;
+  if (data?.length) removeLocal(UNCHECKED_CODE);
+  else if (readLocal(UNCHECKED_CODE) === code && (await callCloud('workspace_exists', { code }))) {
+    showNews('workspace-code', codeIsTaken(code), 'lasting');
+    throw new Error('another firm may have this code');
+  }
   return Boolean(data?.[0]?.ended_at);
 }
 
