@@ -189,27 +189,18 @@ export const hasDarkInk = perRecord((picture: Picture): boolean => {
   return ink < 0.95 * SAMPLE * SAMPLE && dark > ink / 4;
 });
 
-/** Where the whole picture stands when it is as large as fits. */
-export function containedIn({ width, height }: Picture, { x, y, w, h }: Box): Box {
-  const scale = Math.min(w / width, h / height);
-  return {
-    x: x + (w - width * scale) / 2,
-    y: y + (h - height * scale) / 2,
-    w: width * scale,
-    h: height * scale,
-  };
+function centredIn({ x, y, w, h }: Box, { width, height }: Picture, scale: number): Box {
+  const [wide, high] = [width * scale, height * scale];
+  return { x: x + (w - wide) / 2, y: y + (h - high) / 2, w: wide, h: high };
 }
 
+/** Where the whole picture stands when it is as large as fits. */
+export const containedIn = (picture: Picture, box: Box): Box =>
+  centredIn(box, picture, Math.min(box.w / picture.width, box.h / picture.height));
+
 /** Where the picture stands when it fills the box, which cuts it off. */
-export function covering({ width, height }: Picture, { x, y, w, h }: Box, zoom = 1): Box {
-  const scale = Math.max(w / width, h / height) * zoom;
-  return {
-    x: x + (w - width * scale) / 2,
-    y: y + (h - height * scale) / 2,
-    w: width * scale,
-    h: height * scale,
-  };
-}
+export const covering = (picture: Picture, box: Box, zoom = 1): Box =>
+  centredIn(box, picture, Math.max(box.w / picture.width, box.h / picture.height) * zoom);
 
 export const drawPicture = (
   context: CanvasRenderingContext2D,

@@ -2,6 +2,7 @@
 
 import {
   applyAxisConstraint,
+  cornersOf,
   distance,
   getCircleRingInImage,
   getRectQuadInImage,
@@ -68,8 +69,12 @@ function drawPreview(context: CanvasRenderingContext2D): void {
   if (tool === 'rect') drawRectangle(context, last, end, shapeColor);
   else if (tool === 'crop') {
     const [a, b] = [toStage(last), toStage(end)];
-    const box = [a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }];
-    drawPath(context, box, { color: LIGHT_BLUE, width: 2, dash: [6, 4], isClosed: true });
+    drawPath(context, cornersOf(a.x, a.y, b.x, b.y), {
+      color: LIGHT_BLUE,
+      width: 2,
+      dash: [6, 4],
+      isClosed: true,
+    });
   } else if (tool === 'circle') {
     const ring = getCircleRingInImage(last, end, cal).map(toStage);
     drawPath(context, ring, { color: shapeColor, width: 2.4, isClosed: true, fill: 0.14 });
@@ -88,28 +93,10 @@ function drawCrosshair(context: CanvasRenderingContext2D): void {
   const { x, y } = hoverScreenPt;
   const { width, height } = stageSize.get();
   const isFull = crosshair === 'full';
-  const lines: [Point, Point][] = isFull
-    ? [
-        [
-          { x: 0, y },
-          { x: width, y },
-        ],
-        [
-          { x, y: 0 },
-          { x, y: height },
-        ],
-      ]
-    : [
-        [
-          { x: x - 18, y },
-          { x: x + 18, y },
-        ],
-        [
-          { x, y: y - 18 },
-          { x, y: y + 18 },
-        ],
-      ];
-  for (const line of lines) {
+  const [left, top, right, bottom] = isFull ? [0, 0, width, height] : [x - 18, y - 18, x + 18, y + 18];
+  const across = [left, right].map((x): Point => ({ x, y }));
+  const down = [top, bottom].map((y): Point => ({ x, y }));
+  for (const line of [across, down]) {
     // A dark rim, because the photo may be as bright as the cross.
     drawPath(context, line, { color: 'rgb(11 18 32 / 0.55)', width: 3 });
     drawPath(context, line, { color: '#ffffff', width: 1, dash: isFull ? [6, 5] : [] });
@@ -138,17 +125,8 @@ export function renderLoupe(canvas: HTMLCanvasElement): void {
   context.imageSmoothingEnabled = false;
   context.fillStyle = '#0b1220';
   context.fillRect(0, 0, MAGNIFIER_SIDE, MAGNIFIER_SIDE);
-  context.drawImage(
-    img,
-    centre.x - side / 2,
-    centre.y - side / 2,
-    side,
-    side,
-    0,
-    0,
-    MAGNIFIER_SIDE,
-    MAGNIFIER_SIDE,
-  );
+  const part = [centre.x - side / 2, centre.y - side / 2, side, side] as const;
+  context.drawImage(img, ...part, 0, 0, MAGNIFIER_SIDE, MAGNIFIER_SIDE);
   const half = MAGNIFIER_SIDE / 2;
   context.strokeStyle = '#fde047';
   context.lineWidth = 1;

@@ -5,8 +5,8 @@ export interface Point {
   y: number;
 }
 
-/** Nine numbers, row by row. */
-export type Matrix = readonly number[];
+/** Three rows of three. */
+export type Matrix = readonly [number, number, number, number, number, number, number, number, number];
 
 /** `two` and `front`: one line of known length; `four`: a rectangle; `persp`: two parallel lines and a cross line. */
 export type Method = 'two' | 'four' | 'front' | 'persp';
@@ -34,6 +34,14 @@ const FAR_AWAY: Point = { x: 1e9, y: 1e9 };
 
 export const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y);
 export const middle = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+
+/** The corners of an upright rectangle, from the top left on, clockwise. */
+export const cornersOf = (left: number, top: number, right: number, bottom: number): Point[] => [
+  { x: left, y: top },
+  { x: right, y: top },
+  { x: right, y: bottom },
+  { x: left, y: bottom },
+];
 
 /** Every edge of a closed outline, as its two ends. */
 export const edgesOf = (points: readonly Point[]) =>
@@ -72,52 +80,30 @@ export function computeHomography(from: readonly Point[], to: readonly Point[]):
     values.push(u, v);
   }
   const solution = solveLinear8(coefficients, values);
-  return solution && [...solution, 1];
+  return solution && ([...solution, 1] as unknown as Matrix);
 }
 
 function matInv3(matrix: Matrix): Matrix | null {
-  const [a, b, c, d, e, f, g, h, i] = matrix as [
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-  ];
+  const [a, b, c, d, e, f, g, h, i] = matrix;
   const determinant = a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);
   if (!Number.isFinite(determinant) || Math.abs(determinant) < 1e-14) return null;
-  return [
-    e * i - f * h,
-    c * h - b * i,
-    b * f - c * e,
-    f * g - d * i,
-    a * i - c * g,
-    c * d - a * f,
-    d * h - e * g,
-    b * g - a * h,
-    a * e - b * d,
-  ].map((cofactor) => cofactor / determinant);
+  const cofactors = [
+    ...[e * i - f * h, c * h - b * i, b * f - c * e],
+    ...[f * g - d * i, a * i - c * g, c * d - a * f],
+    ...[d * h - e * g, b * g - a * h, a * e - b * d],
+  ];
+  return cofactors.map((cofactor) => cofactor / determinant) as unknown as Matrix;
 }
 
-const matMul3 = (a: Matrix, b: Matrix): Matrix =>
-  a.map((_, at) => {
-    const [row, column] = [at - (at % 3), at % 3];
-    return a[row]! * b[column]! + a[row + 1]! * b[column + 3]! + a[row + 2]! * b[column + 6]!;
-  });
-
-export function mapPt(matrix: Matrix | null | undefined, point: Point | null | undefined): Point {
-  if (!matrix || !point) return { x: 0, y: 0 };
-  const { x, y } = point;
-  const w = matrix[6]! * x + matrix[7]! * y + matrix[8]!;
-  if (Math.abs(w) < 1e-11) return FAR_AWAY;
-  return {
-    x: (matrix[0]! * x + matrix[1]! * y + matrix[2]!) / w,
-    y: (matrix[3]! * x + matrix[4]! * y + matrix[5]!) / w,
-  };
+export function mapPt(matrix: Matrix, { x, y }: Point): Point {
+  const [a, b, c, d, e, f, g, h, i] = matrix;
+  const w = g * x + h * y + i;
+  return Math.abs(w) < 1e-11 ? FAR_AWAY : { x: (a * x + b * y + c) / w, y: (d * x + e * y + f) / w };
 }
+
+/** The same for a photo that may have no scale yet: its own pixels then stand for the wall. */
+const onWall = (cal: MesuroCalibration | null, point: Point) => (cal ? mapPt(cal.H, point) : point);
+const onPhoto = (cal: MesuroCalibration | null, point: Point) => (cal ? mapPt(cal.Hinv, point) : point);
 
 /** Where the four corners of an upright rectangle lie, seen from its centre. */
 const CORNER_DIRECTIONS = [
@@ -172,13 +158,7 @@ function calibrateByLine({ mode, refPts: [start, end], refW }: Reference): Mesur
 /** A quadrilateral with a corner on or inside the line of the others is no picture of a rectangle. */
 function calibrateByRectangle({ refPts, refW, refH }: Reference): MesuroCalibration | null {
   if (!(refW > 0 && refH > 0) || !isConvexQuad(refPts)) return null;
-  const wall = [
-    { x: 0, y: 0 },
-    { x: refW, y: 0 },
-    { x: refW, y: refH },
-    { x: 0, y: refH },
-  ];
-  return calibrationOf('four', computeHomography(refPts, wall));
+  return calibrationOf('four', computeHomography(refPts, cornersOf(0, 0, refW, refH)));
 }
 
 /** The near and the far line are equally long and parallel on the wall; the cross line tells how far apart. */
@@ -189,13 +169,7 @@ function calibrateByParallels({ refPts, perspLen1, perspLen2 }: Reference): Mesu
   if ((a1.x - a0.x) * (b1.x - b0.x) + (a1.y - a0.y) * (b1.y - b0.y) < 0) [b0, b1] = [b1, b0];
   const lines = [a0, b0, b1, a1];
   if (!isConvexQuad(lines)) return null;
-  const upright = [
-    { x: 0, y: 0 },
-    { x: 1, y: 0 },
-    { x: 1, y: perspLen1 },
-    { x: 0, y: perspLen1 },
-  ];
-  const H0 = computeHomography(lines, upright);
+  const H0 = computeHomography(lines, cornersOf(0, 0, 1, perspLen1));
   if (!H0) return null;
   const [start, end] = [mapPt(H0, c0), mapPt(H0, c1)];
   const [across, along] = [end.x - start.x, end.y - start.y];
@@ -204,7 +178,8 @@ function calibrateByParallels({ refPts, perspLen1, perspLen2 }: Reference): Mesu
     Math.abs(across) > 1e-5
       ? Math.sqrt(Math.max(1e-4, rest > 0 ? rest : perspLen2 ** 2)) / Math.abs(across)
       : perspLen1 / Math.max(1, distance(a0, a1));
-  return calibrationOf('persp', matMul3([width, 0, 0, 0, 1, 0, 0, 0, 1], H0));
+  const [a, b, c, ...rows] = H0;
+  return calibrationOf('persp', [width * a, width * b, width * c, ...rows]);
 }
 
 /** Nothing when the reference is incomplete or can't be what it is said to be. */
@@ -216,28 +191,21 @@ export function calibrate(reference: Reference): MesuroCalibration | null {
 
 /** The rectangle that two points span, with its edges along the wall's, as corners on the photo. */
 export function getRectQuadInImage(a: Point, b: Point, cal: MesuroCalibration | null): Point[] {
-  const [from, to] = cal ? [mapPt(cal.H, a), mapPt(cal.H, b)] : [a, b];
+  const [from, to] = [onWall(cal, a), onWall(cal, b)];
   const [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)];
   const [top, bottom] = [Math.min(from.y, to.y), Math.max(from.y, to.y)];
-  const corners = [
-    { x: left, y: top },
-    { x: right, y: top },
-    { x: right, y: bottom },
-    { x: left, y: bottom },
-  ];
-  return cal ? corners.map((corner) => mapPt(cal.Hinv, corner)) : corners;
+  return cornersOf(left, top, right, bottom).map((corner) => onPhoto(cal, corner));
 }
 
 const RING_POINTS = 64;
 
 /** A circle on the wall as the ring that the photo shows. */
 export function getCircleRingInImage(centre: Point, rim: Point, cal: MesuroCalibration | null): Point[] {
-  const [middle, edge] = cal ? [mapPt(cal.H, centre), mapPt(cal.H, rim)] : [centre, rim];
-  const radius = distance(middle, edge);
+  const middle = onWall(cal, centre);
+  const radius = distance(middle, onWall(cal, rim));
   return Array.from({ length: RING_POINTS }, (_, i) => {
     const angle = (2 * Math.PI * i) / RING_POINTS;
-    const point = { x: middle.x + radius * Math.cos(angle), y: middle.y + radius * Math.sin(angle) };
-    return cal ? mapPt(cal.Hinv, point) : point;
+    return onPhoto(cal, { x: middle.x + radius * Math.cos(angle), y: middle.y + radius * Math.sin(angle) });
   });
 }
 
@@ -252,9 +220,8 @@ export function applyAxisConstraint(
   cal: MesuroCalibration | null,
 ): Point {
   if (lock === 'free' || !start) return point;
-  const [from, to] = cal ? [mapPt(cal.H, start), mapPt(cal.H, point)] : [start, point];
+  const [from, to] = [onWall(cal, start), onWall(cal, point)];
   const isHorizontal =
     lock === 'h' || (lock === 'auto' && Math.abs(to.x - from.x) >= Math.abs(to.y - from.y));
-  const locked = isHorizontal ? { x: to.x, y: from.y } : { x: from.x, y: to.y };
-  return cal ? mapPt(cal.Hinv, locked) : locked;
+  return onPhoto(cal, isHorizontal ? { x: to.x, y: from.y } : { x: from.x, y: to.y });
 }

@@ -1,7 +1,7 @@
 /** Turning, cropping and straightening the photo. Every point moves along, so what was measured stays right. */
 import { clamp } from '../../../core/values/numbers';
 import { newCanvas } from '../../drawing/canvas';
-import { type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
+import { cornersOf, type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
 import { keepDoubt, movePlaced } from './precision';
 import { fitView } from './view';
 import {
@@ -118,12 +118,7 @@ interface FrontalView extends Size {
 
 /** As much of the wall as the photo shows, unless it reaches far beyond the reference. */
 function frontalView({ H }: MesuroCalibration, refW: number, refH: number, photo: Size): FrontalView {
-  const corners = [
-    { x: 0, y: 0 },
-    { x: photo.width, y: 0 },
-    { x: photo.width, y: photo.height },
-    { x: 0, y: photo.height },
-  ].map((corner) => mapPt(H, corner));
+  const corners = cornersOf(0, 0, photo.width, photo.height).map((corner) => mapPt(H, corner));
   const isNear = corners.every(({ x, y }) => Math.abs(x) < 6 * refW && Math.abs(y) < 6 * refH);
   const span = (values: number[], length: number) =>
     isNear
@@ -150,17 +145,7 @@ function straighten(
   { left, top, scale }: FrontalView,
   Hinv: Matrix,
 ): void {
-  const [a, b, c, d, e, f, g, h, i] = Hinv as [
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-  ];
+  const [a, b, c, d, e, f, g, h, i] = Hinv;
   const { data: from, width, height } = source;
   const { data: to } = target;
   let at = 0;
@@ -207,7 +192,7 @@ export function rectifyPerspectiveToFront() {
     y: (y - view.top) * view.scale,
   });
   const refPts = [place({ x: 0, y: 0 }), place({ x: refW, y: 0 })] as const;
-  keepDoubt(refPts, workspace.get().shapes, workspace.get());
+  keepDoubt(refPts, workspace.get().shapes, { ...workspace.get(), cal });
   update({
     img: canvas,
     mode: 'two',

@@ -1,5 +1,13 @@
 /** How sure a size is: a reference is set by hand, and each of its points may lie a pixel of the screen beside its place. */
-import { calibrate, distance, mapPt, type Point, type Reference } from './geometry';
+import {
+  calibrate,
+  cornersOf,
+  distance,
+  type MesuroCalibration,
+  mapPt,
+  type Point,
+  type Reference,
+} from './geometry';
 import { computeShapeMetrics, type MesuroShape } from './metrics';
 
 /** How many pixels of the photo one of the screen's covered when a point was set. */
@@ -58,15 +66,10 @@ function worstShare(shapes: readonly MesuroShape[], reference: Reference): numbe
 export function keepDoubt(
   line: readonly [Point, Point],
   shapes: readonly MesuroShape[],
-  reference: Reference,
+  reference: Reference & { cal: MesuroCalibration },
 ): void {
-  const { refW, refH } = reference;
-  const above = [
-    { x: 0, y: -refH },
-    { x: refW, y: -refH },
-    { x: refW, y: 0 },
-    { x: 0, y: 0 },
-  ].map((corner) => mapPt(calibrate(reference)?.Hinv, corner));
+  const { refW, refH, cal } = reference;
+  const above = cornersOf(0, -refH, refW, 0).map((corner) => mapPt(cal.Hinv, corner));
   const sign: MesuroShape = { id: '', name: '', color: '', type: 'rect', pts: above };
   const share = worstShare(shapes.length ? shapes : [sign], reference);
   // Both ends of the line are off.

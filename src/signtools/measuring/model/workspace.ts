@@ -6,6 +6,7 @@ import { emitter } from '../../../core/emitter';
 import { observable } from '../../../core/observable';
 import {
   calibrate,
+  cornersOf,
   isConvexQuad,
   type MesuroCalibration,
   type Method,
@@ -182,12 +183,7 @@ export function spawnDefaultFourQuad(picture: Picture): Point[] {
   const { width, height } = sizeOf(picture);
   const [left, right] = [width * 0.3, width * 0.7];
   const [top, bottom] = [height * 0.32, height * 0.76];
-  return [
-    { x: left, y: top },
-    { x: right, y: top },
-    { x: right, y: bottom },
-    { x: left, y: bottom },
-  ];
+  return cornersOf(left, top, right, bottom);
 }
 
 /**
