@@ -576,9 +576,6 @@ export const readPastedItems = (text: string): QuoteItem[] => readRows(text).row
 export const readProvenItems = (text: string): QuoteItem[] =>
   readRows(text).isProven ? readPastedItems(text) : [];
 
-export const saysLeftOut = (rows: readonly QuoteItem[]) =>
-  `표에서 ${rows.length}줄은 품목인지 알 수 없어 넣지 않았습니다. 품목 아래에서 확인하고 추가해 주세요.`;
-
 /**
  * A table that was typed or pasted into the quote's memo, whose sum nobody reads there: how many rows it has, and what
  * remains of the memo without them.

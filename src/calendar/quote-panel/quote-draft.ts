@@ -3,7 +3,6 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
@@ -11,8 +10,8 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
-import { lastPricesOf } from '../../smartinput/history/item-candidates';
 import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
+import { takePastedTable } from '../../smartinput/lists/pasted-table';
 import { FILLED, quotedTotal } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
@@ -185,18 +184,13 @@ export const clearAllQuoteItems = command('clearAllQuoteItems', async (): Promis
 /** Appends the rows of cells that were copied in a spreadsheet, and returns their number. */
 export const tryParseExcelTextToQuoteItems = command(
   'tryParseExcelTextToQuoteItems',
-  (text: string): number => {
-    const { vatMode } = eventDraft.get();
-    const { rows, doubt, leftOut } = pastedInQuote(String(text ?? ''), vatMode, lastPricesOf);
-    if (!rows.length) return 0;
-    eventDraft.set({
-      quoteItems: [...items(), ...rows],
-      leftOut: [...eventDraft.get().leftOut, ...leftOut],
-    });
-    if (doubt) showToast(doubt, 'warn');
-    if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
-    return rows.length;
-  },
+  (text: string): number =>
+    takePastedTable(String(text ?? ''), eventDraft.get().vatMode, ({ rows, leftOut }) =>
+      eventDraft.set({
+        quoteItems: [...items(), ...rows],
+        leftOut: [...eventDraft.get().leftOut, ...leftOut],
+      }),
+    ),
 );
 
 export function moveTableOfMemo(notes: string): void {

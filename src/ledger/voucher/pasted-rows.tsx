@@ -2,13 +2,12 @@
 import { rowFromItem } from '../../books/documents/item-rows';
 import { inEachReading } from '../../books/documents/row-readings';
 import { pricedInMode } from '../../books/documents/supply-price';
-import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { saysUnread } from '../../books/quotes/talk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
-import { lastPricesOf } from '../../smartinput/history/item-candidates';
 import { LeftOutList, ReadingChoices } from '../../smartinput/lists/left-out-rows';
+import { takePastedTable } from '../../smartinput/lists/pasted-table';
 import { pastedText, useObservable } from '../../ui';
 import { setErpVoucherRows, voucherDraft } from './draft';
 
@@ -30,17 +29,15 @@ export function pasteRows(event: ClipboardEvent): void {
   const text = pastedText(event);
   if (!/[\t\n]/.test(text)) return;
   const { vatMode, direction } = voucherDraft.get();
-  const pasted = pastedInQuote(text, vatMode, (name) => lastPricesOf(name, direction === 'purchase'));
-  const { length } = pasted.rows;
-  const unread = length ? '' : saysUnread(text);
-  if (length || unread) event.preventDefault();
+  const take: Parameters<typeof takePastedTable>[2] = (pasted) => {
+    add(pasted.rows);
+    leftOut.set([...leftOut.get(), ...pasted.leftOut]);
+    showToast(`📊 복사한 표의 품목 ${pasted.rows.length}건이 전표에 추가되었습니다!`, 'success');
+  };
+  const count = takePastedTable(text, vatMode, take, direction === 'purchase');
+  const unread = count ? '' : saysUnread(text);
+  if (count || unread) event.preventDefault();
   if (unread) showToast(unread, 'warn');
-  if (!length) return;
-  add(pasted.rows);
-  leftOut.set([...leftOut.get(), ...pasted.leftOut]);
-  showToast(`📊 복사한 표의 품목 ${length}건이 전표에 추가되었습니다!`, 'success');
-  if (pasted.doubt) showToast(pasted.doubt, 'warn');
-  if (pasted.leftOut.length) showToast(saysLeftOut(pasted.leftOut), 'warn');
 }
 
 export const RowsLeftOut = () => {

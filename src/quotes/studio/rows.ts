@@ -1,14 +1,13 @@
 /** The commands of the studio's item rows. */
 
-import { pastedInQuote, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { saysUnread } from '../../books/quotes/talk';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { lastPricesOf } from '../../smartinput/history/item-candidates';
 import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
+import { takePastedTable } from '../../smartinput/lists/pasted-table';
 import { mayEnterMemo } from '../../smartinput/lists/printed-memo';
 import { copiedText } from '../../ui';
 import { getQsmValidItems, studioDraft } from './draft';
@@ -70,21 +69,18 @@ export const triggerQsmPreset = command('triggerQsmPreset', (index: number) => {
 
 const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣었습니다.';
 
-/** False when the text holds no item row. */
-export function appendPastedCells(text: string): boolean {
-  const { vatMode } = studioDraft.get();
-  const { rows, takesVat, doubt, leftOut } = pastedInQuote(text, vatMode, lastPricesOf);
-  if (!rows.length) return false;
-  setStudioItems([...getQsmValidItems(), ...rows]);
-  studioDraft.set({ leftOut: [...studioDraft.get().leftOut, ...leftOut] });
-  showToast(
-    `📊 엑셀 복사 품목 ${rows.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
-    'success',
-  );
-  if (doubt) showToast(doubt, 'warn');
-  if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
-  return true;
-}
+/** Returns the number of item rows in the text. */
+export const appendPastedCells = (text: string): number =>
+  takePastedTable(text, studioDraft.get().vatMode, ({ rows, leftOut, takesVat }) => {
+    studioDraft.set({
+      items: [...getQsmValidItems(), ...rows],
+      leftOut: [...studioDraft.get().leftOut, ...leftOut],
+    });
+    showToast(
+      `📊 엑셀 복사 품목 ${rows.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
+      'success',
+    );
+  });
 
 async function addToMemo(text: string, separator: string): Promise<void> {
   if (!(await mayEnterMemo(text))) return;

@@ -235,16 +235,13 @@ export function applySnapshot(snapshot: MesuroSnapshot, fields: Partial<Workspac
   update({ ...snapshot, ...NO_DRAFT, ...fields });
 }
 
-export function undoAction(): void {
-  const { undoStack, redoStack } = workspace.get();
-  const last = undoStack.at(-1);
-  if (last)
-    applySnapshot(last, { undoStack: undoStack.slice(0, -1), redoStack: [...redoStack, takeSnapshot()] });
-}
+type Stack = 'undoStack' | 'redoStack';
 
-export function redoAction(): void {
-  const { undoStack, redoStack } = workspace.get();
-  const last = redoStack.at(-1);
-  if (last)
-    applySnapshot(last, { redoStack: redoStack.slice(0, -1), undoStack: [...undoStack, takeSnapshot()] });
+/** Takes the last step of one stack, and leaves the present one on the other. */
+function goBack(from: Stack, to: Stack): void {
+  const { [from]: steps, [to]: others } = workspace.get();
+  const last = steps.at(-1);
+  if (last) applySnapshot(last, { [from]: steps.slice(0, -1), [to]: [...others, takeSnapshot()] });
 }
+export const undoAction = () => goBack('undoStack', 'redoStack');
+export const redoAction = () => goBack('redoStack', 'undoStack');
