@@ -166,6 +166,19 @@ test.each([
     expect((await bookedBy(way, words)).entries, name).toEqual([[NOBODY, 85, paid]]);
 });
 
+test.each([
+  ['국세청 부가세 예정고지 85만원 3/25까지', '2026-03-25'],
+  ['전기요금 85만원 3/25까지 납부', '2026-03-25'],
+  ['합판 85만원 3/25까지 송금', TODAY],
+])('"%s" is owed on %s, on the phone’s line and at the assistant', async (words, day) => {
+  for (const name of ['phone’s line', 'assistant']) {
+    const before = openBooks();
+    await WAYS[name]!(words);
+    const added = state.events.filter(({ id }) => !before.has(id));
+    expect(added, name).toMatchObject([{ start_date: day, expense_amount: 850_000, paid_amount: 0 }]);
+  }
+});
+
 /** `PAYOUTS_SEED=7 PAYOUTS=1000` tries as many others. */
 const [SEED, COUNT] = [Number(process.env['PAYOUTS_SEED'] ?? 1), Number(process.env['PAYOUTS'] ?? 60)];
 

@@ -7,8 +7,9 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { DAY_WORKER, isProductOrSpecWord, saysHow } from '../../korean/trade-words';
+import { DAY_WORKER, isProductOrSpecWord, isWorkWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
@@ -66,6 +67,18 @@ const PART_OF_NAME = /^24시|의$/;
 const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
 );
+const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
+/** Until then it has to be paid: "부가세 예정고지 85만원 1/25까지", "자동차세 납기 1/31", but not "합판 33만원 25일까지 납품". */
+const isDueDay = (title: string, { to, start, end }: DaySpan) =>
+  to > today() &&
+  (title.slice(start, end).includes('까지') || NAMES_DEADLINE.test(title.slice(0, start))) &&
+  !isWorkWord(title.slice(end).trim().split(/\s/)[0]!) &&
+  !findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'done');
+export const dueDayIn = (title: string): string | undefined =>
+  findDays(title, { today: today() }).find((day) => isDueDay(title, day))?.to;
+/** A bill stands on the day until which it has to be paid; what was bought on credit, on the day of the purchase. */
+export const dayOfBill = (title: string) => (isBill(title) ? dueDayIn(title) : undefined);
+
 /** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { from, to, start, end }: DaySpan) =>
   !isBill(title) &&
@@ -108,7 +121,12 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
     days: days.filter(
-      (day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day) || isOfWork(title, day),
+      (day) =>
+        day.from !== day.to ||
+        isAtEdge(day) ||
+        isBeforeTime(day) ||
+        isOfWork(title, day) ||
+        (isBill(title) && isDueDay(title, day)),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };

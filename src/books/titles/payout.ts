@@ -20,7 +20,6 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupplyShop,
-  isWorkWord,
   mayNameMaker,
   PERSON,
   tradesmanIn,
@@ -30,7 +29,7 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
-import { appointmentIn } from './appointment';
+import { appointmentIn, dueDayIn } from './appointment';
 import { PARTICLE } from './new-client';
 import { hasInvoice, paymentNotesIn, portionsIn } from './payment-note';
 import { isOldDebt, PRESENT } from './priced-parts';
@@ -51,16 +50,6 @@ const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
-const IS_DEADLINE = /까지/;
-const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
-/** "부가세 예정고지 85만원 1/25까지", "자동차세 납기 1/31", but not "합판 33만원 25일까지 납품" */
-export const saysDueLater = (title: string) =>
-  findDays(title, { today: today() }).some(({ start, end, to }) => {
-    const isDeadline =
-      IS_DEADLINE.test(title.slice(start, end)) || NAMES_DEADLINE.test(title.slice(0, start));
-    return isDeadline && to > today() && !isWorkWord(wordsIn(title.slice(end))[0] ?? '');
-  });
-
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
 
@@ -76,7 +65,7 @@ export const saysOwedByUs = (title: string) => {
   const isOpen = payments.some(
     ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
   );
-  const isDue = () => !payments.some(({ mood }) => mood === 'done') && saysDueLater(title);
+  const isDue = () => dueDayIn(title) !== undefined;
   const isToCome = () =>
     isDue() || paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
   // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.

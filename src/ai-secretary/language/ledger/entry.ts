@@ -1,5 +1,6 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { dayOfBill } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
@@ -293,7 +294,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       entryType,
       vendorName: payee || vendorName,
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
-      date: (paid === 0 || isRest) && date > today ? today : date,
+      date: dayOfBill(text) ?? ((paid === 0 || isRest) && date > today ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? sum.counted?.unit || '개' : '1식',

@@ -4,9 +4,10 @@ import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween, whoseName } from '../../../books/party/whose';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
+import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
-import { payoutIn, saysDueLater } from '../../../books/titles/payout';
+import { payoutIn } from '../../../books/titles/payout';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
@@ -118,7 +119,7 @@ function openCard(
   const isElsewhere =
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
-    date: facts.days.find((day) => day.to <= today)?.to ?? today,
+    date: dayOfBill(text) ?? facts.days.find((day) => day.to <= today)?.to ?? today,
     itemName: workOr(withoutSum(withoutClient(name || unread.join(' '), payee ?? ''), sums), ''),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
@@ -218,7 +219,7 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
   const needsName = isWages(text) && !vendorName && !isForMany;
   // A tax or a fine is owed to an office, whose name nobody writes.
-  const isOwedToNamed = entry.paymentStatus !== 'paid' && !saysDueLater(text);
+  const isOwedToNamed = entry.paymentStatus !== 'paid' && !dueDayIn(text);
   const isOfNobody = (isForMany || isOurCost(reading)) && !isOwedToNamed && !needsName;
   if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
