@@ -5,9 +5,10 @@ import { A4Sheet, RowsWithEnding } from '../../ui/document/html';
 import { companyOf } from '../model/company';
 import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
+import { overheadsOf } from '../model/overheads';
 import { projectTitle } from '../model/projects';
-import type { BoqProject, FixableLine } from '../model/types';
-import { retirementNoteOf, safetyBasisOf, vatBasisOf, yearAndMonth } from './texts';
+import type { BoqProject } from '../model/types';
+import { retirementNoteOf, vatBasisOf, yearAndMonth } from './texts';
 
 interface Props {
   project: BoqProject;
@@ -100,117 +101,22 @@ interface Line {
   unit?: string;
   basis: string;
   amount: number;
-  fixed?: FixableLine;
+  isFixed?: boolean;
   isYellow?: boolean;
+  note?: string | false;
 }
 
-function overheads(result: BoqCostResult): Line[] {
-  const { rates } = result;
-  return [
-    {
-      name: '간접노무비',
-      rate: rates.indirectLabor,
-      basis: '[직접노무비]*요율',
-      amount: result.indirectLabor,
-    },
-    {
-      name: '산재보험료',
-      rate: rates.industrialAccident,
-      basis: '[직.노+간.노]*요율',
-      amount: result.industrialAccident,
-    },
-    {
-      name: '고용보험료',
-      rate: rates.employmentIns,
-      basis: '[직.노+간.노]*요율',
-      amount: result.employmentIns,
-    },
-    {
-      name: '건강보험료',
-      rate: rates.healthIns,
-      basis: '[직접노무비]*요율',
-      amount: result.healthIns,
-      fixed: 'healthIns',
-    },
-    {
-      name: '노인장기요양보험료',
-      rate: rates.longTermCare,
-      basis: '[건강보험료]*요율',
-      amount: result.longTermCare,
-      fixed: 'longTermCare',
-    },
-    {
-      name: '연금보험료',
-      rate: rates.pension,
-      basis: '[직접노무비]*요율',
-      amount: result.pension,
-      fixed: 'pension',
-    },
-    {
-      name: '산업안전보건관리비',
-      rate: rates.occSafety,
-      basis: safetyBasisOf(result),
-      amount: result.occSafety,
-      fixed: 'occSafety',
-      isYellow: true,
-    },
-    {
-      name: '환경보전비',
-      rate: rates.envPreserve,
-      basis: '[직.재+직.노+경비]*요율',
-      amount: result.envPreserve,
-      isYellow: true,
-    },
-    {
-      name: '퇴직공제부금비',
-      rate: rates.retirement,
-      basis: `[직접노무비]*요율 ${retirementNoteOf(result)}`,
-      amount: result.retirement,
-      fixed: 'retirement',
-    },
-    { name: '석면분담금', rate: rates.asbestos, basis: '[노무비]*요율', amount: result.asbestos },
-    { name: '임금채권부담금', rate: rates.wageClaim, basis: '[노무비]*요율', amount: result.wageClaim },
-    {
-      name: '하도급대금지급보증수수료',
-      rate: rates.subcontractGuar,
-      basis: '[직.재+직.노+경비]*요율',
-      amount: result.subcontractGuar,
-    },
-    {
-      name: '건설기계대여대금지급보증수수료',
-      rate: rates.equipGuar,
-      basis: '[직.재+직.노+경비]*요율',
-      amount: result.equipGuar,
-    },
-    {
-      name: '기타경비',
-      rate: rates.otherExp,
-      basis: '[직접재료비+노무비]*요율',
-      amount: result.otherExp,
-    },
-    {
-      name: '안전관리비',
-      unit: '식',
-      rate: 1,
-      basis: '안전관리계획서',
-      amount: result.safetyPlan,
-      fixed: 'safetyPlan',
-      isYellow: true,
-    },
-  ];
-}
-
-const CostLine = ({ line, isFixed }: { line: Line; isFixed?: boolean }) => (
-  <tr class={isFixed ? 'peach' : undefined}>
+const CostLine = ({ line }: { line: Line }) => (
+  <tr class={line.isFixed ? 'peach' : undefined}>
     <td>{line.name}</td>
     <td />
     <td class="center">{line.unit ?? '%'}</td>
     <td class="number">{line.rate}</td>
     <td colSpan={7} class="basis">
-      {line.basis}
+      {line.basis} {line.note}
     </td>
     <td class={cx('number', line.isYellow && 'yellow')}>{fmt(line.amount)}</td>
-    <td class="center">{isFixed && '금액고정'}</td>
+    <td class="center">{line.isFixed && '금액고정'}</td>
   </tr>
 );
 
@@ -258,8 +164,8 @@ function CostStatement({ project, result }: Props) {
             <Amounts values={direct} />
             <td />
           </tr>
-          {overheads(result).map((line) => (
-            <CostLine key={line.name} line={line} isFixed={line.fixed && rates[`${line.fixed}Fixed`]} />
+          {overheadsOf(result).map(({ key, ...line }) => (
+            <CostLine key={key} line={{ ...line, note: key === 'retirement' && retirementNoteOf(result) }} />
           ))}
           <Total name="소 계① (순공사원가)" amount={fmt(result.sub1)} />
           <CostLine

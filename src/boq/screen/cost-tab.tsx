@@ -3,6 +3,7 @@ import { Icon } from '../../ui/quiet-emoji';
 import { companyOf } from '../model/company';
 import { computeProject, effectiveVat, profitRateFor } from '../model/engine';
 import { fmt, won } from '../model/numbers';
+import { isFixable } from '../model/overheads';
 import { projectTitle } from '../model/projects';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
 import { page, toast } from '../page';
@@ -29,14 +30,6 @@ const LINES: [key: Exclude<RateKey, 'subcontractGuar'>, name: string, basis: str
   ['profit', '이윤', '(소계①+일반관리비-직재) × 요율'],
   ['vat', '부가가치세', '총원가(계-3) × 요율'],
 ];
-const FIXABLE: readonly string[] = [
-  'healthIns',
-  'longTermCare',
-  'pension',
-  'occSafety',
-  'retirement',
-] satisfies FixableLine[];
-const isFixable = (key: string): key is FixableLine => FIXABLE.includes(key);
 
 const setRates = (rates: Partial<BoqRates>) =>
   changeProject((project) => {

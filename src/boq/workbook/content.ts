@@ -1,5 +1,6 @@
 /** What the workbook of a past statement has to teach, and the bill in it. */
 import { num, trunc } from '../model/numbers';
+import { FIRST_OVERHEAD, OVERHEAD_KEYS } from '../model/overheads';
 import type {
   BoqComponent,
   BoqItem,
@@ -7,8 +8,6 @@ import type {
   BoqRates,
   BoqSection,
   BoqUnitCost,
-  FixableLine,
-  RateKey,
   SectionType,
 } from '../model/types';
 import { openPackage, type SheetRows } from './package-reader';
@@ -224,25 +223,9 @@ function readClient(rows: SheetRows | undefined): string {
 }
 
 /** Where the studio's own cost statement has its lines. */
-const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
-  indirectLabor: 11,
-  industrialAccident: 12,
-  employmentIns: 13,
-  healthIns: 14,
-  longTermCare: 15,
-  pension: 16,
-  occSafety: 17,
-  envPreserve: 18,
-  retirement: 19,
-  asbestos: 20,
-  wageClaim: 21,
-  subcontractGuar: 22,
-  equipGuar: 23,
-  otherExp: 24,
-  safetyPlan: 25,
-  generalAdmin: 28,
-  profit: 29,
-  vat: 33,
+const STATEMENT_ROWS = {
+  ...Object.fromEntries(OVERHEAD_KEYS.map((key, at) => [key, FIRST_OVERHEAD + at])),
+  ...{ generalAdmin: 28, profit: 29, vat: 33 },
 };
 
 /** Without its rates, a bill would come back with another contract price. */

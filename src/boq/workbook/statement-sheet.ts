@@ -1,15 +1,9 @@
 /** The cost statement, on one page, and the cover that names its total. */
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
-import type { BoqProject, FixableLine, SectionType } from '../model/types';
-import {
-  RETIREMENT_FROM,
-  RETIREMENT_NOTE,
-  retirementNoteOf,
-  safetyBasisOf,
-  vatBasisOf,
-  yearAndMonth,
-} from '../print/texts';
+import { FIRST_OVERHEAD, type Overhead, overheadsOf } from '../model/overheads';
+import type { BoqProject, SectionType } from '../model/types';
+import { RETIREMENT_FROM, RETIREMENT_NOTE, retirementNoteOf, vatBasisOf, yearAndMonth } from '../print/texts';
 import { formula, heightFor, row, type SheetContent, text, textFormula, value } from './cells';
 import { headRow, type XlsxRow } from './sheet';
 import { wonInWords } from './won-words';
@@ -23,21 +17,20 @@ interface CostLine {
   /** None: the amount is written as a value. */
   formula?: string;
   amount: number;
-  fixed?: boolean;
-  highlightYellow?: boolean;
-  note?: string;
+  isFixed?: boolean;
+  isYellow?: boolean;
   extraNote?: string;
   extraNoteFormula?: string;
 }
 
 /** One line of the statement; its two merged ranges are added to `merges`. */
 function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
-  const { name, unit, rate, basis, amount, fixed = false, highlightYellow, note, extraNote = '' } = line;
+  const { name, unit, rate, basis, amount, isFixed, isYellow, extraNote = '' } = line;
   const { basisFormula, extraNoteFormula } = line;
   merges.push(`E${r}:G${r}`, `H${r}:${extraNote && !extraNoteFormula ? 'J' : 'K'}${r}`);
-  const asText = fixed ? 17 : 12;
-  const asCentred = fixed ? 18 : 13;
-  const asRate = fixed ? 19 : 14;
+  const asText = isFixed ? 17 : 12;
+  const asCentred = isFixed ? 18 : 13;
+  const asRate = isFixed ? 19 : 14;
   return row(
     r,
     heightFor(17.5, [name, 20]),
@@ -45,85 +38,48 @@ function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
       text(1, name, asText),
       text(3, unit, asCentred),
       value(4, rate, unit === '%' ? asRate : asCentred),
-      { ...text(5, basis, fixed ? 17 : 16), f: basisFormula },
-      { ...text(8, extraNote, fixed ? 18 : 16), f: extraNoteFormula },
-      formula(12, line.formula, amount, highlightYellow ? 21 : fixed ? 20 : 15),
-      text(13, note, fixed ? 43 : 16),
+      { ...text(5, basis, isFixed ? 17 : 16), f: basisFormula },
+      { ...text(8, extraNote, isFixed ? 18 : 16), f: extraNoteFormula },
+      formula(12, line.formula, amount, isYellow ? 21 : isFixed ? 20 : 15),
+      text(13, isFixed ? '금액고정' : '', isFixed ? 43 : 16),
     ],
     asText,
   );
 }
 
-const OVERHEADS_FROM = 11;
-
 function overheadLines(result: BoqCostResult, safetyLink: string | undefined): CostLine[] {
-  const { rates } = result;
-  const target = num(rates.govMatSafetyTarget);
+  const target = num(result.rates.govMatSafetyTarget);
   const safetyBase = target > 0 ? `F10+H10+${target}` : 'F10+H10';
   const labour = '(H10+L11)';
-  const percent = (
-    key: Exclude<keyof typeof rates & keyof BoqCostResult, 'safetyPlan'>,
-    name: string,
-    basis: string,
-    formula: string,
-    options: Partial<CostLine> = {},
-  ): CostLine => ({
-    name,
-    unit: '%',
-    rate: num(rates[key]),
-    basis,
-    formula,
-    amount: result[key] as number,
-    ...options,
-  });
-  const unlessFixed = (key: FixableLine, line: CostLine): CostLine =>
-    rates[`${key}Fixed`] ? { ...line, formula: undefined, fixed: true, note: '금액고정' } : line;
-
-  return [
-    percent('indirectLabor', '간접노무비', '[직접노무비]*요율', 'INT(H10*D11/100)'),
-    percent('industrialAccident', '산재보험료', '[직.노+간.노]*요율', `INT(${labour}*D12/100)`),
-    percent('employmentIns', '고용보험료', '[직.노+간.노]*요율', `INT(${labour}*D13/100)`),
-    unlessFixed('healthIns', percent('healthIns', '건강보험료', '[직접노무비]*요율', 'INT(H10*D14/100)')),
-    unlessFixed(
-      'longTermCare',
-      percent('longTermCare', '노인장기요양보험료', '[건강보험료]*요율', 'INT(L14*D15/100)'),
-    ),
-    unlessFixed('pension', percent('pension', '연금보험료', '[직접노무비]*요율', 'INT(H10*D16/100)')),
-    unlessFixed(
-      'occSafety',
-      percent(
-        'occSafety',
-        '산업안전보건관리비',
-        safetyBasisOf(result),
-        `MIN(INT((${safetyBase})*D17/100),INT(INT((F10+H10)*D17/100)*1.2))`,
-        { extraNote: target > 0 ? '비교후 작은값 적용' : undefined, highlightYellow: true },
-      ),
-    ),
-    percent('envPreserve', '환경보전비', '[직.재+직.노+경비]*요율', 'INT(L10*D18/100)', {
-      highlightYellow: true,
-    }),
-    unlessFixed(
-      'retirement',
-      percent('retirement', '퇴직공제부금비', '[직접노무비]*요율', 'INT(H10*D19/100)', {
-        extraNote: retirementNoteOf(result),
-        extraNoteFormula: `IF(L35>=${RETIREMENT_FROM},"${RETIREMENT_NOTE}","")`,
-      }),
-    ),
-    percent('asbestos', '석면분담금', '[노무비]*요율', `INT(${labour}*D20/100)`),
-    percent('wageClaim', '임금채권부담금', '[노무비]*요율', `INT(${labour}*D21/100)`),
-    percent('subcontractGuar', '하도급대금지급보증수수료', '[직.재+직.노+경비]*요율', 'INT(L10*D22/100)'),
-    percent('equipGuar', '건설기계대여대금지급보증수수료', '[직.재+직.노+경비]*요율', 'INT(L10*D23/100)'),
-    percent('otherExp', '기타경비', '[직접재료비+노무비]*요율', 'INT((F10+H10+L11)*D24/100)'),
-    unlessFixed('safetyPlan', {
-      name: '안전관리비',
-      unit: '식',
-      rate: 1,
-      basis: '안전관리계획서',
-      formula: safetyLink,
-      amount: result.safetyPlan,
-      highlightYellow: true,
-    }),
-  ];
+  const formulas: Record<Overhead, string | undefined> = {
+    indirectLabor: 'INT(H10*D11/100)',
+    industrialAccident: `INT(${labour}*D12/100)`,
+    employmentIns: `INT(${labour}*D13/100)`,
+    healthIns: 'INT(H10*D14/100)',
+    longTermCare: 'INT(L14*D15/100)',
+    pension: 'INT(H10*D16/100)',
+    occSafety: `MIN(INT((${safetyBase})*D17/100),INT(INT((F10+H10)*D17/100)*1.2))`,
+    envPreserve: 'INT(L10*D18/100)',
+    retirement: 'INT(H10*D19/100)',
+    asbestos: `INT(${labour}*D20/100)`,
+    wageClaim: `INT(${labour}*D21/100)`,
+    subcontractGuar: 'INT(L10*D22/100)',
+    equipGuar: 'INT(L10*D23/100)',
+    otherExp: 'INT((F10+H10+L11)*D24/100)',
+    safetyPlan: safetyLink,
+  };
+  const notes: Partial<Record<Overhead, Partial<CostLine>>> = {
+    occSafety: { extraNote: target > 0 ? '비교후 작은값 적용' : undefined },
+    retirement: {
+      extraNote: retirementNoteOf(result),
+      extraNoteFormula: `IF(L35>=${RETIREMENT_FROM},"${RETIREMENT_NOTE}","")`,
+    },
+  };
+  return overheadsOf(result).map(({ key, ...line }) => ({
+    ...line,
+    formula: line.isFixed ? undefined : formulas[key],
+    ...notes[key],
+  }));
 }
 
 export function statementSheet(
@@ -225,7 +181,7 @@ export function statementSheet(
       ],
       24,
     ),
-    ...overheadLines(result, linkTo('safety')).map((each, index) => line(OVERHEADS_FROM + index, each)),
+    ...overheadLines(result, linkTo('safety')).map((each, index) => line(FIRST_OVERHEAD + index, each)),
     total(26, '소   계', 'SUM(L11:L25)', result.overheadSubtotal),
     total(27, '소계①', 'L10+L26', result.sub1),
     percentLine(
