@@ -407,6 +407,11 @@ const FORMS: readonly Form[] = [
   ),
   // 광복절, 추석 연휴
   form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
+  // 24 수: only where that day is a Wednesday
+  form(raw`(?<=^\s*)(?<day>\d{1,2})\s(?<weekday>[${WEEKDAYS}])(?=\s)`, (said, sense) => {
+    const day = dayAlone(said, sense);
+    return day && parseDay(day.from).getDay() === WEEKDAYS.indexOf(said['weekday']!) ? day : undefined;
+  }),
   // 24일, 십오일
   form(
     raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})${DAY_END}(?!\s?[뒤후](?:$|[^가-힣]))`,
