@@ -267,13 +267,11 @@ function takenOf(offer: Offer, answer: string): Offer | undefined {
 }
 
 /** "현수막 2장 6만원", "배너도 5만원": one more thing, and no other price for the same one. */
-const isMore = (offer: Offer, { goods }: Offer) =>
-  offer.goods !== '' && goods !== '' && !goods.includes(offer.goods) && !offer.goods.includes(goods);
-const withMore = (offer: Offer, more: Offer): Offer => ({
-  ...more,
-  value: offer.value + more.value,
-  order: `${offer.order} ${more.order}`,
-});
+function withMore(offer: Offer | undefined, more: Offer): Offer {
+  const isMore =
+    offer?.goods && more.goods && !more.goods.includes(offer.goods) && !offer.goods.includes(more.goods);
+  return isMore ? { ...more, value: offer.value + more.value, order: `${offer.order} ${more.order}` } : more;
+}
 
 const CALLED_OFF = new RegExp(wordsFor('callOff'));
 /** "안 할게요", "다음에 할게요" */
@@ -303,69 +301,75 @@ export interface Deal {
 export const sendersOf = (turns: readonly Turn[]): readonly string[] =>
   [...new Set(turns.map(({ sender }) => sender))].filter((name) => /[^?]/.test(name) && !IS_ME.test(name));
 
+/** How far both sides have come. */
+interface Talk {
+  offer?: Offer | undefined;
+  agreed?: Offer | undefined;
+  calledOff?: Offer | undefined;
+  /** What was asked for or announced, and not paid yet. */
+  due?: string;
+  paid: readonly string[];
+  isByUs: boolean;
+}
+
+const afterCallOff = ({ offer, agreed, calledOff, ...talk }: Talk): Talk => ({
+  ...talk,
+  calledOff: agreed ?? offer ?? calledOff,
+});
+
+/** Somebody speaks of money that moves. */
+function afterPayment(talk: Talk, { sender, text }: Turn): Talk {
+  const { offer, due } = talk;
+  const [sum] = findAmounts(text);
+  // "보냈어요" – "아직 안 들어왔는데요"
+  const paid = HAS_NOT_COME.test(text) ? talk.paid.slice(0, -1) : talk.paid;
+  if (!HAS_PAID.test(text))
+    return { ...talk, paid, ...(sum && { due: text.slice(sum.start, sum.end).replace(PARTICLES, '') }) };
+  const isByUs = talk.isByUs || IS_ME.test(sender);
+  const isPaid = (told: string): Talk => ({ ...talk, isByUs, paid: [...paid, told] });
+  // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
+  if (!sum && due) return isPaid(`${due} ${isByUs ? '송금함' : '입금'}`);
+  // "잔금 오늘 보냈습니다" – "네 확인했습니다"
+  if (sum || !offer) return isPaid(text);
+  // "배너 5만원입니다" – "방금 입금했습니다"
+  return offer.by === sender
+    ? { ...talk, isByUs, paid }
+    : { ...isPaid(isByUs ? '송금함' : '입금완료'), agreed: offer };
+}
+
+/** Somebody names a price, takes it or asks for another one. */
+function afterPrice(talk: Talk, turn: Turn, earlier: readonly Turn[]): Talk {
+  const { offer } = talk;
+  const named = offerIn(turn, earlier, offer);
+  const isAnswer = offer !== undefined && offer.by !== turn.sender;
+  const taken = isAnswer && !named ? takenOf(offer, turn.text) : undefined;
+  if (taken) return { ...talk, offer: taken, agreed: taken };
+  const isDoubtful = isInDoubt(turn.text);
+  // "140에 해주세요" – "네 140만원에 해드릴게요"
+  const isSame = isAnswer && named?.value === offer.value;
+  const isYes = isAnswer && !isDoubtful && (named ? isSame : SAYS_YES.test(turn.text));
+  const agreed = isYes ? withMore(talk.agreed, offer) : talk.agreed;
+  if (named && !isSame)
+    return { ...talk, agreed, offer: isAnswer || offer === agreed ? named : withMore(offer, named) };
+  // Whoever asks something else gets his yes for that.
+  if (!named && isDoubtful) return { ...talk, agreed, offer: isAnswer ? offer : undefined };
+  const vat = vatIn(turn.text);
+  const withVat = offer && vat ? { ...offer, order: `${offer.order} ${vat}` } : offer;
+  return { ...talk, offer: withVat, agreed: agreed === offer ? withVat : agreed };
+}
+
 /** Nothing for a text that is no conversation about a price or a payment. `plain`: a message without its greeting. */
 export function dealIn(text: string, plain: (message: string) => string): Deal | undefined {
   const turns = (/\d/.test(text) ? turnsIn(text) : []).map((turn) => ({ ...turn, text: plain(turn.text) }));
-  let offer: Offer | undefined;
-  let agreed: Offer | undefined;
-  let calledOff: Offer | undefined;
-  let due = '';
-  const paid: string[] = [];
-  let isByUs = false;
-  for (const [at, turn] of turns.entries()) {
-    if (callsOff(turn.text)) {
-      calledOff = agreed ?? offer ?? calledOff;
-      agreed = undefined;
-      offer = undefined;
-      continue;
-    }
-    if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) {
-      const [sum] = findAmounts(turn.text);
-      // "보냈어요" – "아직 안 들어왔는데요"
-      if (HAS_NOT_COME.test(turn.text)) paid.pop();
-      const hasPaid = HAS_PAID.test(turn.text);
-      // "잔금 50만원 입금 부탁드려요" – "네 입금했습니다"
-      isByUs ||= hasPaid && IS_ME.test(turn.sender);
-      if (hasPaid && (sum ?? due)) paid.push(sum ? turn.text : `${due} ${isByUs ? '송금함' : '입금'}`);
-      else if (sum) due = turn.text.slice(sum.start, sum.end).replace(PARTICLES, '');
-      // "배너 5만원입니다" – "방금 입금했습니다"
-      else if (hasPaid && offer && offer.by !== turn.sender) {
-        agreed = offer;
-        paid.push(isByUs ? '송금함' : '입금완료');
-      }
-      // "잔금 오늘 보냈습니다" – "네 확인했습니다"
-      else if (hasPaid && !offer) paid.push(turn.text);
-      continue;
-    }
-    const named = offerIn(turn, turns.slice(0, at), offer);
-    const isOther = offer && offer.by !== turn.sender;
-    const taken = isOther && !named ? takenOf(offer!, turn.text) : undefined;
-    if (taken) {
-      agreed = taken;
-      offer = taken;
-      continue;
-    }
-    // "140에 해주세요" – "네 140만원에 해드릴게요"
-    const isSame = isOther && named?.value === offer!.value;
-    if (isOther && !isInDoubt(turn.text) && (named ? isSame : SAYS_YES.test(turn.text)))
-      agreed = agreed && isMore(agreed, offer!) ? withMore(agreed, offer!) : offer;
-    if (named && !isSame)
-      offer = offer && !isOther && offer !== agreed && isMore(offer, named) ? withMore(offer, named) : named;
-    // Whoever asks something else gets his yes for that.
-    else if (!named && isInDoubt(turn.text)) offer = isOther ? offer : undefined;
-    else if (offer && vatIn(turn.text)) {
-      const withVat = { ...offer, order: `${offer.order} ${vatIn(turn.text)}` };
-      if (agreed === offer) agreed = withVat;
-      offer = withVat;
-    }
-  }
-  const last = agreed ?? (paid[0] ? undefined : offer);
+  let talk: Talk = { paid: [], isByUs: false };
+  for (const [at, turn] of turns.entries())
+    if (callsOff(turn.text)) talk = afterCallOff(talk);
+    else if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) talk = afterPayment(talk, turn);
+    else talk = afterPrice(talk, turn, turns.slice(0, at));
+  const { offer, agreed, calledOff, paid, isByUs } = talk;
   // What nobody has agreed on is offered.
-  const price = last
-    ? last === agreed
-      ? last.order
-      : `${last.order} 견적`
-    : calledOff && `${calledOff.order} 취소`;
+  const price =
+    agreed?.order ?? (offer && !paid[0] ? `${offer.order} 견적` : calledOff && `${calledOff.order} 취소`);
   const said = [price, ...paid].filter(Boolean).join(' ');
   return said ? { senders: sendersOf(turns), said, isByUs, isOrder: !!agreed && !paid[0] } : undefined;
 }

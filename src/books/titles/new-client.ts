@@ -183,11 +183,8 @@ const isDeed = (word: string) =>
   findVerbs(word).some(
     ({ verb, end }) => ['finish', 'cancel', 'correct', 'move'].includes(verb) && end === word.length,
   );
-/** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
-export function guessNewClient(text: string): string {
-  // Of a bare 부동산 only the place tells which.
-  const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
-  if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
+/** The words from the name on, up to a price: without how the customer was found, and where he is. */
+function wordsFromName(text: string): string[] {
   const words = withoutIntroduction(text)
     // 김민정님 소개 최유나님
     .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
@@ -210,30 +207,45 @@ export function guessNewClient(text: string): string {
     words.splice(door + 1, 0, resident);
     words.splice(0, IS_ADDRESSED.test(words[1]!) ? 2 : 1);
   }
-  const [typed = '', second = ''] = words;
-  const first = typed.replace(/,$/, '');
+  return words;
+}
+
+/** 302호, (주), 법무법인, 3층 할머니: a name begins so, whatever it sounds like. */
+const beginsName = (first: string, second: string) =>
+  isHomeNumber(first) ||
+  isLegalForm(first) ||
+  isPractice(first) ||
+  (NEIGHBOUR.test(first) && CALLED.test(second));
+
+/** Goods, a day, a figure, or what is said of them. */
+function isNoCustomer(first: string, second: string): boolean {
+  const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
+  if (isDay || isSeasonOf(first, second)) return true;
+  if (beginsName(first, second)) return SIGN.test(second);
   const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑)$/);
-  const isCalled =
-    isHomeNumber(first) ||
-    isLegalForm(first) ||
-    isPractice(first) ||
-    (NEIGHBOUR.test(first) && CALLED.test(second));
-  if (isCalled ? SIGN.test(second) : /^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods))
-    return '';
-  if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return '';
-  if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return '';
+  if (/^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods)) return true;
+  if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return true;
+  if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return true;
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
-  const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
-  if (isThing && !isCalled && !isSomebody) return '';
-  const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
-  if (isDay || isSeasonOf(first, second)) return '';
+  return isThing && !(soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first));
+}
+
+/** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
+export function guessNewClient(text: string): string {
+  // Of a bare 부동산 only the place tells which.
+  const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
+  if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
+  const words = wordsFromName(text);
+  const [typed = '', second = ''] = words;
+  const first = typed.replace(/,$/, '');
+  if (isNoCustomer(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
   if (districtsBefore(name) === end) return '';
   const called = name.join(' ').replace(PARTICLE, '').replace(/,$/, '');
-  if (COUNTS_PARTS.test(called) && !isCalled) return '';
+  if (COUNTS_PARTS.test(called) && !beginsName(first, second)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
 

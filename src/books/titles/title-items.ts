@@ -206,6 +206,45 @@ function pricedSingly(title: string, price: Amount, quantities: readonly Quantit
   return between.some(isProductOrSpecWord) ? undefined : one;
 }
 
+/** What the price counts, if anything. `isOpen`: it may be the price of one or of all. */
+function countOf(title: string, part: PricedPart, quantities: readonly Quantity[], goods: string) {
+  const { price, start, end } = part;
+  const counted = quantityOf(part, title, quantities);
+  const pieces = quantities.filter(({ measure }) => measure === '개');
+  if (price.per) {
+    // "현수막 10m 3장 m당 8천원" costs three times ten metres, or ten in all.
+    const isOfLength = !COUNTS.includes(price.per) && pieces.some(({ value }) => value > 1);
+    // "2명 이틀 25만원씩" may be for one day or for both.
+    const isOfDays = counted?.measure !== '일' && daysOfWork(title.slice(start, end)) > 1;
+    // "2종 각 5개 개당 4만원" are ten.
+    const isOfEach = /(?:^|\s)각각?\s*$/.test(title.slice(0, counted?.start));
+    return { counted, isOpen: !counted || isOfLength || isOfDays || isOfEach };
+  }
+  // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
+  const isBehind = counted && counted.start >= price.end && counted.value > 1 && counted.value <= MAX_PIECES;
+  // "3곳 2개씩 5만원"
+  const isEach = counted && /^\s?씩/.test(title.slice(counted.end));
+  // Of "현수막 2장, 배너 3개 15만원" neither number counts what the price is for.
+  const isList =
+    /[가-힣\d]\s*[,/+]\s*[가-힣]/.test(goods) || pieces.filter(({ end }) => end <= price.start).length > 1;
+  return {
+    counted: isList ? undefined : counted,
+    isOpen: isEach || (isBehind && price.role !== 'total'),
+  };
+}
+
+/** The figures of its row. */
+function figuresOf({ value, per }: Amount, counted: Quantity | undefined, specs: readonly string[]) {
+  const qty = counted?.value ?? 1;
+  const unit = counted ? counted.unit || '개' : '식';
+  const spec = specs.join(' · ');
+  if (per || qty === 1)
+    return { spec: spec || `1${unit}`, qty, unitPrice: value, lineSupply: Math.round(value * qty) };
+  if (value % qty === 0) return { spec: spec || unit, qty, unitPrice: value / qty, lineSupply: value };
+  // "현수막 3장 10만원": a rounded unit price would change the total, so the lot becomes one line.
+  return { spec: [...specs, `${qty}${unit}`].join(' · '), qty: 1, unitPrice: value, lineSupply: value };
+}
+
 const SIDES = /[*x×]|가로|세로/i;
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
@@ -221,59 +260,26 @@ export function itemOf(
   const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const single = pricedSingly(title, price, quantities);
   if (single) {
-    const each = { ...price, start: single.start, per: '개' } as const;
-    return itemOf(
-      title,
-      { ...part, price: each },
-      spans.filter((span) => span !== single),
-      [...hidden, single],
-      withoutClient,
-    );
+    const each = { ...part, price: { ...price, start: single.start, per: '개' } as const };
+    const others = spans.filter((span) => span !== single);
+    return itemOf(title, each, others, [...hidden, single], withoutClient);
   }
-  const last = quantityOf(part, title, quantities);
-  // "현수막 10m 3장 m당 8천원" costs three times ten metres, or ten in all.
-  const isOfLength = price.per && !COUNTS.includes(price.per);
-  if (isOfLength && last && quantities.some(({ measure, value }) => measure === '개' && value > 1))
-    return undefined;
-  // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
-  const isBehind = last && last.start >= price.end && last.value > 1 && last.value <= MAX_PIECES;
-  if (isBehind && !price.per && price.role !== 'total') return undefined;
-  // "3곳 2개씩 5만원" may name the price of two or of all.
-  if (last && !price.per && /^\s?씩/.test(title.slice(last.end))) return undefined;
-  // Of "현수막 2장, 배너 3개 15만원" neither number counts what the price is for.
   const goods = withoutClient(tidy(wordsLeft(title, hidden).slice(part.start, price.start)));
-  const isList =
-    /[가-힣\d]\s*[,/+]\s*[가-힣]/.test(goods) ||
-    quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
-  const counted = !price.per && isList ? undefined : last;
-  // "2종 각 5개 개당 4만원" are ten.
-  if (counted && price.per && /(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start))) return undefined;
-  const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
-  const words = wordsLeft(title, taken);
-  const before = words.slice(part.start, price.end);
+  const { counted, isOpen } = countOf(title, part, quantities, goods);
+  if (isOpen) return undefined;
+  const words = wordsLeft(title, [...hidden, ...sides, ...(counted ? [counted] : [])]);
   const behind = words.slice(price.end, part.end);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
-  const work = withoutClient(tidy(`${tidy(before)} ${plus} ${goods ? workBehind(said) : said}`));
+  const before = tidy(words.slice(part.start, price.end));
+  const work = withoutClient(tidy(`${before} ${plus} ${goods ? workBehind(said) : said}`));
   const name = withoutTalk(withoutRemarks(withoutProgress(work.replace(PRICE_LABEL, ''))));
-
-  // "2명 이틀 25만원씩" may be for one day or for both.
-  const isOfDays = counted?.measure !== '일' && daysOfWork(title.slice(part.start, part.end)) > 1;
-  if (price.per && (!counted || isOfDays)) return undefined;
-
-  const qty = counted?.value ?? 1;
-  const unit = counted ? counted.unit || '개' : '식';
   const specs = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
-  const spec = specs.join(' · ');
-  const line = { name: workOr(name, specs.join(' ') || '매출 내역'), note: '' };
-  const { value } = price;
-  if (price.per || qty === 1)
-    return { ...line, spec: spec || `1${unit}`, qty, unitPrice: value, lineSupply: Math.round(value * qty) };
-  if (value % qty === 0)
-    return { ...line, spec: spec || unit, qty, unitPrice: value / qty, lineSupply: value };
-  // "현수막 3장 10만원": a rounded unit price would change the total, so the lot becomes one line.
-  const lot = [...specs, `${qty}${unit}`].join(' · ');
-  return { ...line, spec: lot, qty: 1, unitPrice: value, lineSupply: value };
+  return {
+    name: workOr(name, specs.join(' ') || '매출 내역'),
+    note: '',
+    ...figuresOf(price, counted, specs),
+  };
 }
 
 /** The item at another price for all of its pieces. Where that doesn't go through them, they are sold as one lot. */
