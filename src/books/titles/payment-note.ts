@@ -147,7 +147,7 @@ const meansIn = (words: string): Said[] =>
     return { kind: 'said', start, end, time: time === 'later' || !MAY_COME.test(said) ? time : 'open' };
   });
 
-export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
+export function paymentNotesIn(text: string, spans: readonly Found[] = readText(text)): PaymentNote[] {
   const others = spans.filter(({ kind }) => kind === 'vat' || kind === 'code');
   let words = wordsLeft(text, others).replace(INVOICES_CAME, blank).replace(INVOICE, blank);
   for (const { kind, start, end } of spans)
@@ -189,11 +189,16 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   });
 }
 
+export const hasNote = (text: string, ...wanted: PaymentNote['says'][]): boolean =>
+  paymentNotesIn(text).some(({ says }) => wanted.includes(says));
+
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. Of a payout, what was paid. */
 export const portionsIn = (text: string, isPaidOut = false): PaymentNote[] =>
-  paymentNotesIn(text, readText(text)).filter(
-    ({ share, isByAnyone }) => share !== undefined && (isPaidOut || !isByAnyone),
-  );
+  paymentNotesIn(text).filter(({ share, isByAnyone }) => share !== undefined && (isPaidOut || !isByAnyone));
+
+/** What several portions come to. */
+export const shareOf = (portions: readonly PaymentNote[]) =>
+  portions.reduce((sum, { share = 0 }) => sum + share, 0);
 
 const ASKED_PART = new RegExp(
   String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?(?:${DEPOSIT}|${wordsFor('stage')})?[을를만]?\s?청구(?!서)`,

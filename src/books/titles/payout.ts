@@ -31,7 +31,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { appointmentIn, dueDayIn } from './appointment';
 import { PARTICLE } from './new-client';
-import { hasInvoice, paymentNotesIn, portionsIn } from './payment-note';
+import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt, PRESENT } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
@@ -66,8 +66,7 @@ export const saysOwedByUs = (title: string) => {
     ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
   );
   const isDue = () => dueDayIn(title) !== undefined;
-  const isToCome = () =>
-    isDue() || paymentNotesIn(title, readText(title)).some(({ says }) => says === 'to-come');
+  const isToCome = () => isDue() || hasNote(title, 'to-come');
   // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.
   const isOnAccount = () =>
     (isBuying(title) || hasInvoice(title)) && !BY_MEANS.test(title) && namedPayee(title) !== '';
@@ -84,9 +83,7 @@ const withoutLength = (title: string) =>
   isWages(title) || tradesmanIn(title) ? title.replace(/\d{1,2}일(?!당)(?=.*\d)/g, ' ') : title;
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
 export const saysPaidByUs = (title: string) =>
-  !saysOwedByUs(title) &&
-  !LEAVES_UNPAID.test(withoutLength(title)) &&
-  paymentNotesIn(title, readText(title)).some(({ says }) => says === 'come' || says === 'may-come');
+  !saysOwedByUs(title) && !LEAVES_UNPAID.test(withoutLength(title)) && hasNote(title, 'come', 'may-come');
 
 /** What is noted on a day to come is paid then, whatever of the title has named that day. */
 export const isPayableLater = (day: string, title: string) => day > today() && !saysPaidByUs(title);

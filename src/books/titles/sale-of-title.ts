@@ -22,7 +22,7 @@ import {
 } from '../rules/classify';
 import { withoutCopyMark } from '../rules/ledger/details';
 import { offerOf, onlyOfferTo } from './contracts';
-import { withoutSum } from './money';
+import { withoutSum } from './named-sums';
 import { isOfOpenJob } from './open-job';
 import {
   type PricedTitle,

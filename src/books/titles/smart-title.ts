@@ -30,6 +30,7 @@ import {
   notesOn,
   paymentNotesIn,
   portionsIn,
+  shareOf,
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
@@ -338,7 +339,7 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
   // "간판 50만원 받음 나머지 30만원 다음주": what has come is a part of the price, and no price of its own.
   if (hasRest && isPaid) return undefined;
   // "절반은 카드, 절반은 현금"
-  const share = sumOf(portions, (portion) => portion.share ?? 0);
+  const share = shareOf(portions);
   const receipt: Receipt | false = isPaid
     ? PAID_WITHOUT_VAT.test(title)
       ? { sum: price }

@@ -1,0 +1,261 @@
+/** The sums that a text names: what each of them counts, what they make together, and which is a part of which. */
+import { today } from '../../core/values/dates';
+import { splitVat } from '../../core/values/money';
+import { findDays } from '../../korean/days';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { COUNT, readNumeral } from '../../korean/money/numerals';
+import { findQuantities, type Quantity } from '../../korean/quantities';
+import { readText } from '../../korean/read';
+import { withoutSpans } from '../../korean/text';
+import { peopleNamedIn } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
+import { sumOf } from '../rules/amounts';
+import { appointmentIn, daysOfWork } from './appointment';
+import { hasNote, notesOn, paymentNotesIn } from './payment-note';
+import { payoutIn } from './payout';
+import { isBill, isShortened, namesGoods } from './priced-parts';
+import { seemsSpent } from './spending';
+import { knownClientIn, withoutNames } from './title-client';
+import { MAX_PIECES } from './title-items';
+
+/** "창고 4500" costs no 4,500원. */
+const LEAST_BARE = 9999;
+const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
+/** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", 3백5, but neither 600각 nor P5 */
+const FIGURE = new RegExp(
+  String.raw`(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데|${wordsFor('came')})?(?![\d가-힣A-Za-z.%-])|추가))`,
+  'g',
+);
+/** "간판 3" are three, and "각 2.5" is 25,000원. */
+const LEAST_FIGURE = 5;
+const IS_YEAR = /^(?:19|20)\d\d$/;
+/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" */
+const DOOR = new RegExp(
+  String.raw`(?<=^\S+ )\d{3,4}(?= (?!받|들어|보[냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')})[가-힣])`,
+);
+/** Money as people write it among themselves, or in a hurry: without its 만. */
+function figuresIn(text: string): number[] {
+  const { days, times } = appointmentIn(text);
+  const others = readText(text).filter(({ kind }) => kind !== 'amount');
+  // "잔금 2310 12/31에 들어옴": no day of the job, and no sum either
+  const dates = findDays(text, { today: today() }).filter(({ start, end }) =>
+    text.slice(start, end).includes('/'),
+  );
+  const words = withoutSpans(text, [...others, ...days, ...dates, ...times]).replace(DOOR, '');
+  return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit, 3: tenths = 0 }) => {
+    const value = Number(digits.replaceAll(',', '')) + Number(tenths) / 10;
+    if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
+    // "담배 4500" is paid with a note, where "창고 4500" is a contract.
+    if (value > LEAST_BARE || (value >= 1000 && !knownClientIn(text) && seemsSpent(text, ''))) return value;
+    return value < LEAST_FIGURE || IS_YEAR.test(digits) ? [] : Math.round(value * 10_000);
+  });
+}
+
+const IS_FIGURE = /^[\d.,]+[백천만]?$/;
+/** "시트지 12" for 120,000 won, or for 132,000 with the VAT: on paper the price has a column of its own. */
+export function withoutSum(work: string, totals: readonly number[]): string {
+  const sums = totals.flatMap((total) => [total, splitVat(total).supply]);
+  const isSum = (word: string) => IS_FIGURE.test(word) && figuresIn(word).some((sum) => sums.includes(sum));
+  return work
+    .split(' ')
+    .filter((word) => !isSum(word))
+    .join(' ');
+}
+
+/** "100만원 할인 5만", "100만원 네고 95만", "6만원 5만원에 해줌" */
+const LOWERS = new RegExp(
+  `${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])`,
+  'i',
+);
+/** "10% 할인", "5프로 네고" */
+const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
+
+/** "임대 월 45만원 3개월치" */
+const SAYS_MONTHLY = /(?<![가-힣])(?:매?월|매달|한\s?달에?)\s?\d/;
+const MONTHS = new RegExp(String.raw`^\s*(\d{1,2}|${COUNT})\s?(?:개월|달)\s?(?:치|분)(?![가-힣])`);
+/** "30만씩 세번", "20만원씩 3개월" */
+const INSTALMENTS = new RegExp(String.raw`^\s*(\d{1,2}|${COUNT})\s?(?:번|회|차례|달|개월)(?![가-힣]{2})`);
+/** "배너 4만원 3개", "인부 25만 3일": what stands behind the price of one may count them. Of "명함 3만원 500매" it is a lot. */
+function timesBehind(text: string, { end, per }: Amount): number {
+  const rest = text.slice(end);
+  const [count] = findQuantities(text).filter(({ start }) => start >= end && !text.slice(end, start).trim());
+  if (count) return count.value <= MAX_PIECES ? count.value : 1;
+  const [, months] = MONTHS.exec(rest) ?? [];
+  if (months && SAYS_MONTHLY.test(text)) return readNumeral(months);
+  const [, turns] = (per && INSTALMENTS.exec(rest)) || [];
+  if (turns) return readNumeral(turns);
+  return /^\s*(?:\d{1,2}일|하루|이틀|사흘|나흘|닷새)/.test(rest) ? daysOfWork(text) : 1;
+}
+
+/** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
+const COUNTED_BY_PRICE =
+  /(?<!\d)(\d{1,3})\s?(?![층월동호시각천백만원])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
+/** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
+function wonIn(text: string, amount: Amount): number {
+  const isSmall = isBill(text) || findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
+  const isOfThousands = isShortened(text.slice(amount.start, amount.end), amount) && !isSmall;
+  return amount.value * (isOfThousands ? 10_000 : 1);
+}
+
+/** "50만원 입금 30만원 입금": each has come by itself, and belongs to whoever has sent it. */
+function areTwoPayments(text: string, sums: readonly Amount[]): boolean {
+  const notes = paymentNotesIn(text);
+  const isPaid = (sum: Amount) => !sum.role && notesOn(sum, notes, sums).some(({ says }) => says === 'come');
+  return sums.length > 1 && sums.every(isPaid);
+}
+
+/** "잔금 200만원 받고 20만원은 서비스": the first sum has come, and the second one is another matter. */
+const hasComeFirst = (text: string, [first]: readonly Amount[]) =>
+  first !== undefined && /^\s?받고/.test(text.slice(first.end));
+
+/** "현수막 10m 3장 m당 8천원": each of them has that length, or all together. */
+function sumsByLength(text: string, { per, value }: Amount): number[] {
+  const counts = findQuantities(text);
+  const length = counts.findLast(({ measure }) => measure === per)?.value ?? 0;
+  const pieces = counts.find(({ measure }) => measure === '개')?.value ?? 1;
+  const isOfLength = per && !['개', '명', '일'].includes(per);
+  return isOfLength && length && pieces > 1 ? [value * length * pieces, value * length] : [];
+}
+
+/** "각 15", "장당 4", "10씩", "하나에 70" */
+const IS_OF_EACH = /(?<![가-힣\d])(?:각|하나에|한\s?[개장대]에)\s?\d|[가-힣]당\s?\d|\d\s?씩/;
+/** "1층 2층 안내판 각 4만원", "배너랑 현수막 각각 5만원" */
+const NAMED_BEFORE_EACH = /(?:이?랑|하고)\s(?=.*각)|층\s(?=\d+층.*각)/g;
+
+/** What may be counted by a price. Of "현수막 5m 2장, 장당 4만원" the length isn't. */
+function countsIn(text: string, amounts: readonly Amount[]): Quantity[] {
+  const isOfPiece = amounts.some(({ per }) => per === '개');
+  return findQuantities(text).filter(({ measure }) => !isOfPiece || ['개', '명', '일'].includes(measure));
+}
+
+/** Each figure with what it counts: of "목수 2명 3일 25만원씩" 150만원. */
+function countedSums(text: string, figures: readonly number[], amounts: readonly Amount[]): number[] {
+  const counts = countsIn(text, amounts);
+  const hasUnitPrice = amounts.some(({ per }) => per);
+  const named = counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
+  const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
+  const [count, other] = counts;
+  const things = (withoutNames(text).match(NAMED_BEFORE_EACH)?.length ?? 0) + 1;
+  const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : things);
+  const pieces = hasUnitPrice || IS_OF_EACH.test(text) ? (people ? people * daysOfWork(text) : priced) : 1;
+  return figures.map((figure, at) => {
+    const amount = amounts[at];
+    if (!amount) return figure * pieces;
+    const won = wonIn(text, amount);
+    if (won !== figure) return won;
+    if (amount.per === '일') return figure * (people ?? 1) * daysOfWork(text);
+    return amount.per || !hasUnitPrice ? figure * Math.max(pieces, timesBehind(text, amount)) : figure;
+  });
+}
+
+/** What is left of the first of two sums: "100만원 할인 5만", "6만원 5만원에 해줌". */
+function loweredSum(text: string, [first = 0, second = 0]: readonly number[]): number {
+  const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);
+  if (!LOWERS.test(text) || second >= first) return 0;
+  return second > first / 2 ? second : first - (second || Math.round((first * percent) / 100));
+}
+
+/** What several sums make together; 0 where they are parts of one, or one holds the others. */
+function sumOfAll(text: string, sums: readonly number[], amounts: readonly Amount[]): number {
+  const isWhole =
+    (areTwoPayments(text, amounts) && !knownClientIn(text)) ||
+    amounts.some(({ role }) => role === 'total') ||
+    /\d\S*\s?중(?!도)/.test(text);
+  if (isWhole) return 0;
+  // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
+  const prices = sums.filter(
+    (_, at) => !['deposit', 'included', 'balance'].includes(amounts[at]?.role ?? ''),
+  );
+  return sumOf(prices[0] ? prices : sums, (sum) => sum);
+}
+
+/** What the text's money may come to: each sum that it names, and what they make together. */
+export function sumsIn(text: string): number[] {
+  const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
+    ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
+  );
+  const byLength = amounts.flatMap((amount) => sumsByLength(text, amount));
+  if (byLength[0]) return byLength;
+  const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
+  const sums = countedSums(text, figures, amounts);
+  const behind = text.slice(amounts[0]?.end);
+  // "잔금 50만원 받고 5만원 깎아줌"
+  const hasComeWhole = /^\s?(?:받[고았음]|입금|들어[왔옴])/.test(behind);
+  const lowered = hasComeWhole ? 0 : loweredSum(text, sums);
+  if (lowered) return [lowered, ...sums];
+  if (hasComeFirst(text, amounts)) return sums;
+  // "현수막 3만원 배너 5만원 8만원 입금", "간판 60만원 30만원은 현금 30만원은 외상"
+  const total = sumOf(sums, (sum) => sum);
+  const wholes = [sums.at(-1), ...(namesGoods(behind) ? [] : [sums[0]])];
+  const whole = sums.length > 2 && wholes.find((sum) => sum! * 2 === total);
+  if (whole) return [whole, ...sums];
+  // "인부 3명 4일 18만씩 216만": both are one sum.
+  const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
+  const all = isCountedUp ? 0 : sumOfAll(text, sums, amounts);
+  // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
+  const [count, other] = countsIn(text, amounts);
+  const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;
+  return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
+}
+
+const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;
+export const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
+/** "10만원은 월말", "10만원은 담주에 준대", but "문고리 2만원은 나중에" is another price. */
+const isPutOff = (text: string) =>
+  !namesGoods(text) &&
+  (findVerbs(text).some(({ mood }) => mood === 'coming') ||
+    findDays(text, { today: today() }).some(({ to }) => to > today()));
+/**
+ * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
+ * not come, though both together are what was owed.
+ */
+export function withoutRest(text: string): [told: string, rest: number] {
+  const note = paymentNotesIn(text).findLast(({ says }) => says !== 'to-come');
+  const [told, behind] = [text.slice(0, note?.end), note ? text.slice(note.end) : ''];
+  const isRest = NAMES_REST.test(behind) || isPutOff(behind);
+  const rest = isRest && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
+  return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
+}
+
+/** "56만원 중 10만원 줌", "90만원인데 50만원 먼저 보냄" */
+export const NAMES_PAID_PART = new RegExp(
+  String.raw`\d\S*\s?(?:중에?서?\s.*\d\S*|\s(?:먼저|우선|일단))\s(?:[줬줌]|보[냈냄]|${wordsFor('pay')})`,
+);
+/** "잔금 220 중 100 카드": the second sum is what has moved, whatever follows it. */
+const OF_WHOLE = /\d\S*\s?(?:중(?:에서?)?|가운데)\s?\d/;
+export const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
+const DEPOSIT_FIRST = new RegExp(String.raw`^\D*${wordsFor('deposit')}\s?\d`);
+/** "선금 30 주고 감 간판 90" names the price last, where "계약금 1000만 잔금 2000만" are its parts. */
+export const isPriceLast = (text: string) => DEPOSIT_FIRST.test(text) && !NAMES_REST.test(text);
+/**
+ * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
+ * 10만원 다음주" has both parts of a price.
+ */
+export function pricePaidInPart(text: string): number[] {
+  // "50 받고 38 남음"
+  const isShort = !findAmounts(text)[0] && NAMES_REST.test(text);
+  const [told, rest] = withoutRest(isShort ? text.replace(SHORT_SUM, '$&만') : text);
+  if (rest) {
+    const ofPrice = pricePaidInPart(told);
+    const [paid = 0] = sumsIn(told);
+    return ofPrice[0] ? ofPrice : [paid + rest, paid];
+  }
+  const amounts = findAmounts(text);
+  const marked = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
+  const [first = 0, last = 0, more] = marked[1] ? marked : figuresIn(text);
+  const isDepositFirst = first < last && isPriceLast(text);
+  const [price, paid] = isDepositFirst ? [last, first] : [first, last];
+  if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
+  if (hasComeFirst(text, amounts)) return [];
+  const isPart =
+    !LOWERS.test(text) && (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
+  const [one, second] = amounts;
+  const between = one && second ? text.slice(one.end, second.start) : undefined;
+  // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
+  const isPaidOut =
+    between !== undefined && !namesGoods(between) && !isBill(between) && payoutIn(text) !== undefined;
+  // "하청 300만원 줬고 나머지 100만원은 담달"
+  if (isPaidOut && second?.role === 'balance') return [price + paid, price];
+  return isPart || isPaidOut || NAMES_PAID_PART.test(text) || OF_WHOLE.test(text) ? [price, paid] : [];
+}
