@@ -4,6 +4,7 @@
  */
 import { expect, test, vi } from 'vitest';
 import { taxedBetween } from '../src/ai-secretary/money/figures';
+import { returnsOf } from '../src/books/rules/reductions';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { duplicateEvent, quickDeleteEventById } from '../src/calendar/actions/quick-actions';
 import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
@@ -126,14 +127,17 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
       if (id) await markInvoiceCorrected(id);
     },
     async deleted() {
-      const id = inBooks((each) => invoiced.has(each));
+      const id = inBooks((each) => findRow('cal_events', each)!.tax_invoice_status === 'issued');
       if (!id) return;
       log.push(`  ${id}`);
       await quickDeleteEventById(id);
       trash.add(id);
     },
     async restored() {
-      const id = pick([...trash]);
+      // Of a sale whose correction to nothing was issued, a new one is made, without the goods that had come back.
+      const mayReturn = (id: string) =>
+        findRow('cal_events', id)!.tax_invoice_status === 'issued' || !returnsOf([id]).length;
+      const id = pick([...trash].filter(mayReturn));
       if (!id) return;
       log.push(`  ${id}`);
       await restoreTrashItem('event', id);
@@ -150,7 +154,11 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
     const [day, before] = [today(), told()];
     await take();
     const after = told();
-    const sold = [...prices].reduce((sum, [id, price]) => sum + (trash.has(id) ? 0 : price), 0);
+    // What came back of a sale is deleted along with it.
+    const sold = [...prices].reduce(
+      (sum, [id, price]) => sum + (findRow('cal_events', id)!.is_deleted ? 0 : price),
+      0,
+    );
     expect(
       after.reduce((sum, quarter) => sum + quarter, 0),
       where(),

@@ -9,6 +9,7 @@ import { cardOf, choicesFor } from '../src/ai-secretary/actions/ledger/entry-car
 import { clearConversation, conversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { sumOf } from '../src/books/rules/amounts';
+import { getLedgerData } from '../src/books/rules/classify';
 import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
@@ -269,11 +270,21 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
         : Math.min(price - returned, 10_000 * random((price - returned) / 10_000) + 1000);
       const said = isWhole ? Math.round(price / 1.1) : sum;
       log.push(`  ${client} ${work} ${said} of ${price} − ${returned}`);
+      const before = new Map([...sales.keys()].map((id) => [id, findLedgerRow(id)]));
+      const known = new Set(state.events.map(({ id }) => id));
       await voucher(returnIn(`${client} ${work} ${said}원 반품`, client));
-      sale.returned += sum;
-      if (!user.asked.some((asked) => asked.endsWith('→ paid'))) return;
-      add(received, client, -sum);
-      handedBack.add(client);
+      const { lowersSale = '' } = getLedgerData(state.events.find(({ id }) => !known.has(id)));
+      expect(sales.get(lowersSale)?.client, where()).toBe(client);
+      sales.get(lowersSale)!.returned += sum;
+      if (user.asked.some((asked) => asked.endsWith('→ paid'))) {
+        add(received, client, -sum);
+        handedBack.add(client);
+        return;
+      }
+      // What came back needn't be written off any more.
+      const { _closings: closings, unpaidAmount } = before.get(lowersSale)!;
+      const lost = sumOf(closings, (closing) => (closing.name === '대손' ? closing.sum : 0));
+      add(writtenOff, client, -Math.min(lost, Math.max(0, sum - unpaidAmount)));
     },
     async 'another price'() {
       const [id, sale] =

@@ -8,7 +8,7 @@ import { withJobMoney } from '../src/books/jobs';
 import { sumOf } from '../src/books/rules/amounts';
 import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
 import { turnoverOf } from '../src/books/rules/ledger/details';
-import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
+import { buildAllEnrichedPsmStatements, claimOn } from '../src/books/rules/ledger/ledgers';
 import {
   deleteWithSettlement,
   restoreWithSettlement,
@@ -137,6 +137,37 @@ test.each(Object.keys(CHANGES).slice(0, 4))('%s, and that is taken back', async 
     }
   }
 });
+
+test.each(['goods came back', 'a discount was booked as a collection'])(
+  'once invoiced, %s, and the mark is taken off and set again',
+  async (name) => {
+    const [change, less] = CHANGES[name]!;
+    const sign = book({ amount: 60_000, items: items('안내판') });
+    await changeRows('cal_events', sign, { tax_invoice_status: 'issued' });
+    await change(sign);
+    for (const tax_invoice_status of ['unissued', 'issued']) {
+      await changeRows('cal_events', sign, { tax_invoice_status });
+      const { upload, corrections } = told();
+      const invoiced = tax_invoice_status === 'issued' ? 66_000 : 0;
+      expect(invoiced + upload + corrections).toBe(66_000 - less);
+    }
+  },
+);
+
+test.each([false, true])(
+  'credit only comes from money: no return leaves any, paid before: %s',
+  async (isPaid) => {
+    const sign = book({ amount: 60_000, items: items('안내판') });
+    book({ direction: 'collection', amount: 66_000, ledgerBook: isPaid ? '보통예금' : '대손' });
+    returned(60_000);
+    const credit = isPaid ? 66_000 : 0;
+    expect(claimOn(party).balance).toBe(0 - credit);
+    await commitRows({ cal_events: deleteWithSettlement([sign]) });
+    expect(claimOn(party).balance).toBe(0 - credit);
+    await commitRows({ cal_events: restoreWithSettlement([sign]) });
+    expect([claimOn(party).balance, told().taxed]).toEqual([0 - credit, 0]);
+  },
+);
 
 test.each(['goods came back', 'a discount was booked as a collection'])(
   'in the quarter after the sale, %s',

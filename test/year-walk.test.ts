@@ -10,7 +10,7 @@ import { bookDocument } from '../src/books/rules/settlement/booking';
 import { togglePayment } from '../src/books/rules/settlement/payment-badge';
 import { quickDeleteEventById } from '../src/calendar/actions/quick-actions';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
-import { commitRows } from '../src/core/data/rows';
+import { commitRows, findRow } from '../src/core/data/rows';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, addMonths, lastDayOf, today } from '../src/core/values/dates';
 import { INITIAL_LEDGER_VIEW, ledgerView } from '../src/ledger/view-state';
@@ -78,6 +78,14 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
   const where = () => `walk ${seed}\n${log.join('\n')}`;
   const save = (rows: CalendarEvent[]) => commitRows({ cal_events: rows });
 
+  /** What came back of a sale goes with it. */
+  function followTrash(): void {
+    const all = [...book, ...trash];
+    book.clear();
+    trash.clear();
+    for (const [id, entry] of all) (findRow('cal_events', id)!.is_deleted ? trash : book).set(id, entry);
+  }
+
   const STEPS_OF: Record<string, () => Promise<unknown>> = {
     async document() {
       const kind = pick(['sales', 'sales', 'purchase', 'collection', 'payment', 'prepaid_in'] as const);
@@ -115,16 +123,14 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
       if (!id) return;
       log.push(`  ${id}`);
       await quickDeleteEventById(id);
-      trash.set(id, book.get(id)!);
-      book.delete(id);
+      followTrash();
     },
     async restored() {
       const id = pick([...trash.keys()]);
       if (!id) return;
       log.push(`  ${id}`);
       await restoreTrashItem('event', id);
-      book.set(id, trash.get(id)!);
-      trash.delete(id);
+      followTrash();
     },
     async 'another day'() {
       vi.setSystemTime(new Date(`${addDays(today(), 3 + random(30))}T09:00:00+09:00`));
@@ -157,9 +163,7 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
       paid,
       balanceAt(entries, dayBefore),
     ]);
-    const { supply, vat } = taxedBetween(startDate, endDate, isSales);
-    const told = getFinanceSummary(startDate, endDate)[mode].total;
-    expect([told, supply + vat], `${month} ${where()}`).toEqual([total, total]);
+    expect(getFinanceSummary(startDate, endDate)[mode].total, `${month} ${where()}`).toBe(total);
     if (isSales)
       expect(
         sumOf(receivedBetween(startDate, endDate), ({ sum }) => sum),
@@ -174,5 +178,11 @@ test.each(WALKS)('walk %i: one month ends as the next one begins', async (seed) 
     if (step % 10 < 9) continue;
     for (const month of MONTHS.filter((month) => `${month}-01` <= today()))
       for (const isSales of [true, false]) checkMonth(month, isSales);
+    for (const isSales of [true, false]) {
+      // What came back of a sale before its invoice is taxed in that one's month.
+      const { supply, vat } = taxedBetween('', '9999-12-31', isSales);
+      const entries = [...book.values()].filter((entry) => entry.isSales === isSales);
+      expect(supply + vat, where()).toBe(addedUp(entries, '', '9999-12-31').total);
+    }
   }
 });

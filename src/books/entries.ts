@@ -19,7 +19,6 @@ import { applyVatMode, toWon } from './rules/amounts';
 import { bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance } from './rules/ledger/ledgers';
-import { withReturnedSale } from './rules/reductions';
 import {
   dayOfSameBill,
   dayOfSamePayment,
@@ -191,8 +190,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   // The form's tax fields are about a sale of today.
   const proof = isOpeningBalance(usual) && { tax_invoice_status: 'none' };
   const document = withLedgerData({ ...usual, ...columns, ...proof }, extras.data ?? {});
-  const { rows: settled, appliedTotal } = bookDocument(document, extras.documents);
-  const rows = settled.with(0, withReturnedSale(settled[0]!));
+  const { rows, appliedTotal } = bookDocument(document, extras.documents);
   const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(
     { cal_events: [...rows, ...(extras.events ?? [])], cal_clients: extras.clientRecords ?? newRecords },

@@ -14,8 +14,17 @@ import { isLetOff } from './rules/books';
 import { getLedgerData, isPurchaseStatementEvent, isSalesStatementEvent } from './rules/classify';
 import { invoiceOf } from './rules/issued-papers';
 import { fitted, isJob, paymentsByHand } from './rules/ledger/dated-payments';
-import { closedBy, isPayable, mergedClosings, paidByHand, tellClosings } from './rules/ledger/details';
+import {
+  closedBy,
+  isPayable,
+  isReturn,
+  mergedClosings,
+  paidByHand,
+  RETURN,
+  tellClosings,
+} from './rules/ledger/details';
 import { findLedgerRow } from './rules/ledger/ledgers';
+import { returnsOf } from './rules/reductions';
 import { withReceived } from './rules/settlement/payment';
 import type { EnrichedStatement, LedgerSide } from './rules/types';
 
@@ -93,19 +102,24 @@ function offerToKeepMoney(rows: readonly EnrichedStatement[]): void {
 
 /** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */
 function notesOnPaymentsKept(rows: readonly EnrichedStatement[], isSales: boolean): string[] {
-  const deleted = new Set(rows.map(({ id }) => id));
-  const payments = rows
-    .filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales)
+  const ofSide = rows.filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales);
+  const asked = rows.map(({ id }) => id);
+  const returned = returnsOf(ofSide.map(({ id }) => id)).flatMap(({ id }) =>
+    asked.includes(id) ? [] : (findLedgerRow(id) ?? []),
+  );
+  const deleted = new Set([...asked, ...returned.map(({ id }) => id)]);
+  const payments = ofSide
     .flatMap(({ rawEvent }) => getLedgerData(rawEvent).voucherPayments ?? [])
     .filter(({ voucherId }) => !deleted.has(voucherId))
     .map(({ voucherId, amount }) => {
       const voucher = findLedgerRow(voucherId);
-      return { closing: voucher && closedBy(voucher), sum: toWon(amount) };
+      return { closing: voucher && !isReturn(voucher) && closedBy(voucher), sum: toWon(amount) };
     });
   const kept = sumOf(payments, ({ closing, sum }) => (closing ? 0 : sum));
-  const closings = mergedClosings(
-    payments.map(({ closing, sum }) => (closing ? [{ name: closing, sum }] : [])),
-  );
+  const closings = mergedClosings([
+    ...payments.map(({ closing, sum }) => (closing ? [{ name: closing, sum }] : [])),
+    returned.map((row) => ({ name: RETURN, sum: -row.totalAmount })),
+  ]);
   const [payment, debt, credit, next] = isSales
     ? ['수금', '미수금', '선입금', '매출']
     : ['지급', '미지급금', '선지급금', '매입'];
@@ -117,7 +131,7 @@ function notesOnPaymentsKept(rows: readonly EnrichedStatement[], isSales: boolea
       : []),
     ...closings.map((closing) => {
       const [told] = tellClosings([closing]);
-      return isLetOff(closing.name)
+      return isLetOff(closing.name) || closing.name === RETURN
         ? `📒 삭제한 거래의 ${told}도 함께 빠졌습니다. 거래를 복구하면 다시 적용됩니다.`
         : `📒 삭제한 거래를 정리했던 ${told} 전표가 남아 있습니다. 그대로 두면 다음 ${next}에서 빠지니 그 전표도 지워 주세요.`;
     }),

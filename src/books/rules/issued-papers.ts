@@ -17,7 +17,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { takenOffInvoices } from './reductions';
+import { takenOffBy, takenOffInvoices } from './reductions';
 
 export const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
@@ -39,7 +39,7 @@ export const invoiceOf = (event: CalendarEvent) =>
   isIssued(event) ? (invoiceToCorrect(event) ?? { party: nameOf(event), sum: event.amount || 0 }) : undefined;
 
 /** Goods that came back, or a discount: it lowers an invoice, and never had one of its own. */
-export const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
+const lowersInvoice = (event: CalendarEvent) => getLedgerData(event).correctsInvoice !== undefined;
 
 /** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
 export function tellCorrection(event: CalendarEvent): string {
@@ -168,7 +168,14 @@ function dayOfInvoice(event: CalendarEvent, before: CalendarEvent | undefined): 
 function sumTakenOff(event: CalendarEvent, before: CalendarEvent | undefined): number | undefined {
   const { correctsInvoice } = getLedgerData(before);
   const sum = (correctsInvoice ?? 0) + takenOffInvoices(event) - takenOffInvoices(before);
-  return sum || (correctsInvoice && 0);
+  // The mark of its sale may have been taken off since.
+  return (
+    Math.min(
+      sum,
+      sumOf(takenOffBy(event), (part) => part.sum),
+    ) ||
+    (correctsInvoice && 0)
+  );
 }
 
 recordInvoicedSum.fill((event, before) => {

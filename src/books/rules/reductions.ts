@@ -2,11 +2,12 @@
  * What lowers a sale after it was made: goods that came back, and discounts. The sale itself stays as it is, so each counts on
  * its own day, and is itself the correction of an invoice that was issued before.
  */
+import { eventsBy } from '../../core/data/event-views';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { bookWithoutMoney } from './books';
-import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
+import { getLedgerData, isSalesStatementEvent, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails, isDiscount, isPayable, isReturn, isVoucherRow } from './ledger/details';
 import { getPartyLedger, type Ledger } from './ledger/ledgers';
 import type { EnrichedStatement, StatementDetails } from './types';
@@ -37,6 +38,10 @@ function partsOf(row: StatementDetails): Part[] {
   return isReturn(row) && lowersSale ? [{ id: lowersSale, sum: -row.totalAmount }] : [];
 }
 
+const returnsBySale = eventsBy((event) => getLedgerData(event).lowersSale);
+/** What came back of these sales, also what was deleted. */
+export const returnsOf = (sales: readonly string[]) => sales.flatMap((id) => returnsBySale(id));
+
 /** The same question for all events, without reading their figures. */
 export function takesOff(event: CalendarEvent): boolean {
   const { lowersSale, ledgerBook = '' } = getLedgerData(event);
@@ -53,17 +58,19 @@ function withoutOthers(ledger: Ledger, rowId: string): Ledger {
 
 /** Notes on a return that is booked now whose goods they were. */
 export function withReturnedSale(document: CalendarEvent): CalendarEvent {
-  const row = getStatementDetails(document, true);
-  if (!isReturn(row) || !isSalesStatementEvent(document)) return document;
+  const isSales = ledgerSideOf(document) === 'sales';
+  const row = getStatementDetails(document, isSales);
+  if (!isReturn(row)) return document;
   const { lowersSale } = getLedgerData(document);
-  const ledger = getPartyLedger(row.vendorName, true);
+  const ledger = getPartyLedger(row.vendorName, isSales);
   return ledger.some(({ id }) => id === lowersSale)
     ? document
     : withLedgerData(document, { lowersSale: saleOfReturn(row, withoutOthers(ledger, row.id))?.id });
 }
 
 const hasInvoice = (event: CalendarEvent | undefined) =>
-  event?.tax_invoice_status === 'issued' && getStatementDetails(event, true).vatAmount > 0;
+  event?.tax_invoice_status === 'issued' &&
+  Boolean(getLedgerData(event).invoicedSum || getStatementDetails(event, true).vatAmount);
 
 /** What a return or a discount takes off the firm's own sales. */
 export const takenOffBy = (event: CalendarEvent | undefined): Part[] =>
@@ -90,9 +97,14 @@ function lessReductions(ledger: Ledger): Ledger {
     const isPossible = (sale: EnrichedStatement) => sale.vendorName === row.vendorName && isOpen(sale);
     const noted = partsOf(row).filter(({ id }) => left.has(id));
     const likely = noted[0] ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
-    for (const { id, sum } of likely ? [{ id: likely.id, sum: -row.totalAmount }] : noted) {
+    // Whatever was invoiced has left it out, or is corrected by it, also when the sale's mark was taken off since.
+    let corrected = getLedgerData(row.rawEvent).correctsInvoice ?? 0;
+    for (const part of noted) if (!isOpen(left.get(part.id)!)) corrected -= part.sum;
+    for (const part of likely ? [{ id: likely.id, sum: -row.totalAmount }] : noted) {
+      const { id } = part;
       const sale = left.get(id)!;
-      // Whatever was invoiced has left it out, or is corrected by it.
+      const sum = part.sum - Math.max(0, Math.min(corrected, part.sum));
+      corrected -= part.sum - sum;
       if (!isOpen(sale)) continue;
       const vat = Math.round((row.vatAmount / row.totalAmount) * sum);
       left.set(id, plus(sale, -sum, -vat));

@@ -3,6 +3,7 @@
  * showed when it was declared stays, whatever the sale costs later. Work without an invoice is taxed once it is done.
  */
 import { eventsWhere } from '../../core/data/event-views';
+import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { monthOf, today } from '../../core/values/dates';
 import type { VatBreakdown } from '../../core/values/money';
@@ -15,12 +16,10 @@ import {
   invoiceToCorrect,
   isInvoiceable,
   isIssued,
-  lowersInvoice,
   priceOf,
   salesToCorrect,
   withItsVat,
 } from './issued-papers';
-import { findLedgerRow } from './ledger/ledgers';
 import { takenOffBy, takesOff } from './reductions';
 import type { DatedSum, StatementDetails } from './types';
 
@@ -42,10 +41,14 @@ export function invoiceDayOf(event: CalendarEvent): string {
  * month whose invoices could be written no more keeps its figures.
  */
 function movedToInvoice(event: CalendarEvent): DatedSum[] {
-  if (lowersInvoice(event)) return [];
-  return takenOffBy(event).flatMap(({ id, sum }) => {
-    const sale = findLedgerRow(id);
-    const date = sale && !sale.isNoVat ? taxedOn(sale.rawEvent) : '';
+  const { lowersSale, correctsInvoice = 0 } = getLedgerData(event);
+  if (correctsInvoice > 0) return [];
+  // The invoice still holds what was deleted since.
+  const held =
+    correctsInvoice && lowersSale ? [{ id: lowersSale, sum: -correctsInvoice }] : takenOffBy(event);
+  return held.flatMap(({ id, sum }) => {
+    const sale = findRow('cal_events', id);
+    const date = sale && taxedOn(sale);
     return date && isInvoiceable(monthOf(date), event.start_date)
       ? [
           { date, sum: -sum },

@@ -106,6 +106,8 @@ interface LedgerFields {
   toCorrectSince?: string;
   /** On a return: the sale whose goods came back. */
   lowersSale?: string | undefined;
+  /** On a deleted return: it went to the trash along with that sale. */
+  isDeletedWithSale?: boolean | undefined;
   /** On a return or a discount: by how much it lowers what the invoices of its sales said when it was booked. */
   correctsInvoice?: number | undefined;
   /** By how much issued corrections changed the invoice, each on the day on which it counts. */

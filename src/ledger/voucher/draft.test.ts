@@ -16,19 +16,24 @@ import {
 } from './draft';
 import { saveVoucher } from './save';
 
-test.each<[string, string, VatMode | undefined, number]>([
-  ['박기사', '하늘카페 일당 2명', undefined, 0],
-  ['한빛자재', '하늘카페 페인트', undefined, 30_000],
-  ['박기사', '하늘카페 인건비', 'inclusive', 30_000],
-])("a worker's days are owed without VAT, unless it is chosen: %s, %s, %s", (party, memo, chosen, vat) => {
-  booksOf();
-  voucherDraft.reset({ ...BLANK_FORM, direction: 'purchase' });
-  onErpVoucherManualTotalInput('total', 330_000);
-  voucherDraft.set({ memo });
-  if (chosen) recalcAllErpVoucherRows(chosen);
-  onErpVoucherPartyChanged(party);
-  expect(voucherDraft.get()).toMatchObject({ party, total: 330_000, vat });
-});
+test.each<['purchase' | 'sales', string, string, VatMode | undefined, number]>([
+  ['purchase', '박기사', '하늘카페 일당 2명', undefined, 0],
+  ['purchase', '한빛자재', '하늘카페 페인트', undefined, 30_000],
+  ['purchase', '박기사', '하늘카페 인건비', 'inclusive', 30_000],
+  ['sales', '하늘카페', '계약 취소 위약금', undefined, 0],
+  ['sales', '하늘카페', '현수막', undefined, 30_000],
+])(
+  'wages and penalties hold no VAT, unless it is chosen: %s %s, %s, %s',
+  (direction, party, memo, chosen, vat) => {
+    booksOf();
+    voucherDraft.reset({ ...BLANK_FORM, direction });
+    onErpVoucherManualTotalInput('total', 330_000);
+    voucherDraft.set({ memo });
+    if (chosen) recalcAllErpVoucherRows(chosen);
+    onErpVoucherPartyChanged(party);
+    expect(voucherDraft.get()).toMatchObject({ party, total: 330_000, vat });
+  },
+);
 
 test("a job that is given to another client says that it keeps the former one's phone, which the form doesn't show", () => {
   const contact_phone = '02-111-1111';

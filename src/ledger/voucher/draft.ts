@@ -77,14 +77,14 @@ voucherDraft.on(({ origin, keys }) => {
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
 
-/** Nobody invoices wages: without VAT, as wherever else they are booked, once the form says what the money is for. */
+/** Nobody invoices wages or penalties: without VAT, as wherever else they are booked, once the form says what the money is for. */
 voucherDraft.on(({ origin, keys }) => {
   const form = voucherDraft.get();
-  const isNewPurchase = !form.id && form.direction === 'purchase' && origin !== 'initial';
-  if (!isNewPurchase || !keys.some((key) => ['memo', 'items', 'party', 'direction'].includes(key))) return;
+  const isNewStatement = !form.id && !isSettlement(form.direction) && origin !== 'initial';
+  if (!isNewStatement || !keys.some((key) => ['memo', 'items', 'party', 'direction'].includes(key))) return;
   const named = form.items.flatMap(({ name }) => name.trim() || []);
   const names = named.length ? named : [form.memo.trim()].filter(Boolean);
-  const vatMode = usualVatMode(form.party, false, names);
+  const vatMode = usualVatMode(form.party, form.direction === 'sales', names);
   if (names.length && vatMode !== form.vatMode && !isChosen('vatMode') && !isChosen('vat'))
     apply(withVatMode(form, vatMode));
 });

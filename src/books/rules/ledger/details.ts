@@ -361,7 +361,7 @@ export function leftFor(
   return Math.max(0, sumFor(noted, statementId) - sumFor(credit.settledAllocations, statementId));
 }
 
-const RETURN = '반품';
+export const RETURN = '반품';
 /** Goods that came back, or went back to a supplier: less was sold or bought, on the day of the return. */
 export const isReturn = (row: StatementDetails) => row.totalAmount < 0 && !isVoucherRow(row);
 

@@ -18,13 +18,16 @@ import {
 } from '../classify';
 import {
   getStatementDetails,
+  isDiscount,
   isPayable,
   isVoucherRow,
+  isWriteOff,
   paidByHand,
   wasThereFor,
   withTotalInMemo,
 } from '../ledger/details';
 import { claimOn, findLedgerRow, getPartyLedger } from '../ledger/ledgers';
+import { returnsOf, withReturnedSale } from '../reductions';
 import { accountOf, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
@@ -102,6 +105,22 @@ function payAgain(change: LedgerChange, advanceId: string, statementIds: readonl
     applyAvailableCreditVouchersToTarget(change, id, (credit) => credit.id === advanceId);
 }
 
+/** Of a sale whose goods came back, no debt for them is left that could have been written off. */
+function replaceWriteOffs(change: LedgerChange, id: string): void {
+  const { lowersSale = '' } = getLedgerData(readEvent(change, id));
+  const writeOffs = payersIn(change, lowersSale)
+    .map(({ voucherId }) => readRow(change, voucherId)!.row)
+    .filter((row) => isWriteOff(row) && !isDiscount(row));
+  for (const row of writeOffs)
+    takeBackPayments(
+      change,
+      row.id,
+      row.settledAllocations.filter((allocation) => allocation.id === lowersSale),
+    );
+  if (writeOffs.length)
+    applyAvailableCreditVouchersToTarget(change, lowersSale, (credit) => credit.id === id);
+}
+
 /** Returns the credit that a statement used. */
 function settle(change: LedgerChange, id: string): number {
   const row = readRow(change, id)?.row;
@@ -111,6 +130,7 @@ function settle(change: LedgerChange, id: string): number {
     return 0;
   }
   const used = applyAvailableCreditVouchersToTarget(change, id);
+  replaceWriteOffs(change, id);
   spendOwnCredit(change, id);
   return used;
 }
@@ -235,7 +255,7 @@ function bookIn(change: LedgerChange, document: CalendarEvent): number {
   const advanced = paidInAdvance(change, document.id);
   const reopened = paidWith(change, document.id);
   unsettle(change, document.id);
-  writeEvent(change, withWriteOffKept(change, withoutSettlement(document)));
+  writeEvent(change, withWriteOffKept(change, withReturnedSale(withoutSettlement(document))));
   const appliedTotal = settle(change, document.id);
   payAgain(change, document.id, advanced);
   payReopened(change, reopened);
@@ -381,12 +401,25 @@ export function revertWithSettlement(
   return bookDocument(withLedgerData(paid, NO_ADVANCE_APPLIED)).rows;
 }
 
+/** Nothing can have come back of what wasn't sold: returns are deleted along with their sale, and restored with it. */
+function withReturns(change: LedgerChange, ids: readonly string[], isDeleting: boolean): string[] {
+  const returns = returnsOf(ids).filter(
+    (event) =>
+      !ids.includes(event.id) &&
+      (isDeleting ? !event.is_deleted : Boolean(getLedgerData(event).isDeletedWithSale)),
+  );
+  for (const event of returns)
+    writeEvent(change, withLedgerData(event, { isDeletedWithSale: isDeleting || undefined }));
+  return [...ids, ...returns.map(({ id }) => id)];
+}
+
 /**
  * Moves events of any kind to the trash. What they had paid is open again; what had paid them pays the next open
  * statements, and the rest is credit again.
  */
-export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
+export function deleteWithSettlement(asked: readonly string[]): CalendarEvent[] {
   const change = startChange();
+  const ids = withReturns(change, asked, true);
   const payers = ids.map((id) => payersIn(change, id));
   const reopened = ids.flatMap((id) => paidWith(change, id));
   const advanced = ids.map((id) => paidInAdvance(change, id));
@@ -413,8 +446,9 @@ export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
 }
 
 /** Takes events of any kind out of the trash. A ledger row is settled as if it had just been saved. */
-export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
+export function restoreWithSettlement(asked: readonly string[]): CalendarEvent[] {
   const change = startChange();
+  const ids = withReturns(change, asked, false);
   for (const id of ids) {
     const deleted = readEvent(change, id);
     if (!deleted?.is_deleted) continue;
@@ -434,6 +468,8 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
     unsettle(change, id);
     settle(change, id);
     payAgain(change, id, advanced);
+    // The next one begins with payments that are recorded on both rows.
+    finishChange(change, []);
   }
   return finishChange(change, ids);
 }
