@@ -1,6 +1,6 @@
 /** Asks the public procurement price service, through the desktop host or straight from the page. */
 import { settings } from '#settings';
-import { toChoseong } from '../model/numbers';
+import { matchesFilter } from '../model/search';
 import type { PpsPriceItem } from '../model/types';
 import { page } from '../page';
 import { type Failure, normalizePpsItem, parsePpsResponse } from './answers';
@@ -101,16 +101,7 @@ export async function queryPpsApi(
   return {
     ok: true,
     totalCount: parsed.totalCount,
-    items: isSearchedHere ? items.filter(containing(keyword)) : items,
-  };
-}
-
-function containing(keyword: string): (item: PpsPriceItem) => boolean {
-  const wanted = keyword.toLowerCase();
-  const initials = toChoseong(wanted);
-  return ({ name, spec }) => {
-    const text = `${name} ${spec}`;
-    return text.toLowerCase().includes(wanted) || toChoseong(text).includes(initials);
+    items: isSearchedHere ? items.filter(matchesFilter(keyword)) : items,
   };
 }
 

@@ -4,9 +4,10 @@ import { fmt, won } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
 import { askText, confirm } from './dialogs';
-import { Button, Input, NumberField, RemoveButton } from './fields';
+import { Button, RemoveButton } from './fields';
+import { PricedCells } from './priced-cells';
 import { QuickSearch } from './quick-search';
-import { addItem, changeProject, removeRow, showTab, studio } from './studio';
+import { addItem, changeProject, itemFrom, removeRow, showTab, studio } from './studio';
 import { type Head, numberHead, VirtualTable, writeIntoLastRow } from './virtual-table';
 
 const headsFor = ({ sec: { items }, itemCalcs }: BoqSectionSummary): Head[] => [
@@ -46,18 +47,8 @@ async function removeSection(section: BoqSection) {
 }
 
 function addBlankItem() {
-  addItem({
-    name: '새 품목',
-    spec: '',
-    unit: '식',
-    qty: 1,
-    matUnit: 0,
-    labUnit: 0,
-    expUnit: 0,
-    refUcId: '',
-    refMatId: '',
-    manualOverride: true,
-  });
+  const nothing = { spec: '', unit: '', matUnit: 0, labUnit: 0, expUnit: 0 };
+  addItem(itemFrom({ ...nothing, name: '새 품목' }, { manualOverride: true }));
   writeIntoLastRow();
 }
 
@@ -94,54 +85,16 @@ function SectionList() {
 }
 
 function ItemCells({ item, position, amount }: { item: BoqItem; position: number; amount: number }) {
-  const text = (field: 'name' | 'spec' | 'unit', label: string) => (
-    <td>
-      <Input
-        label={`${label} ${position}`}
-        value={item[field] ?? ''}
-        onChange={(typed) =>
-          changeProject(() => {
-            item[field] = typed;
-          })
-        }
-      />
-    </td>
-  );
-  const price = (field: 'matUnit' | 'labUnit' | 'expUnit', label: string) => (
-    <td>
-      <NumberField
-        label={`${label} ${position}`}
-        value={item[field]}
-        onChange={(typed) =>
-          changeProject(() => {
-            item[field] = typed;
-            item.manualOverride = true;
-            delete item.hasSavedPrices;
-          })
-        }
-      />
-    </td>
-  );
   return (
     <>
       <td class="nb-center">{position}</td>
-      {text('name', '품명')}
-      {text('spec', '규격')}
-      {text('unit', '단위')}
-      <td>
-        <NumberField
-          label={`수량 ${position}`}
-          value={item.qty}
-          onChange={(typed) =>
-            changeProject(() => {
-              item.qty = typed;
-            })
-          }
-        />
-      </td>
-      {price('matUnit', '재료비단가')}
-      {price('labUnit', '노무비단가')}
-      {price('expUnit', '경비단가')}
+      <PricedCells
+        row={item}
+        position={position}
+        labels={['품명', '재료비단가', '노무비단가', '경비단가']}
+        ownPrice={{ manualOverride: true, hasSavedPrices: undefined }}
+        onChange={(fields) => changeProject(() => void Object.assign(item, fields))}
+      />
       <td class="nb-num nb-strong">{fmt(amount)}</td>
       <td class="nb-actions">
         {item.refUcId && (

@@ -82,6 +82,11 @@ function chooseOutputTheme(key: string) {
   renderStudioBody();
 }
 
+const NAMES = [
+  ['title', '공사명', '새 공사명 입력 (예: OO 리모델링)'],
+  ['client', '발주처', '발주처 (예: OO시청)'],
+] as const;
+
 export function Header({ onClose }: { onClose: () => void }) {
   const { activeProject: project } = studio;
   const isDark = getStudioUiTheme() === 'dark';
@@ -91,28 +96,20 @@ export function Header({ onClose }: { onClose: () => void }) {
         <h2 id="nb-title">
           <Icon emoji="🏗️" /> 주식회사 누브라 관급·건축 내역서 스튜디오
         </h2>
-        <Input
-          live
-          id="nb-project-title"
-          label="공사명"
-          placeholder="새 공사명 입력 (예: OO 리모델링)"
-          value={project.title ?? ''}
-          onChange={(text) => {
-            project.title = text;
-            void saveActiveProject(project);
-          }}
-        />
-        <Input
-          live
-          id="nb-project-client"
-          label="발주처"
-          placeholder="발주처 (예: OO시청)"
-          value={project.client ?? ''}
-          onChange={(text) => {
-            project.client = text;
-            void saveActiveProject(project);
-          }}
-        />
+        {NAMES.map(([field, label, placeholder]) => (
+          <Input
+            key={field}
+            live
+            id={`nb-project-${field}`}
+            label={label}
+            placeholder={placeholder}
+            value={project[field] ?? ''}
+            onChange={(text) => {
+              project[field] = text;
+              void saveActiveProject(project);
+            }}
+          />
+        ))}
         <Button class="nb-close" onClick={onClose}>
           ✕ 닫기
         </Button>

@@ -5,7 +5,7 @@ import { page } from '../page';
 import { askFields } from './dialogs';
 import { Button, Input, NumberField } from './fields';
 import { lookUp } from './procurement-search';
-import { changeMasterDb, renderStudioBody, studio } from './studio';
+import { changeMasterDb, newMaterial, renderStudioBody, studio } from './studio';
 import { type Head, numberHead, VirtualTable } from './virtual-table';
 
 const MOST_ROWS = 250;
@@ -41,23 +41,9 @@ async function addMaterial() {
   if (!name?.trim()) return;
   const matUnit = num(price.replace(/[,\s₩원]/g, ''));
   changeMasterDb(({ materials }) => {
-    materials.unshift({
-      id: `M_${Date.now().toString(36)}`,
-      code: `ZODAZ-M-${materials.length + 1}`,
-      name: name.trim(),
-      spec,
-      unit: unit || 'EA',
-      matPps: 0,
-      matTrade: matUnit,
-      matDist: 0,
-      matInfo: 0,
-      matSurvey: 0,
-      matUnit,
-      labUnit: 0,
-      expUnit: 0,
-      note: '직접등록',
-      kind: '자재',
-    });
+    const code = `ZODAZ-M-${materials.length + 1}`;
+    const own = { code, name: name.trim(), spec, unit: unit || 'EA', note: '직접등록', kind: '자재' };
+    materials.unshift(newMaterial({ ...own, matTrade: matUnit, matUnit }));
   });
 }
 

@@ -8,7 +8,7 @@ import { OPERATIONS, SEARCH_FIELDS, SERVICE_ADDRESS } from '../prices/client';
 import { currentServiceKey, isKeyKept, saveServiceKey } from '../prices/service-key';
 import { Button, Input, Select } from './fields';
 import { runPpsSearch } from './procurement-search';
-import { addItem, itemFrom, renderStudioBody, studio } from './studio';
+import { addItem, itemFrom, newMaterial, renderStudioBody, studio } from './studio';
 import { type Head, VirtualTable } from './virtual-table';
 
 const HEADS: Head[] = [
@@ -26,23 +26,9 @@ const HEADS: Head[] = [
 
 function addToPrices(item: PpsPriceItem) {
   const { name, spec, unit, matUnit, labUnit, expUnit } = item;
-  studio.masterDb.materials.unshift({
-    id: `MPPS_${Date.now().toString(36)}`,
-    code: item.code || 'PPS',
-    name,
-    spec,
-    unit,
-    matPps: matUnit,
-    matTrade: 0,
-    matDist: 0,
-    matInfo: 0,
-    matSurvey: 0,
-    matUnit,
-    labUnit,
-    expUnit,
-    note: `조달청 ${item.date}`,
-    kind: '조달청',
-  });
+  const id = `MPPS_${Date.now().toString(36)}`;
+  const own = { id, code: item.code || 'PPS', name, spec, unit, note: `조달청 ${item.date}`, kind: '조달청' };
+  studio.masterDb.materials.unshift(newMaterial({ ...own, matPps: matUnit, matUnit, labUnit, expUnit }));
   void saveMasterDb(studio.masterDb);
   toast(`✅ [${name}] 단가대비표에 추가 완료!`, 'success');
 }

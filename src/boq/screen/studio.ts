@@ -15,7 +15,14 @@ import {
   saveMasterDb,
   writeSavedProjects,
 } from '../model/storage';
-import type { BoqItem, BoqMasterDb, BoqProject, BoqUnitCost, PpsPriceItem } from '../model/types';
+import type {
+  BoqItem,
+  BoqMasterDb,
+  BoqMaterial,
+  BoqProject,
+  BoqUnitCost,
+  PpsPriceItem,
+} from '../model/types';
 import { toast } from '../page';
 import { OPERATIONS, SEARCH_FIELDS } from '../prices/client';
 import { loadServiceKey } from '../prices/service-key';
@@ -191,6 +198,15 @@ export function addItem(item: BoqItem, message?: (section: string) => string): v
   });
   if (message) sayAdded(message(section.name));
 }
+
+/** A row of the comparison table; a price that isn't named is 0. */
+export const newMaterial = (
+  fields: Pick<BoqMaterial, 'code' | 'name' | 'spec' | 'unit' | 'note' | 'kind'> & Partial<BoqMaterial>,
+): BoqMaterial => ({
+  id: `M_${Date.now().toString(36)}`,
+  ...{ matPps: 0, matTrade: 0, matDist: 0, matInfo: 0, matSurvey: 0, matUnit: 0, labUnit: 0, expUnit: 0 },
+  ...fields,
+});
 
 type Priced = Pick<BoqItem, 'name' | 'spec' | 'unit' | 'matUnit' | 'labUnit' | 'expUnit'>;
 

@@ -5,7 +5,8 @@ import { fmt, num, trunc, won } from '../model/numbers';
 import { matchesFilter } from '../model/search';
 import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
-import { Button, Input, NumberField, RemoveButton } from './fields';
+import { Button, Input, RemoveButton } from './fields';
+import { PricedCells } from './priced-cells';
 import {
   addItem,
   changeMasterDb,
@@ -90,38 +91,15 @@ const subtotalOf = (component: BoqComponent) =>
 
 function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: number }) {
   const component = unitCost.components[index]!;
-  const change = (fields: Partial<BoqComponent>) =>
-    changeUnitCost(unitCost, () => Object.assign(component, fields));
-  const text = (field: 'name' | 'spec' | 'unit', label: string) => (
-    <td>
-      <Input
-        label={`${label} ${index + 1}`}
-        value={component[field] ?? ''}
-        onChange={(typed) => change({ [field]: typed })}
-      />
-    </td>
-  );
-  const price = (field: 'matUnit' | 'labUnit' | 'expUnit', label: string) => (
-    <td>
-      <NumberField
-        label={`${label} ${index + 1}`}
-        value={component[field]}
-        // A linked price would come back at the next computation.
-        onChange={(typed) => change({ [field]: typed, refMatId: '', refUcId: '' })}
-      />
-    </td>
-  );
   return (
     <>
-      {text('name', '구성 품명')}
-      {text('spec', '규격')}
-      {text('unit', '단위')}
-      <td>
-        <NumberField label={`수량 ${index + 1}`} value={component.qty} onChange={(qty) => change({ qty })} />
-      </td>
-      {price('matUnit', '재료단가')}
-      {price('labUnit', '노무단가')}
-      {price('expUnit', '경비단가')}
+      <PricedCells
+        row={component}
+        position={index + 1}
+        labels={['구성 품명', '재료단가', '노무단가', '경비단가']}
+        ownPrice={{ refMatId: '', refUcId: '' }}
+        onChange={(fields) => changeUnitCost(unitCost, () => Object.assign(component, fields))}
+      />
       <td class="nb-num nb-strong">{fmt(subtotalOf(component))}</td>
       <td class="nb-actions">
         <RemoveButton
