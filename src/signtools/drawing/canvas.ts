@@ -131,6 +131,12 @@ export function drawText(
   context.fillText(maxWidth === undefined ? text : fitText(context, text, maxWidth), x, y);
 }
 
+/** Writes texts that stand on one kind of baseline, each in its font and colour. */
+export const writerOn =
+  (context: CanvasRenderingContext2D, baseline: CanvasTextBaseline) =>
+  (text: string, x: number, y: number, font: string, color: string, style: Partial<TextStyle> = {}): void =>
+    drawText(context, text, x, y, { font, color, baseline, ...style });
+
 export function widthOf(context: CanvasRenderingContext2D, text: string, font: string): number {
   context.font = font;
   return context.measureText(text).width;

@@ -1,5 +1,5 @@
 /** The box in which the customer is asked to check the drafts before they are made. */
-import { drawBox, drawLine, drawText, wrapInto } from '../drawing/canvas';
+import { drawBox, drawLine, wrapInto, writerOn } from '../drawing/canvas';
 import { sans, serif } from './artwork';
 import { geometryOf, type ProofCard } from './sheet';
 
@@ -11,8 +11,7 @@ const LINES = [
 const SHORT_TERMS =
   '오탈자, 연락처, 가로×세로 규격(mm)을 반드시 검토해 주시기 바랍니다. 화면(RGB)과 실제 인쇄물(CMYK) 간 색상 편차가 발생할 수 있으며, 최종 승인 이후에는 수정 및 취소가 불가합니다.';
 
-const top = { baseline: 'top' } as const;
-const centred = { align: 'center', ...top } as const;
+const centred = { align: 'center' } as const;
 
 interface Lines {
   font: string;
@@ -30,14 +29,16 @@ function writeWrapped(
   most: number,
   { font, color, y, step }: Lines,
 ): void {
+  const write = writerOn(context, 'top');
   context.font = font;
   for (const [i, line] of wrapInto(context, text, maxWidth, most).entries())
-    drawText(context, line, x, y + i * step, { font, color, ...top });
+    write(line, x, y + i * step, font, color);
 }
 
 function drawSwissTerms(context: CanvasRenderingContext2D, card: ProofCard, y: number): void {
+  const write = writerOn(context, 'top');
   const { padX, innerW, isPhone } = geometryOf(card);
-  drawText(context, '제작 전 확인 안내', padX, y + 14, { font: sans(700, 14), color: '#111827', ...top });
+  write('제작 전 확인 안내', padX, y + 14, sans(700, 14), '#111827');
   writeWrapped(context, card.notice || SHORT_TERMS, padX, isPhone ? innerW : innerW - 330, 3, {
     font: sans(500, 13.5),
     color: '#6B7280',
@@ -47,40 +48,31 @@ function drawSwissTerms(context: CanvasRenderingContext2D, card: ProofCard, y: n
   if (isPhone) return;
   const line = { x: padX + innerW - 270, y: y + 64, w: 270, h: 2 };
   drawBox(context, line, { fill: '#111827' });
-  drawText(context, '발주처 최종 승인', line.x, line.y + 14, {
-    font: sans(700, 15),
-    color: '#111827',
-    ...top,
-  });
-  drawText(context, '(인 / 서명)', line.x + line.w, line.y + 14, {
-    font: sans(700, 15),
-    color: '#6B7280',
-    align: 'right',
-    ...top,
-  });
+  write('발주처 최종 승인', line.x, line.y + 14, sans(700, 15), '#111827');
+  write('(인 / 서명)', line.x + line.w, line.y + 14, sans(700, 15), '#6B7280', { align: 'right' });
 }
 
 function drawSerifTerms(context: CanvasRenderingContext2D, card: ProofCard, y: number): void {
+  const write = writerOn(context, 'top');
   const { padX, innerW, isPhone } = geometryOf(card);
   const room = isPhone ? innerW : innerW - 290;
   const text = { font: sans(500, 13.5), color: '#78716C' };
   drawLine(context, [padX, y, padX + innerW, y], '#DCD3C4', 1.4);
-  drawText(context, '[제작 착수 전 유의사항]', padX, y + 20, { font: serif(15), color: '#5C462C', ...top });
-  drawText(context, LINES[0], padX, y + 50, { ...text, maxWidth: room, ...top });
-  drawText(context, LINES[1], padX, y + 76, { ...text, maxWidth: room, ...top });
+  write('[제작 착수 전 유의사항]', padX, y + 20, serif(15), '#5C462C');
+  for (const [i, line] of LINES.slice(0, 2).entries())
+    write(line, padX, y + 50 + 26 * i, text.font, text.color, { maxWidth: room });
   writeWrapped(context, card.notice || LINES[2], padX, room, 2, { ...text, y: y + 102, step: 24 });
   if (isPhone) return;
   const box = { x: padX + innerW - 250, y: y + 24, w: 250, h: 114 };
   drawBox(context, box, { fill: '#FAF7F2', stroke: '#8C6D46', width: 1.5 });
   const x = box.x + box.w / 2;
-  drawText(context, '발주처 최종 시안 승인', x, box.y + 24, {
-    font: serif(15.5),
-    color: '#5C462C',
-    ...centred,
-  });
-  const small = { font: sans(500, 13), color: '#78716C', maxWidth: box.w - 20, shrinkTo: 0, ...centred };
-  drawText(context, '“시안 확정” 회신 시 즉시 제작 착수', x, box.y + 56, small);
-  drawText(context, card.phone.split('|')[0]!.trim(), x, box.y + 80, small);
+  write('발주처 최종 시안 승인', x, box.y + 24, serif(15.5), '#5C462C', centred);
+  for (const [i, line] of ['“시안 확정” 회신 시 즉시 제작 착수', card.phone.split('|')[0]!.trim()].entries())
+    write(line, x, box.y + 56 + 24 * i, sans(500, 13), '#78716C', {
+      maxWidth: box.w - 20,
+      shrinkTo: 0,
+      ...centred,
+    });
 }
 
 interface BoxLook {
@@ -130,6 +122,7 @@ const LOOKS: Record<string, BoxLook> = {
 };
 
 function drawBoxedTerms(context: CanvasRenderingContext2D, card: ProofCard, y: number, height: number): void {
+  const write = writerOn(context, 'top');
   const { theme } = card;
   const { padX, innerW, isPhone } = geometryOf(card);
   const { stamp, ...look } = LOOKS[theme.id]!;
@@ -142,15 +135,16 @@ function drawBoxedTerms(context: CanvasRenderingContext2D, card: ProofCard, y: n
     drawBox(context, { x: padX, y, w: 6, h: height }, { radius: 3, fill: '#0F1C3F' });
   const x = padX + 24;
   const room = isPhone ? innerW - 48 : innerW - 280;
-  drawText(context, '제작 착수 전 고객님 최종 시안 확인 사항 (오탈자 · 규격 · 색상 안내)', x, y + 20, {
-    font: sans(800, 16),
-    color: look.heading,
-    maxWidth: room,
-    ...top,
-  });
-  const line = { font: sans(600, 13.5), color: look.text, maxWidth: room, ...top };
-  drawText(context, LINES[0], x, y + 52, line);
-  drawText(context, LINES[1], x, y + 78, line);
+  write(
+    '제작 착수 전 고객님 최종 시안 확인 사항 (오탈자 · 규격 · 색상 안내)',
+    x,
+    y + 20,
+    sans(800, 16),
+    look.heading,
+    { maxWidth: room },
+  );
+  for (const [i, line] of LINES.slice(0, 2).entries())
+    write(line, x, y + 52 + 26 * i, sans(600, 13.5), look.text, { maxWidth: room });
   writeWrapped(context, card.notice || LINES[2], x, room, 2, {
     font: sans(600, 13.5),
     color: theme.textSub,
@@ -161,14 +155,9 @@ function drawBoxedTerms(context: CanvasRenderingContext2D, card: ProofCard, y: n
   const box = { x: padX + innerW - 22 - 220, y: y + 24, w: 220, h: 116 };
   drawBox(context, box, { radius: look.radius && 10, fill: stamp.fill, stroke: stamp.outline, width: 1.4 });
   const centre = box.x + box.w / 2;
-  drawText(context, stamp.title, centre, box.y + 22, {
-    font: sans(800, 14.5),
-    color: stamp.titleColor,
-    ...centred,
-  });
-  const small = { font: sans(600, 13), color: stamp.color, ...centred };
-  drawText(context, '카톡 “시안 확정” 회신 시', centre, box.y + 54, small);
-  drawText(context, '즉시 제작에 착수합니다.', centre, box.y + 78, small);
+  write(stamp.title, centre, box.y + 22, sans(800, 14.5), stamp.titleColor, centred);
+  for (const [i, line] of ['카톡 “시안 확정” 회신 시', '즉시 제작에 착수합니다.'].entries())
+    write(line, centre, box.y + 54 + 24 * i, sans(600, 13), stamp.color, centred);
 }
 
 export function drawConfirmation(

@@ -4,10 +4,9 @@ import {
   drawBox,
   drawLine,
   drawPicture,
-  drawText,
   hasDarkInk,
-  type TextStyle,
   widthOf,
+  writerOn,
 } from '../drawing/canvas';
 import { mono, sans, serif } from './artwork';
 import { type Geometry, geometryOf, type ProofCard } from './sheet';
@@ -34,13 +33,15 @@ function drawFirm(
   { right, name, phone: line, baseline }: Firm,
 ): number {
   const [nameFont, phoneFont] = [sans(name.weight, name.size), sans(500, line.size)];
-  const atRight = { align: 'right', baseline, maxWidth: 420 } as const;
-  drawText(context, firm, right, name.y, { font: nameFont, color: '#FFFFFF', ...atRight, ...WHOLE });
-  drawText(context, phone, right, line.y, { font: phoneFont, color: line.color, ...atRight, ...WHOLE });
+  const write = writerOn(context, baseline);
+  const atRight = { align: 'right', maxWidth: 420, ...WHOLE } as const;
+  write(firm, right, name.y, nameFont, '#FFFFFF', atRight);
+  write(phone, right, line.y, phoneFont, line.color, atRight);
   return Math.min(420, Math.max(widthOf(context, firm, nameFont), widthOf(context, phone, phoneFont)));
 }
 
 const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone }) => {
+  const write = writerOn(context, 'middle');
   const band = context.createLinearGradient(0, 0, width, headerH - 18);
   band.addColorStop(0, '#0F1C3F');
   band.addColorStop(1, '#1E3A8A');
@@ -74,12 +75,7 @@ const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone 
     });
     const start = right - Math.min(420, widthOf(context, firm, sans(800, 24)));
     drawBox(context, { x: start - 44, y: 60, w: 34, h: 34 }, { radius: 8, fill: '#D4AF37' });
-    drawText(context, [...firm][0]!.toUpperCase(), start - 27, 78, {
-      font: sans(900, 20),
-      color: '#0F1C3F',
-      align: 'center',
-      baseline: 'middle',
-    });
+    write([...firm][0]!.toUpperCase(), start - 27, 78, sans(900, 20), '#0F1C3F', { align: 'center' });
     taken = Math.max(taken, right - start + 44);
   }
 
@@ -87,45 +83,25 @@ const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone 
   const stageFont = sans(700, 14);
   const pill = { x: padX, y: 34, w: widthOf(context, card.stage, stageFont) + 28, h: 30 };
   drawBox(context, pill, { radius: 15, fill: 'rgba(212,175,55,0.18)', stroke: '#D4AF37', width: 1.4 });
-  const middle = { baseline: 'middle' } as const;
-  drawText(context, card.stage, padX + 14, 49.5, { font: stageFont, color: '#FDE68A', ...middle });
-  drawText(context, 'DESIGN PROOF & SPECIFICATION SHEET', pill.x + pill.w + 14, 49.5, {
-    font: sans(700, 13),
-    color: '#93C5FD',
+  write(card.stage, padX + 14, 49.5, stageFont, '#FDE68A');
+  write('DESIGN PROOF & SPECIFICATION SHEET', pill.x + pill.w + 14, 49.5, sans(700, 13), '#93C5FD', {
     maxWidth: room - pill.w - 14,
-    ...middle,
   });
-  drawText(context, card.title, padX, 98, {
-    font: sans(900, isPhone ? 32 : 36),
-    color: '#FFFFFF',
+  write(card.title, padX, 98, sans(900, isPhone ? 32 : 36), '#FFFFFF', { maxWidth: room, ...TITLE });
+  write(`수신: ${card.client} 귀중   |   작성일: ${card.date}`, padX, 140, sans(600, 16), '#CBD5E1', {
     maxWidth: room,
-    ...middle,
-    ...TITLE,
-  });
-  drawText(context, `수신: ${card.client} 귀중   |   작성일: ${card.date}`, padX, 140, {
-    font: sans(600, 16),
-    color: '#CBD5E1',
-    maxWidth: room,
-    ...middle,
     ...WHOLE,
   });
 };
 
 const swissMinimal: Draw = (context, card, { width, padX, innerW, headerH, isPhone }) => {
   const { client, date, firm, phone } = card;
-  const top = { baseline: 'top' } as const;
-  drawText(context, `${card.stage.toUpperCase()}  /  SPECIFICATION`, padX, 46, {
-    font: mono(700, 13),
-    color: '#6B7280',
-    ...top,
-  });
+  const write = writerOn(context, 'top');
+  write(`${card.stage.toUpperCase()}  /  SPECIFICATION`, padX, 46, mono(700, 13), '#6B7280');
   let taken = 0;
   if (isPhone) {
-    drawText(context, `CLIENT: ${client} 귀중  |  DATE: ${date}  |  ${firm}`, padX, 132, {
-      font: sans(600, 15),
-      color: '#6B7280',
+    write(`CLIENT: ${client} 귀중  |  DATE: ${date}  |  ${firm}`, padX, 132, sans(600, 15), '#6B7280', {
       maxWidth: innerW,
-      ...top,
       ...WHOLE,
     });
   } else {
@@ -141,52 +117,26 @@ const swissMinimal: Draw = (context, card, { width, padX, innerW, headerH, isPho
     const right = width - padX;
     for (const [i, [key, value]] of rows.entries()) {
       const valueWidth = Math.min(400, widthOf(context, value, font));
-      const style: TextStyle = {
-        font,
-        color: '#111827',
-        align: 'right',
-        maxWidth: 401,
-        ...WHOLE,
-        ...top,
-      };
-      drawText(context, value, right, 48 + 28 * i, style);
-      drawText(context, key, right - valueWidth - 24, 49 + 28 * i, {
-        font: mono(600, 12.5),
-        color: '#9CA3AF',
-        align: 'right',
-        ...top,
-      });
+      write(value, right, 48 + 28 * i, font, '#111827', { align: 'right', maxWidth: 401, ...WHOLE });
+      write(key, right - valueWidth - 24, 49 + 28 * i, mono(600, 12.5), '#9CA3AF', { align: 'right' });
       taken = Math.max(taken, valueWidth + 24 + 60);
     }
   }
-  drawText(context, card.title, padX, 76, {
-    font: sans(900, isPhone ? 34 : 40),
-    color: '#111827',
+  write(card.title, padX, 76, sans(900, isPhone ? 34 : 40), '#111827', {
     maxWidth: innerW - taken - (taken && 36),
-    ...top,
     ...TITLE,
   });
   drawBox(context, { x: padX, y: headerH - 22, w: innerW, h: 2.5 }, { fill: '#111827' });
 };
 
 const editorialSerif: Draw = (context, card, { width, padX, innerW, inset, headerH, isPhone }) => {
-  const centred = { align: 'center', baseline: 'middle', maxWidth: innerW } as const;
-  drawText(context, 'DESIGN PROOF & CRAFTSMANSHIP SPECIFICATION', width / 2, inset + 40, {
-    font: serif(14.5),
-    color: '#8C6D46',
-    ...centred,
-  });
-  drawText(context, card.title, width / 2, inset + 86, {
-    font: serif(isPhone ? 32 : 36),
-    color: '#1C1917',
-    ...centred,
-    ...TITLE,
-  });
+  const write = writerOn(context, 'middle');
+  const centred = { align: 'center', maxWidth: innerW } as const;
+  write('DESIGN PROOF & CRAFTSMANSHIP SPECIFICATION', width / 2, inset + 40, serif(14.5), '#8C6D46', centred);
+  write(card.title, width / 2, inset + 86, serif(isPhone ? 32 : 36), '#1C1917', { ...centred, ...TITLE });
   const date = card.date.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$1년 $2월 $3일');
   const facts = [`수신: ${card.client} 귀중`, `작성일자: ${date}`, `제안사: ${card.firm}`];
-  drawText(context, facts.join('    •    '), width / 2, inset + 132, {
-    font: sans(500, 15.5),
-    color: '#78716C',
+  write(facts.join('    •    '), width / 2, inset + 132, sans(500, 15.5), '#78716C', {
     ...centred,
     ...WHOLE,
   });
@@ -200,51 +150,33 @@ const archBlueprint: Draw = (context, card, { width, inset, headerH, isPhone }) 
   drawLine(context, [inset, bottom, right, bottom], '#0F172A', 2.5);
   for (const x of [middleX, lastX]) drawLine(context, [x, inset, x, bottom], '#0F172A', 1.5);
 
-  const top = { baseline: 'top' } as const;
-  drawText(context, 'DOC CODE', inset + 22, inset + 26, { font: mono(700, 12), color: '#64748B', ...top });
-  drawText(context, `SP-${card.date.replaceAll('-', '')}-01`, inset + 22, inset + 52, {
-    font: mono(700, 18),
-    color: '#0284C7',
+  const write = writerOn(context, 'top');
+  write('DOC CODE', inset + 22, inset + 26, mono(700, 12), '#64748B');
+  write(`SP-${card.date.replaceAll('-', '')}-01`, inset + 22, inset + 52, mono(700, 18), '#0284C7', {
     maxWidth: first - 36,
     shrinkTo: 0,
-    ...top,
   });
   const room = lastX - middleX - 44;
-  drawText(context, `PROJECT / CLIENT : ${card.client} 귀중`, middleX + 24, inset + 24, {
-    font: mono(700, 12.5),
-    color: '#64748B',
+  write(`PROJECT / CLIENT : ${card.client} 귀중`, middleX + 24, inset + 24, mono(700, 12.5), '#64748B', {
     maxWidth: room,
-    ...top,
     ...WHOLE,
   });
-  drawText(context, `${card.title} (${card.stage.trim()})`, middleX + 24, inset + 52, {
-    font: sans(900, isPhone ? 23 : 27),
-    color: '#0F172A',
-    maxWidth: room,
-    ...top,
-    ...TITLE,
-  });
-  const inLast = { maxWidth: last - 40, ...top };
-  drawText(context, 'CONTRACTOR', lastX + 22, inset + 22, {
-    font: mono(700, 12),
-    color: '#64748B',
-    ...inLast,
-  });
-  drawText(context, card.firm, lastX + 22, inset + 44, {
-    font: sans(800, 19),
-    color: '#0F172A',
-    ...inLast,
-    ...WHOLE,
-  });
-  drawText(context, card.phone, lastX + 22, inset + 74, {
-    font: sans(600, 12.5),
-    color: '#475569',
-    shrinkTo: 0,
-    ...inLast,
-  });
+  write(
+    `${card.title} (${card.stage.trim()})`,
+    middleX + 24,
+    inset + 52,
+    sans(900, isPhone ? 23 : 27),
+    '#0F172A',
+    { maxWidth: room, ...TITLE },
+  );
+  const inLast = { maxWidth: last - 40 };
+  write('CONTRACTOR', lastX + 22, inset + 22, mono(700, 12), '#64748B', inLast);
+  write(card.firm, lastX + 22, inset + 44, sans(800, 19), '#0F172A', { ...inLast, ...WHOLE });
+  write(card.phone, lastX + 22, inset + 74, sans(600, 12.5), '#475569', { ...inLast, ...WHOLE });
 };
 
 const sageStone: Draw = (context, card, { padX, innerW, headerH, isPhone }) => {
+  const write = writerOn(context, 'middle');
   const top = 28;
   drawBox(context, { x: padX, y: top, w: innerW, h: headerH - 48 }, { radius: 16, fill: '#23382C' });
   const taken = drawFirm(context, card, {
@@ -258,27 +190,17 @@ const sageStone: Draw = (context, card, { padX, innerW, headerH, isPhone }) => {
   const stage = `${card.stage} · DESIGN PROOF`;
   const font = sans(700, 13.5);
   const pill = { x: left, y: top + 26, w: widthOf(context, stage, font) + 28, h: 28 };
-  const middle = { baseline: 'middle' } as const;
   drawBox(context, pill, { radius: 14, fill: '#3A5746' });
-  drawText(context, stage, left + 14, top + 40.5, { font, color: '#D3E4D7', ...middle });
-  drawText(context, card.title, left, top + 86, {
-    font: sans(800, isPhone ? 30 : 34),
-    color: '#F2F5F0',
+  write(stage, left + 14, top + 40.5, font, '#D3E4D7');
+  write(card.title, left, top + 86, sans(800, isPhone ? 30 : 34), '#F2F5F0', { maxWidth: room, ...TITLE });
+  write(`수신: ${card.client} 귀중   ·   작성일: ${card.date}`, left, top + 126, sans(500, 15.5), '#B7C9BD', {
     maxWidth: room,
-    ...middle,
-    ...TITLE,
-  });
-  drawText(context, `수신: ${card.client} 귀중   ·   작성일: ${card.date}`, left, top + 126, {
-    font: sans(500, 15.5),
-    color: '#B7C9BD',
-    maxWidth: room,
-    ...middle,
     ...WHOLE,
   });
 };
 
 const obsidianDark: Draw = (context, card, { width, padX, innerW, headerH, isPhone }) => {
-  const top = { baseline: 'top' } as const;
+  const write = writerOn(context, 'top');
   const taken = drawFirm(context, card, {
     right: width - padX,
     name: { size: 23, weight: 800, y: 82 },
@@ -286,23 +208,10 @@ const obsidianDark: Draw = (context, card, { width, padX, innerW, headerH, isPho
     baseline: 'top',
   });
   const room = innerW - taken - 36;
-  drawText(context, `DESIGN PROOF  ·  ${card.stage.toUpperCase()}`, padX, 42, {
-    font: mono(700, 13),
-    color: '#F59E0B',
-    ...top,
-  });
-  drawText(context, card.title, padX, 72, {
-    font: sans(900, isPhone ? 32 : 38),
-    color: '#FFFFFF',
+  write(`DESIGN PROOF  ·  ${card.stage.toUpperCase()}`, padX, 42, mono(700, 13), '#F59E0B');
+  write(card.title, padX, 72, sans(900, isPhone ? 32 : 38), '#FFFFFF', { maxWidth: room, ...TITLE });
+  write(`수신: ${card.client} 귀중   |   작성일: ${card.date}`, padX, 126, sans(500, 15.5), '#A1A1AA', {
     maxWidth: room,
-    ...top,
-    ...TITLE,
-  });
-  drawText(context, `수신: ${card.client} 귀중   |   작성일: ${card.date}`, padX, 126, {
-    font: sans(500, 15.5),
-    color: '#A1A1AA',
-    maxWidth: room,
-    ...top,
     ...WHOLE,
   });
   drawLine(context, [padX, headerH - 22, width - padX, headerH - 22], '#27272A', 1.5);

@@ -1,5 +1,5 @@
 /** The table of all drafts with their sizes and materials. */
-import { drawBox, drawLine, drawText, wrapInto } from '../drawing/canvas';
+import { drawBox, drawLine, drawText, wrapInto, writerOn } from '../drawing/canvas';
 import { mono, sans, serif, won } from './artwork';
 import { parseDpsSpecDimensions } from './dimensions';
 import { geometryOf, type ProofCard, priceOf } from './sheet';
@@ -26,27 +26,17 @@ function columnsOf(context: CanvasRenderingContext2D, starts: readonly number[],
 const STAMP_WIDTH = 350;
 
 function drawStampColumn(context: CanvasRenderingContext2D, x: number, y: number, height: number): void {
+  const write = writerOn(context, 'top');
   drawBox(context, { x: x + 1, y: y + 1, w: STAMP_WIDTH - 2, h: height - 2 }, { fill: '#F8FAFC' });
   drawLine(context, [x, y, x, y + height], '#0F172A', 2);
-  const top = { baseline: 'top' } as const;
-  drawText(context, '[검수 체크리스트]', x + 20, y + 18, { font: sans(800, 14), color: '#0F172A', ...top });
+  write('[검수 체크리스트]', x + 20, y + 18, sans(800, 14), '#0F172A');
   const checks = ['□ 상호 및 문구 오탈자 확인', '□ 가로 × 세로 규격(mm) 확인', '□ 시공 위치 및 마감재 확인'];
-  for (const [i, check] of checks.entries())
-    drawText(context, check, x + 20, y + 44 + 24 * i, { font: sans(600, 13), color: '#334155', ...top });
+  for (const [i, check] of checks.entries()) write(check, x + 20, y + 44 + 24 * i, sans(600, 13), '#334155');
   const box = { x: x + 20, y: y + height - 76, w: STAMP_WIDTH - 40, h: 60 };
   drawBox(context, box, { fill: '#FFFFFF', stroke: '#0F172A', width: 1.6 });
-  const centred = { align: 'center', ...top } as const;
   const centre = box.x + box.w / 2;
-  drawText(context, '최종 도면 승인 (SIGN)', centre, box.y + 12, {
-    font: sans(800, 13.5),
-    color: '#0F172A',
-    ...centred,
-  });
-  drawText(context, 'AWAITING APPROVAL', centre, box.y + 35, {
-    font: mono(700, 12.5),
-    color: '#0284C7',
-    ...centred,
-  });
+  write('최종 도면 승인 (SIGN)', centre, box.y + 12, sans(800, 13.5), '#0F172A', { align: 'center' });
+  write('AWAITING APPROVAL', centre, box.y + 35, mono(700, 12.5), '#0284C7', { align: 'center' });
 }
 
 export function drawBlueprintFooter(
