@@ -28,13 +28,7 @@ export interface ProviderFallbackInfo {
   message: string;
 }
 
-interface HealthRecord {
-  status: 'quota_exhausted';
-  code: string;
-  message: string;
-  at: number;
-}
-type HealthMap = Partial<Record<ProviderId, HealthRecord>>;
+type HealthMap = Partial<Record<ProviderId, Omit<ProviderHealth, 'isCooldownActive'>>>;
 
 const storageKey = (): StoredKey => `multi_ai_health_v1_zodaz_${workspaceName()}`;
 const healthMap = (): HealthMap => Object(readLocalJson<HealthMap>(storageKey()));
@@ -78,12 +72,7 @@ export function noteFallback(
 }
 
 export function noteNoCredit(provider: ProviderId, code: string, message: string): void {
-  const record: HealthRecord = {
-    status: 'quota_exhausted',
-    code,
-    message: message.slice(0, 160),
-    at: Date.now(),
-  };
+  const record = { status: 'quota_exhausted', code, message: message.slice(0, 160), at: Date.now() };
   save({ ...healthMap(), [provider]: record });
 }
 

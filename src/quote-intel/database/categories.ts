@@ -1,18 +1,20 @@
-/**
- * The groups under which prices are learned. The readers of the memory (`memory/categories.ts`) know more words
- * and never look at a stored group, so that a group that a model has named doesn't hide a crane.
- */
+/** The groups under which prices are learned. */
 
 type Rules = readonly (readonly [category: string, words: RegExp])[];
 
-export const firstMatch = (rules: Rules, text: string, otherwise: string) =>
-  rules.find(([, words]) => words.test(text))?.[0] ?? otherwise;
+/** `more`: words that also lead to a group. */
+export const firstMatch = (
+  rules: Rules,
+  text: string,
+  otherwise: string,
+  more: Record<string, RegExp> = {},
+) => rules.find(([category, words]) => words.test(text) || more[category]?.test(text))?.[0] ?? otherwise;
 
 export const EQUIPMENT = '장비비(크레인/스카이)';
 export const LABOUR = '인건비/시공비';
 export const OTHER_ITEMS = '기타품목';
 
-const ITEM_RULES: Rules = [
+export const ITEM_RULES: Rules = [
   [EQUIPMENT, /크레인|스카이|고소작업|사다리차|장비비|바가지|리프트/],
   [LABOUR, /인건비|시공비|설치비|철거비|기능공|기공|출장비|작업비|시공$/],
   ['화면교체/천갈이', /화면교체|천갈이|플렉스|후렉스|판갈이|면교체/],
@@ -29,7 +31,7 @@ export function inferCategoryUniversal(name: string, given = ''): string {
   return firstMatch(ITEM_RULES, name.trim(), stated || OTHER_ITEMS);
 }
 
-const SUBCONTRACT_RULES: Rules = [
+export const SUBCONTRACT_RULES: Rules = [
   ['아크릴다보현판', /다보|샌드위치|현판/],
   ['고무/아크릴스카시', /스카시|고무|밀러|글씨|입체문자/],
   ['아크릴박스/큐브/모금함', /큐브|박스|모금함/],

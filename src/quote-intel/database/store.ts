@@ -284,10 +284,6 @@ async function loadFromHost(): Promise<void> {
   void persistLearnedDb();
 }
 
-function loadFromBrowser(): void {
-  adopt(readBrowserDb(workspaceName()));
-}
-
 let loading: Promise<void> | undefined;
 
 /** Reads the database again; what isn't saved yet is saved first. */
@@ -296,7 +292,7 @@ export function loadPersistedLearnedDb(): Promise<void> {
     try {
       await lastSave;
       if (hostBridge()?.loadQuoteLearnDb) await loadFromHost();
-      else loadFromBrowser();
+      else adopt(readBrowserDb(workspaceName()));
     } catch (error) {
       console.warn('[QuoteLearn] load err:', error);
     }

@@ -1,7 +1,7 @@
 /** Learns files in the background, two at a time. */
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { observable } from '../../core/observable';
-import { showNews, showToast } from '../../core/toast';
+import { showNews, showToast, type ToastKind } from '../../core/toast';
 import { pause } from '../../core/values/pause';
 import { nextTask } from '../../core/values/slices';
 import {
@@ -130,22 +130,23 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
   await persistLearnedDb(db);
 }
 
-function tellCutFiles(files: number, isSilent: boolean): void {
-  const text = `⚠️ 파일 ${files}개는 너무 길어 앞부분만 배웠습니다. 나머지는 파일을 나누어 넣어 주세요.`;
-  if (isSilent) showNews('cut files', text, 'warn');
-  else showToast(text, 'warn');
-}
-
-function askWhosePrices(files: number, isSilent: boolean): void {
-  const question = `❓ 파일 ${files}개는 고객에게 받는 단가인지 거래처에 주는 원가인지 적혀 있지 않습니다. [🧠 AI 견적학습]에서 골라 주시면 그때부터 씁니다.`;
-  if (isSilent) showNews('whose prices', question, 'warn');
-  else showToast(question, 'warn');
-}
-
 function tellResult(isSilent: boolean): void {
   const { finished, skipped, addedQuotes, addedSubs, undecided, cut, failed, failure } = progress.get();
-  if (undecided) askWhosePrices(undecided, isSilent);
-  if (cut) tellCutFiles(cut, isSilent);
+  // Who has chosen the files waits for the answer, also in an open form.
+  const tell = (topic: string, text: string, kind: ToastKind) =>
+    isSilent ? showNews(topic, text, kind) : showToast(text, kind);
+  if (undecided)
+    tell(
+      'whose prices',
+      `❓ 파일 ${undecided}개는 고객에게 받는 단가인지 거래처에 주는 원가인지 적혀 있지 않습니다. [🧠 AI 견적학습]에서 골라 주시면 그때부터 씁니다.`,
+      'warn',
+    );
+  if (cut)
+    tell(
+      'cut files',
+      `⚠️ 파일 ${cut}개는 너무 길어 앞부분만 배웠습니다. 나머지는 파일을 나누어 넣어 주세요.`,
+      'warn',
+    );
   const failures = failed ? `, 오류 ${failed}개` : '';
   if (failed && !isSilent)
     showToast(`⚠️ 배우지 못했습니다. ${failure}${failed > 1 ? ` (외 ${failed - 1}개)` : ''}`, 'warn');
@@ -155,12 +156,13 @@ function tellResult(isSilent: boolean): void {
       `표에서 ${left}줄은 단가인지 알 수 없어 배우지 않았습니다. [🧠 AI 견적학습]에서 확인하고 추가해 주세요.`,
       'warn',
     );
-  if (addedQuotes + addedSubs) {
-    const result = `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`;
-    // Who has chosen the files waits for the answer, also in an open form.
-    if (isSilent) showNews('learned quotes', result, 'success');
-    else showToast(result, 'success');
-  } else if (!isSilent)
+  if (addedQuotes + addedSubs)
+    tell(
+      'learned quotes',
+      `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`,
+      'success',
+    );
+  else if (!isSilent)
     showToast(
       `📁 스캔 완료 (${finished}개 확인 · 중복 스킵 ${skipped}개${failures})`,
       failed ? 'warn' : 'info',

@@ -1,36 +1,33 @@
 /**
- * The groups under which a quote looks for past prices. They have more words than those of the learner
- * (`database/categories.ts`), another name for what fits nowhere, and no regard for a stored group.
+ * The groups under which a quote looks for past prices: those of the learner with a few more words, and without regard
+ * for a stored group, so that one that a model has named doesn't hide a crane.
  */
-import { EQUIPMENT, firstMatch, LABOUR, OTHER_ITEMS } from '../database/categories';
+import {
+  EQUIPMENT,
+  firstMatch,
+  ITEM_RULES,
+  LABOUR,
+  OTHER_ITEMS,
+  SUBCONTRACT_RULES,
+} from '../database/categories';
 
 export { EQUIPMENT, LABOUR, OTHER_ITEMS };
 
-const ITEM_RULES = [
-  [EQUIPMENT, /크레인|스카이|고소작업|고소크레인|사다리차|장비비|바가지|리프트/],
-  [LABOUR, /인건비|시공비|설치비|철거비|보수인건비|기능공|기공|출장비|작업비|시공$/],
-  ['화면교체/천갈이', /화면교체|천갈이|플렉스|후렉스|판갈이|면교체|백라이트\s*교체/],
-  ['현수막/배너', /현수막|배너|게릴라|족자|에어간판|어깨띠/],
-  ['실사출력/메뉴판', /실사|출력|썬팅|시트|메뉴판|스티커|포스터|게시판|코팅|유리창/],
-  ['LED간판/채널', /led|채널|전면간판|돌출간판|후광|에폭시|네온|조명간판|메인간판/i],
-  ['입체/스카시간판', /스카시|아크릴|입체|갈바|포맥스|표찰|현판|명판|레이저|신주|스텐|간판/],
-] as const;
+const MORE_WORDS = {
+  '화면교체/천갈이': /백라이트\s*교체/,
+  '실사출력/메뉴판': /유리창/,
+  'LED간판/채널': /메인간판/,
+  '아크릴박스/큐브/모금함': /함\w/,
+  '아크릴포켓/표찰/명패': /열쇠/,
+};
 
-export const inferQuoteCategory = (name: string) => firstMatch(ITEM_RULES, name.trim(), OTHER_ITEMS);
+export const inferQuoteCategory = (name: string) =>
+  firstMatch(ITEM_RULES, name.trim(), OTHER_ITEMS, MORE_WORDS);
 
 export const OTHER_ACRYLIC = '기타아크릴가공';
 
-const SUBCONTRACT_RULES = [
-  ['아크릴다보현판', /다보|샌드위치|현판/],
-  ['고무/아크릴스카시', /스카시|고무|밀러|글씨|입체문자/],
-  ['아크릴박스/큐브/모금함', /큐브|박스|모금함|함\w/],
-  ['아크릴포켓/표찰/명패', /포켓|표찰|명패|키홀더|열쇠/],
-  ['광확산PC재단', /광확산|피씨|pc/i],
-  ['등신대/피켓/칸막이', /등신대|피켓|핏켓|칸막이/],
-  ['포맥스재단/가공', /포맥스|포매스|포맷스|폼보드/],
-] as const;
-
-export const inferSubcontractCategory = (text: string) => firstMatch(SUBCONTRACT_RULES, text, OTHER_ACRYLIC);
+export const inferSubcontractCategory = (text: string) =>
+  firstMatch(SUBCONTRACT_RULES, text, OTHER_ACRYLIC, MORE_WORDS);
 
 const ACRYLIC_TRIGGER_RE =
   /아크릴|포맥스|포매스|포맷스|폼보드|다보|현판|스카시|광확산|피씨|pc\s*재단|큐브|모금함|포켓|표찰|명패|등신대|피켓|핏켓|칸막이|밀러|절곡|레이저|레이져/i;

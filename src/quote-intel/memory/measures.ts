@@ -1,6 +1,6 @@
 /** Sizes, thicknesses and prices in what people write to each other. */
 import { findAmounts } from '../../korean/money/amounts';
-import { findSizes } from '../../korean/sizes';
+import { type Size as FoundSize, findSizes } from '../../korean/sizes';
 
 /** Millimetres, the shorter side first. */
 export type Size = readonly [short: number, long: number];
@@ -16,10 +16,10 @@ export function extractDimensionsFromText(text: string): Size[] {
   return [...sizes.values()];
 }
 
-export function extractThicknessFromText(text: string): string[] {
-  const found = findSizes(text).filter(({ sides: [mm = 0, other] }) => !other && mm >= 1 && mm <= 50);
-  return [...new Set(found.map(({ sides }) => `${sides[0]}T`))];
-}
+export const isThickness = ({ sides: [mm = 0, other] }: FoundSize) => !other && mm >= 1 && mm <= 50;
+export const extractThicknessFromText = (text: string) => [
+  ...new Set(findSizes(text).flatMap((size) => (isThickness(size) ? `${size.sides[0]}T` : []))),
+];
 
 /** A font or a file that is being sent has numbers too. */
 export const isAboutFiles = (reply: string) => /글꼴|파일:/.test(reply);

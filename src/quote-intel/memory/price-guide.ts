@@ -7,6 +7,7 @@ import { compactName } from '../../core/values/text';
 import { type Measure, sizeUnitOf } from '../../korean/units';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { pricesOf } from '../database/summary';
+import type { CategoryPrices } from '../database/types';
 import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
 import { getFlatHistoricalItems } from './quotes';
 import { wordsOf } from './words';
@@ -97,31 +98,19 @@ function ownPrices(name: string, spec: string, category: string): readonly numbe
 
 type Figures = Pick<PricingGuide, 'avg' | 'med' | 'min' | 'max' | 'cnt' | 'recent1YrAvg' | 'recent1YrCnt'>;
 
-const figuresOf = (prices: readonly number[]): Figures => {
-  const { avg_unit_price, median_unit_price, min_unit_price, max_unit_price, count } = pricesOf(prices, []);
-  return {
-    avg: avg_unit_price,
-    med: median_unit_price,
-    min: min_unit_price,
-    max: max_unit_price,
-    cnt: count,
-    recent1YrAvg: 0,
-    recent1YrCnt: 0,
-  };
-};
+const figuresOf = (stats: CategoryPrices): Figures => ({
+  avg: stats.avg_unit_price,
+  med: stats.median_unit_price || stats.avg_unit_price,
+  min: stats.min_unit_price,
+  max: stats.max_unit_price,
+  cnt: stats.count,
+  recent1YrAvg: stats.recent_1yr_avg,
+  recent1YrCnt: stats.recent_1yr_count,
+});
 
 function figuresOfCategory(category: string): Figures | undefined {
   const stats = Object.hasOwn(getPricingSummary(), category) ? getPricingSummary()[category] : undefined;
-  if (category === OTHER_ITEMS || !stats?.count) return undefined;
-  return {
-    avg: stats.avg_unit_price,
-    med: stats.median_unit_price || stats.avg_unit_price,
-    min: stats.min_unit_price,
-    max: stats.max_unit_price,
-    cnt: stats.count,
-    recent1YrAvg: stats.recent_1yr_avg,
-    recent1YrCnt: stats.recent_1yr_count,
-  };
+  return category === OTHER_ITEMS || !stats?.count ? undefined : figuresOf(stats);
 }
 
 function deviation(entered: number, reference: number): Pick<PricingGuide, 'devPct' | 'devStatus'> {
@@ -140,7 +129,7 @@ export function getItemPricingGuide(
   if (name.length < 2) return undefined;
   const cat = inferQuoteCategory(name);
   const own = ownPrices(name, spec, cat);
-  const figures = own.length ? figuresOf(own) : figuresOfCategory(cat);
+  const figures = own.length ? figuresOf(pricesOf(own, [])) : figuresOfCategory(cat);
   if (!figures) return undefined;
   const inQuote = (learned: number) => priceInQuote(learned, vatMode);
   const entered = Number(price) || 0;
@@ -160,7 +149,7 @@ export function getItemPricingGuide(
     recent1YrAvg: inQuote(figures.recent1YrAvg),
     last: inQuote(last?.price ?? 0),
     lastPer: lastPer === sizeUnitOf(spec) ? undefined : lastPer,
-    kwAvg: similar.length >= 2 ? inQuote(figuresOf(similar).avg) : 0,
+    kwAvg: similar.length >= 2 ? inQuote(pricesOf(similar, []).avg_unit_price) : 0,
     kwCnt: similar.length,
     entered,
     ...deviation(entered, avg || med),

@@ -4,7 +4,7 @@ import { type ChatMessage, readChatMessage } from '../../korean/chat-message';
 import { findSizes, type Size } from '../../korean/sizes';
 import { inferSubCatUniversal } from '../database/categories';
 import type { SubcontractRecord } from '../database/types';
-import { parseKoreanSubcontractPrice } from '../memory/measures';
+import { isThickness, parseKoreanSubcontractPrice } from '../memory/measures';
 
 export const NO_REQUEST_TEXT = '(사진/도면 문의 건)';
 
@@ -50,7 +50,6 @@ function isFromOther(lines: readonly string[], messages: readonly ChatMessage[])
 }
 
 const distinct = (texts: Iterable<string>, most: number) => [...new Set(texts)].slice(0, most);
-const isThickness = ({ sides: [mm = 0, other] }: Size) => !other && mm >= 1 && mm <= 50;
 const wordsOf = (text: string, isMeant: (size: Size) => boolean) =>
   findSizes(text).flatMap((size) => (isMeant(size) ? text.slice(size.start, size.end) : []));
 

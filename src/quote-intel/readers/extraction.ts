@@ -44,7 +44,7 @@ const wholeOf = (value: unknown) => {
 
 export const isDocumentDate = (text: string) => /^20\d{2}-\d{2}-\d{2}$/.test(text);
 
-function itemOf(raw: unknown): LearnedQuoteItem {
+export function itemOf(raw: unknown): LearnedQuoteItem {
   const item = isRecord(raw) ? raw : {};
   const qty = Math.max(1, Number.parseFloat(textOf(item['qty']).replaceAll(',', '')) || 1);
   const price = wholeOf(item['unit_price']);

@@ -14,6 +14,7 @@ import { findVat } from '../../korean/money/vat';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
+import { quoteOf } from './extraction';
 import { openWorkbook } from './open-workbook';
 import { isCostSheet, isOrder, type WhosePrices, whosePrices } from './whose-prices';
 import type { Cell, Sheet, Workbook } from './workbook';
@@ -30,17 +31,13 @@ function wonOf(cell: Cell | undefined): number {
 
 const lineOf = (row: readonly Cell[]) => row.map(plainText).filter(Boolean).join(' | ');
 
-const two = (digits: string) => digits.padStart(2, '0');
-
-function dateIn(line: string): string {
-  const found = /(20\d{2})[-./년월\s]+(1[0-2]|0?[1-9])[-./년월\s]+(3[01]|[12]\d|0?[1-9])(?!\d)/.exec(line);
-  return found ? `${found[1]}-${two(found[2]!)}-${two(found[3]!)}` : '';
-}
-
-function dateInName(fileName: string): string {
-  const found = /(20\d{2})[-_.\s]?(\d{2})[-_.\s]?(\d{2})/.exec(fileName);
-  return found ? `${found[1]}-${found[2]}-${found[3]}` : '';
-}
+const DATE = /(20\d{2})[-./년월\s]+(1[0-2]|0?[1-9])[-./년월\s]+(3[01]|[12]\d|0?[1-9])(?!\d)/;
+const DATE_IN_NAME = /(20\d{2})[-_.\s]?(\d{2})[-_.\s]?(\d{2})/;
+const dateIn = (text: string, pattern: RegExp) =>
+  (pattern.exec(text) ?? [])
+    .slice(1)
+    .map((digits) => digits.padStart(2, '0'))
+    .join('-');
 
 const clientInName = (fileName: string) =>
   fileName
@@ -224,7 +221,8 @@ export interface SpreadsheetQuote {
 
 const linesOf = (sheets: readonly Sheet[]) =>
   sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
-const dateOf = (sheets: readonly Sheet[]) => linesOf(sheets).map(dateIn).find(Boolean) ?? '';
+const dateOf = (sheets: readonly Sheet[]) =>
+  dateIn(linesOf(sheets).find((line) => DATE.test(line)) ?? '', DATE);
 
 function* quoteInSheets(
   sheets: readonly Sheet[],
@@ -241,16 +239,14 @@ function* quoteInSheets(
   }
   const { party, isFromSupplier } = whose ?? whosePrices(sheets, fileName);
   return {
-    quote: {
-      quote_no: '',
-      date: dateOf(sheets) || dateInName(fileName) || today(),
-      client: party || clientInName(fileName),
-      file_name: fileName,
-      source_hash: '',
-      source_type: isCsv ? 'csv' : 'excel',
-      total_supply_amount: sumOfAmounts(items),
+    quote: quoteOf(
+      {
+        date: dateOf(sheets) || dateIn(fileName, DATE_IN_NAME) || today(),
+        client: party || clientInName(fileName),
+      },
       items,
-    },
+      { fileName, hash: '', type: isCsv ? 'csv' : 'excel' },
+    ),
     isFromSupplier: read.every(({ isCost }) => isCost) || isFromSupplier,
     leftOut,
     fallbackText: '',

@@ -172,6 +172,16 @@ const sumOf = (items: readonly ReviewRow[]) =>
 function Rows({ items }: { items: readonly ReviewRow[] }) {
   const change = (index: number, fields: Partial<ReviewRow>) =>
     changeReview({ items: items.map((row, at) => (at === index ? { ...row, ...fields } : row)) });
+  const text = (index: number, key: 'name' | 'specs' | 'category', label: string) => (
+    <td>
+      <TextInput
+        placeholder={label}
+        aria-label={label}
+        value={items[index]![key]}
+        onChange={(value) => change(index, { [key]: value })}
+      />
+    </td>
+  );
   return (
     <table class="table qlo-items">
       <thead>
@@ -185,42 +195,25 @@ function Rows({ items }: { items: readonly ReviewRow[] }) {
         </tr>
       </thead>
       <tbody id="qlo-items-tbody">
-        {items.map((row, index) => (
+        {items.map(({ qty, unit_price: price }, index) => (
           <tr key={index}>
-            <td>
-              <TextInput
-                placeholder="품목명"
-                aria-label="품목명"
-                value={row.name}
-                onChange={(name) => change(index, { name })}
-              />
-            </td>
-            <td>
-              <TextInput
-                placeholder="규격"
-                aria-label="규격"
-                value={row.specs}
-                onChange={(specs) => change(index, { specs })}
-              />
-            </td>
+            {text(index, 'name', '품목명')}
+            {text(index, 'specs', '규격')}
             <td data-label="수량">
-              <NumberInput aria-label="수량" value={row.qty} onChange={(qty) => change(index, { qty })} />
+              <NumberInput
+                aria-label="수량"
+                value={qty}
+                onChange={(value) => change(index, { qty: value })}
+              />
             </td>
             <td data-label="단가(원)">
               <MoneyInput
                 aria-label="단가"
-                value={row.unit_price}
+                value={price}
                 onChange={(unit_price) => change(index, { unit_price })}
               />
             </td>
-            <td>
-              <TextInput
-                placeholder="분류"
-                aria-label="분류"
-                value={row.category}
-                onChange={(category) => change(index, { category })}
-              />
-            </td>
+            {text(index, 'category', '분류')}
             <td>
               <Button
                 variant="icon"

@@ -11,7 +11,7 @@ import { uuid } from '../../core/values/ids';
 import type { Tone } from '../../ui/classes';
 import { readClipboardPicture } from '../../ui/files/pictures';
 import { showModal } from '../../ui/modal/modal-stack';
-import { inferCategoryUniversal, OTHER_ITEMS } from '../database/categories';
+import { OTHER_ITEMS } from '../database/categories';
 import {
   isReadyToLearn,
   learnedDb,
@@ -22,18 +22,19 @@ import {
 } from '../database/store';
 import type { LearnedQuoteItem } from '../database/types';
 import { forgetEarlierVersions } from '../database/versions';
-import { casesOf, type DocType, isDocumentDate, quoteOf, readExtraction } from '../readers/extraction';
+import {
+  casesOf,
+  type DocType,
+  isDocumentDate,
+  itemOf,
+  quoteOf,
+  readExtraction,
+} from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead, MISSING_KEY } from '../readers/model';
 
 export const SCANNER_MODAL = 'qhi-learn-ocr-modal';
 
-export interface ReviewRow {
-  name: string;
-  specs: string;
-  qty: number;
-  unit_price: number;
-  category: string;
-}
+export type ReviewRow = Omit<LearnedQuoteItem, 'amount'>;
 
 /** What was read, as the user corrects it. */
 export interface Review {
@@ -194,29 +195,10 @@ export async function pasteFromClipboard(): Promise<void> {
   showToast('클립보드에 복사된 이미지가 없습니다. 화면 캡처(Win+Shift+S) 후 Ctrl+V를 눌러보세요!', 'info');
 }
 
-function itemsToLearn(rows: readonly ReviewRow[]): LearnedQuoteItem[] {
-  return rows.flatMap((row) => {
-    const qty = Math.max(1, Number(row.qty) || 1);
-    const unit_price = Math.max(0, Math.round(Number(row.unit_price) || 0));
-    const name = row.name.trim().slice(0, 64);
-    if (!name || !unit_price) return [];
-    return [
-      {
-        name,
-        specs: row.specs.trim().slice(0, 64),
-        qty,
-        unit_price,
-        amount: Math.round(qty * unit_price),
-        category: inferCategoryUniversal(name, row.category),
-      },
-    ];
-  });
-}
-
 export async function commitLearningOcrToDb(): Promise<void> {
   const { review } = scanner.get();
   if (!review || !requireFinance('AI 학습 DB 저장', commitLearningOcrToDb)) return;
-  const items = itemsToLearn(review.items);
+  const items = review.items.map(itemOf).filter(({ name, unit_price }) => name && unit_price > 0);
   if (!items.length)
     return setQloStatus('⚠️ 품목명과 단가(0원 초과)가 입력된 항목이 최소 1개 이상 필요합니다.', 'danger');
   const { docType, rawHash } = review;
