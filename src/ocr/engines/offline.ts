@@ -66,7 +66,6 @@ const loaded = once(() =>
     throw new Error(LOAD_FAILED);
   }),
 );
-const loadOfflineOcrEngineOnce = loaded.get;
 
 /** Small lettering is enlarged, since the engine was trained on larger. */
 const LEAST_WIDTH = 1400;
@@ -89,7 +88,7 @@ async function stopFormerReading(): Promise<void> {
   if (!stopReading) return;
   stopReading();
   stopReading = undefined;
-  const { korean, english } = await loadOfflineOcrEngineOnce();
+  const { korean, english } = await loaded.get();
   loaded.forget();
   await Promise.all([korean.terminate(), english.terminate()]);
 }
@@ -152,10 +151,7 @@ async function readUpright(readers: Readers, page: CleanPage) {
 
 export const offline: Engine = async (scan) => {
   await stopFormerReading();
-  const [readers, page] = await Promise.all([
-    loadOfflineOcrEngineOnce(),
-    preprocessImageForOfflineOcr(scan.image),
-  ]);
+  const [readers, page] = await Promise.all([loaded.get(), preprocessImageForOfflineOcr(scan.image)]);
   if (!scan.isCurrent()) return undefined;
   scan.onProgress(55, '🔍 문서 한글·숫자·금액 읽는 중...');
   onProgress = (fraction) =>

@@ -21,7 +21,6 @@ const runtime = once(async () => {
   if (!wasm) throw new Error('A file of the inference runtime is missing.');
   await inBackground('startInference', [libraryUrl('onnxruntime', 'module'), wasm], [wasm]);
 });
-const loadInferenceRuntimeOnce = runtime.get;
 
 /** Models that can't be opened are damaged, whatever the check of the download said. */
 async function openModels(
@@ -29,7 +28,7 @@ async function openModels(
   open: (files: unknown[]) => Promise<void>,
 ): Promise<void> {
   const files = await Promise.all(keys.map(fetchPaddleAssetWithCache));
-  await loadInferenceRuntimeOnce();
+  await runtime.get();
   try {
     await open(files);
   } catch (error) {
@@ -52,7 +51,6 @@ const readingModels = once(() =>
     return inBackground('openReadingModels', [detection, recognition, dictionary], [detection, recognition]);
   }),
 );
-const getPaddleOcrKoreanInstance = readingModels.get;
 
 const shrinkTo = (side: number) => (width: number, height: number) =>
   Math.min(1, side / Math.max(width, height));
@@ -113,7 +111,7 @@ export const runPaddleOcrKorean: Engine = async (scan) => {
   scan.onProgress(48, '🐼 내장 한국어 신경망(PaddleOCR) 초고속 판독 중...');
   const turn = findTurn(scan.image);
   const isReady = await Promise.race([
-    getPaddleOcrKoreanInstance().then(() => true),
+    readingModels.get().then(() => true),
     pause(LOAD_MS).then(() => false),
   ]);
   if (!isReady || !scan.isCurrent()) return undefined;

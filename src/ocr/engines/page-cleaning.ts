@@ -109,19 +109,22 @@ function lightOf({ width, height, data }: RgbaImage) {
   return { columns, rows, light: smooth(withoutDesk(light, ink, columns), columns, rows) };
 }
 
+/** The tile itself and those up to `far` beside it. */
+const tilesAround = (columns: number, rows: number) => (at: number, far: number) => {
+  const [x, y] = [at % columns, Math.floor(at / columns)];
+  const tiles: number[] = [];
+  for (let row = Math.max(0, y - far); row <= Math.min(rows - 1, y + far); row++)
+    for (let column = Math.max(0, x - far); column <= Math.min(columns - 1, x + far); column++)
+      tiles.push(row * columns + column);
+  return tiles;
+};
+
 /** The mean of each value and its neighbours. */
 function smooth(values: Float32Array, columns: number, rows: number): Float32Array {
+  const around = tilesAround(columns, rows);
   return values.map((_, at) => {
-    const [x, y] = [at % columns, Math.floor(at / columns)];
-    let sum = 0;
-    let count = 0;
-    for (let row = Math.max(0, y - 1); row <= Math.min(rows - 1, y + 1); row++) {
-      for (let column = Math.max(0, x - 1); column <= Math.min(columns - 1, x + 1); column++) {
-        sum += values[row * columns + column]!;
-        count++;
-      }
-    }
-    return sum / count;
+    const tiles = around(at, 1);
+    return tiles.reduce((sum, tile) => sum + values[tile]!, 0) / tiles.length;
   });
 }
 
@@ -441,14 +444,7 @@ function refreshPrint({ width, height, data }: GreyImage): void {
       return rest < 0;
     });
   }
-  const around = (at: number, far: number) => {
-    const [x, y] = [at % columns, Math.floor(at / columns)];
-    const tiles: number[] = [];
-    for (let row = Math.max(0, y - far); row <= Math.min(rows - 1, y + far); row++)
-      for (let column = Math.max(0, x - far); column <= Math.min(columns - 1, x + far); column++)
-        tiles.push(row * columns + column);
-    return tiles;
-  };
+  const around = tilesAround(columns, rows);
   // Beside the desk that was painted over lies its pale edge, and behind that may be more of it.
   const isDesk = isErased.map((_, at) => (around(at, 2).some((tile) => isErased[tile]) ? 1 : 0));
   const isAtEdge = (at: number) => around(at, 1).length < 9;

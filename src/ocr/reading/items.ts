@@ -31,7 +31,6 @@ const PAYMENT = new RegExp(
   'i',
 );
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
-const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
 const UNITS = '개|장|본|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
 /** Beside a figure whose name wasn't read. */
@@ -124,7 +123,7 @@ function readTableRow(line: string, { isPriceFirst, isPriceAlone }: Layout): Sca
   const nameAt = cells.findIndex((cell) => toNumber(cell) === undefined && /[가-힣]|[A-Za-z]{2}/.test(cell));
   if (nameAt < 0 || nameAt > 2) return undefined;
   const name = withoutNumber(cells[nameAt]!).trim();
-  if (!name || SIGNATURE.test(name)) return undefined;
+  if (!name) return undefined;
 
   const rest = cells.slice(nameAt + 1);
   const firstNumber = rest.findIndex((cell) => (toNumber(cell) ?? 0) > 0);
@@ -155,7 +154,6 @@ function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): Sc
   let left = withoutNumber(clean.slice(0, product ? numbers[product.at]!.index : first.index))
     .replace(/[\t|]/g, ' ')
     .trim();
-  if (!MATERIAL.test(left) || SIGNATURE.test(left)) return undefined;
   let { qty, unitPrice } = product ?? { qty: 1, unitPrice: first.value };
   const quantity = !product && left.match(QUANTITY);
   if (quantity) {

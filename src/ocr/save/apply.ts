@@ -23,12 +23,19 @@ import { formatAmount, splitVat } from '../../core/values/money';
 import { studioDraft } from '../../quotes/studio/draft';
 import { beginDocument, openQuoteStatementManagerModal, toggleQsmStudioBody } from '../../quotes/studio/open';
 import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
-import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
+import {
+  breakdownOf,
+  filled,
+  firstItemTitle,
+  isEmptyResult,
+  type OcrResult,
+  toQuoteItem,
+} from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
 import { askWhatFormLacks, isNewCost, isPartySettled, settledSide } from './booked-before';
 import { saveCardOfPaper } from './client';
-import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
+import { summaryOf } from './memo';
 import { archivedPhoto } from './photo';
 import {
   saveOcrResultAsSalesStatement,
@@ -41,9 +48,6 @@ import { quoteTermsOf } from './vat-mode';
 
 export type ApplyMode = 'expense' | 'full' | 'quote_sales';
 
-const filled = <T extends object>(fields: T): Partial<T> =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
-
 const appended = (text: string, addition: string) =>
   text.trim() ? `${text.trimEnd()}\n\n${addition}` : addition;
 
@@ -54,21 +58,19 @@ const partyFields = <T extends object>(fields: T, result: OcrResult, before: str
 /** The origin of what a paper says about its party: engines misread letters, so it is no edit of the party's card. */
 const READ = 'document';
 
+const partyOf = ({ vendorName, phone, ceoName, bizNumber, email, bizType }: OcrResult) => ({
+  client: vendorName,
+  phone,
+  manager: ceoName,
+  bizNumber,
+  email,
+  bizType,
+});
+
 /** Where the work is done stays in any case: the paper names the party's office. */
 const clientFieldsOf = (result: OcrResult, before: string) => ({
   ...filled({ location: result.address }),
-  ...partyFields(
-    {
-      client: result.vendorName,
-      phone: result.phone,
-      manager: result.ceoName,
-      bizNumber: result.bizNumber,
-      email: result.email,
-      bizType: result.bizType,
-    },
-    result,
-    before,
-  ),
+  ...partyFields(partyOf(result), result, before),
 });
 
 /** Only the rows, at the prices that the quote's own VAT mode needs. */
@@ -81,15 +83,7 @@ function fillQuoteStudio(result: OcrResult): void {
   const form = studioDraft.get();
   const { vatMode } = quoteTermsOf(result, form.vatMode);
   const items = result.items.map(toQuoteItem);
-  const party = {
-    client: result.vendorName,
-    bizNumber: result.bizNumber,
-    manager: result.ceoName,
-    phone: result.phone,
-    email: result.email,
-    bizType: result.bizType,
-    location: result.address,
-  };
+  const party = { ...partyOf(result), location: result.address };
   const { client = form.client, ...details } = partyFields(party, result, form.client);
   studioDraft.set(details, READ);
   studioDraft.set({
@@ -263,7 +257,7 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
       },
     }),
     ...(ocrDraft.get().attachesPhoto && {
-      description: appended(before.description, buildOcrReceiptSummaryMemo(result)),
+      description: appended(before.description, summaryOf(result, false)),
     }),
     ...(photo && !before.images.includes(photo) && { images: [...before.images, photo] }),
   });
@@ -332,8 +326,7 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   if (isForStudio) {
     if (way === 'add') addToQuoteStudio(result);
     else fillQuoteStudio(result);
-    const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
-    studioDraft.set({ memo: appended(studioDraft.get().memo, memo) });
+    studioDraft.set({ memo: appended(studioDraft.get().memo, summaryOf(result, isSales)) });
     toggleQsmStudioBody(true);
     const goods = result.items.length ? `품목 ${result.items.length}건` : '';
     const filledIn = way === 'add' ? `${goods}이` : `${goods && `${goods} 및 `}사업자정보가`;

@@ -30,7 +30,8 @@ const WORDS = {
   },
 };
 
-function describe(result: OcrResult, words: typeof WORDS.purchase): string {
+export function summaryOf(result: OcrResult, isSales: boolean): string {
+  const words = WORDS[isSales ? 'sales' : 'purchase'];
   const {
     vendorName,
     bizNumber,
@@ -65,6 +66,3 @@ function describe(result: OcrResult, words: typeof WORDS.purchase): string {
     `• ${words.total}: ${formatAmount(total)}원 (공급가 ${formatAmount(supply)}원 / 부가세 ${formatAmount(vat)}원)`,
   ].join('\n');
 }
-
-export const buildOcrReceiptSummaryMemo = (result: OcrResult) => describe(result, WORDS.purchase);
-export const buildOcrSalesSummaryMemo = (result: OcrResult) => describe(result, WORDS.sales);

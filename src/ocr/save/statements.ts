@@ -28,7 +28,7 @@ import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
 import { askWhatIsBooked, isPartySettled, settledSide } from './booked-before';
 import { forCardOfPaper, saveCardOfPaper } from './client';
-import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
+import { summaryOf } from './memo';
 import { archivedPhoto } from './photo';
 import { bookPayment } from './transfer';
 
@@ -90,7 +90,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
   const words = WORDS[isSales ? 'sales' : 'purchase'];
   const { vendorName, projectMemo, date, isPaid, paymentMethod } = result;
   const { supply, vat, total } = breakdownOf(result);
-  const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
+  const memo = summaryOf(result, isSales);
   const vatMode = vatModeOfPaper(result);
   const party = resolveParty(vendorName).name;
   const goods = firstItemTitle(result, words.work);

@@ -29,6 +29,7 @@ import type { DocMode } from '../reading/document';
 import {
   addOcrExtractedItemRow,
   applyOcrDetectedChip,
+  applyQuickGiroIssuerPreset,
   chooseParty,
   isNewNameRead,
   onOcrSupplyOrVatInput,
@@ -41,7 +42,6 @@ import {
   updateOcrExtractedItem,
 } from '../studio/fill';
 import { sumsInDoubt } from '../studio/form';
-import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
 import { isBookedAtOnce, isSideOpen, ocrDraft, servesOpenEvent, studio } from '../studio/state';
 import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
@@ -367,36 +367,42 @@ function QuoteNote({ mode }: { mode: DocMode }) {
   );
 }
 
-function SumsNote({ mode }: { mode: DocMode }) {
-  const { otherTotal, doubts } = useObservable(studio);
+const NO_DEAL = {
+  isBankPage:
+    '통장 거래내역이나 카드 이용대금 명세서는 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로, 카드로 산 것은 빠진 것만 하나씩 적어 주세요.',
+  isTransfer:
+    '돈을 보내거나 받은 내역입니다. 등록할 때 이미 적은 거래의 돈인지 물어보고, 그렇다면 새 거래가 아니라 수금이나 지급으로 적습니다.',
+  isAccount:
+    '거래처 원장이나 잔액 안내는 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.',
+  isPriceList: '가격표는 거래가 아니라서 금액을 비웠습니다. 산 것이 있으면 품목에 더하고 수량을 적어 주세요.',
+} as const;
+
+function doubtOfSums(
+  mode: DocMode,
+  { otherTotal, doubts }: ReturnType<typeof studio.get>,
+): string | undefined {
   // An amount that the user has typed is his answer to the question.
   const isOpen = (key: 'total' | 'vat') => ocrDraft.originOf(key) !== 'user';
   const { supply, vat, total, vatModeHint } = ocrDraft.get();
-  const doubt =
-    (doubts?.isBankPage && isOpen('total')
-      ? '통장 거래내역이나 카드 이용대금 명세서는 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로, 카드로 산 것은 빠진 것만 하나씩 적어 주세요.'
-      : '') ||
-    (doubts?.isTransfer && isOpen('total')
-      ? '돈을 보내거나 받은 내역입니다. 등록할 때 이미 적은 거래의 돈인지 물어보고, 그렇다면 새 거래가 아니라 수금이나 지급으로 적습니다.'
-      : '') ||
-    (doubts?.isAccount && isOpen('total')
-      ? '거래처 원장이나 잔액 안내는 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.'
-      : '') ||
-    (doubts?.isPriceList && isOpen('total')
-      ? '가격표는 거래가 아니라서 금액을 비웠습니다. 산 것이 있으면 품목에 더하고 수량을 적어 주세요.'
-      : '') ||
-    (doubts?.isReturn && isOpen('total')
-      ? total < 0
+  if (doubts && isOpen('total')) {
+    const [, text] = Object.entries(NO_DEAL).find(([kind]) => doubts[kind as keyof typeof NO_DEAL]) ?? [];
+    if (text) return text;
+    if (doubts.isReturn)
+      return total < 0
         ? '반품한 물건의 문서라 금액을 음수로 넣었습니다. 등록하면 원래 거래는 그대로 두고 문서의 날짜에 반품으로 적습니다.'
-        : '반품이나 취소만 적힌 문서입니다. 반품이면 거래처의 새 전표에 금액을 음수(-)로 적어 주세요.'
-      : '') ||
-    (doubts && sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0)) ||
-    (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
-      ? `문서에 합계가 없어 품목을 더했습니다${vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`
-      : '') ||
-    (vatModeHint === 'exclusive' && !vat && total && supply === total && isOpen('vat') && isOpen('total')
-      ? '부가세 별도인 문서인데 부가세를 읽지 못했습니다. 부가세를 적으면 합계에 더해집니다.'
-      : '');
+        : '반품이나 취소만 적힌 문서입니다. 반품이면 거래처의 새 전표에 금액을 음수(-)로 적어 주세요.';
+  }
+  const doubt = doubts && sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0);
+  if (doubt || !isOpen('vat') || !isOpen('total')) return doubt;
+  if (doubts?.isSumAssumed)
+    return `문서에 합계가 없어 품목을 더했습니다${vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`;
+  return vatModeHint === 'exclusive' && !vat && total && supply === total
+    ? '부가세 별도인 문서인데 부가세를 읽지 못했습니다. 부가세를 적으면 합계에 더해집니다.'
+    : undefined;
+}
+
+function SumsNote({ mode }: { mode: DocMode }) {
+  const doubt = doubtOfSums(mode, useObservable(studio));
   return doubt ? <Doubt id="ocr-sums-note">{doubt}</Doubt> : null;
 }
 

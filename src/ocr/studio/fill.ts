@@ -9,7 +9,7 @@ import { openBetween, type Whose, whoseName } from '../../books/party/whose';
 import { isMisread } from '../../books/party/whose-paper';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { today } from '../../core/values/dates';
+import { addDays, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { compactName, withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
@@ -21,6 +21,7 @@ import {
   BLANK_DOCUMENT,
   BLANK_ITEM,
   type FormItem,
+  filled,
   type OcrForm,
   totalsOfItems,
 } from './form';
@@ -29,9 +30,6 @@ import { type Chip, forgetModeOfDocument, isBookedAtOnce, type ModeSetter, ocrDr
 const FROM_DOCUMENT = 'document';
 const FROM_PARTY = 'party';
 const PARTY_FIELDS = ['bizNo', 'ceoName', 'phone', 'email', 'bizType', 'address', 'bankAccount'] as const;
-
-const filled = <T extends object>(fields: T): Partial<T> =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
 
 /** `by` tells whether a name that is typed later may still change the mode. */
 export function setOcrDocMode(mode: DocMode, by: ModeSetter = 'user'): void {
@@ -252,11 +250,9 @@ export const supplierNote = (name: string) =>
     ? ' · 🚫 계산서 미처리(세금0원)'
     : '';
 
-const recalcOcrTotalsFromItems = () => ocrDraft.set(totalsOfItems(ocrDraft.get()) ?? {}, 'items');
-
 function setItems(items: readonly FormItem[], recalculates: boolean): void {
   ocrDraft.set({ items: items.length ? items : [BLANK_ITEM] });
-  if (recalculates) recalcOcrTotalsFromItems();
+  if (recalculates) ocrDraft.set(totalsOfItems(ocrDraft.get()) ?? {}, 'items');
 }
 
 export const addOcrExtractedItemRow = (rows: readonly FormItem[] = [BLANK_ITEM]) =>
@@ -319,6 +315,18 @@ export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value
     showToast(`📦 품목 [${value}]이(가) 명세표 품목란에 반영되었습니다!`, 'info');
   }
 }
+
+/** A notice of an issuer that sends them all the time, before or without a picture. */
+export const applyQuickGiroIssuerPreset = command(
+  'applyQuickGiroIssuerPreset',
+  (issuer: string, category?: string): void => {
+    setOcrDocMode('giro');
+    ocrDraft.set({ vendorName: issuer });
+    if (category) ocrDraft.set({ giroCategory: toGiroCategory(category) }, 'issuer');
+    ocrDraft.autofill('preset', { dueDate: addDays(today(), 10) });
+    showToast(`🏛️ 청구기관 [${issuer}] 프리셋이 적용되었습니다!`, 'info');
+  },
+);
 
 /** The next of the parties that the document names. What was read for the one before isn't theirs. */
 export const swapOcrDetectedCounterparty = command('swapOcrDetectedCounterparty', () => {

@@ -54,6 +54,10 @@ export const BLANK_FORM = {
 
 export type OcrForm = typeof BLANK_FORM;
 
+/** The fields that say something. */
+export const filled = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
+
 export const lineSum = ({ qty, unitPrice }: FormItem) => Number(qty) * Number(unitPrice);
 
 /** A VAT in the form holds over what the document says. */
