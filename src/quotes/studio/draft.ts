@@ -95,6 +95,14 @@ followToday(studioDraft, 'date', () => {
   return !eventId && !vaultId && isProposed(studioDraft, 'date');
 });
 
+/** Puts in what the user hasn't chosen by hand. */
+export function propose(fields: Partial<StudioForm>): void {
+  const open = Object.entries(fields).filter(
+    ([key]) => studioDraft.originOf(key as keyof StudioForm) !== 'user',
+  );
+  studioDraft.set(Object.fromEntries(open), 'initial');
+}
+
 for (const [name, field] of [
   ['qsmItems', 'items'],
   ['qsmStudioCollapsed', 'isCollapsed'],
@@ -140,6 +148,19 @@ export function formerAgreedTotal(): number | undefined {
 const totalsOf = (source: DocumentSource) =>
   priceDocument(source.total ? source : { vatMode: source.vatMode });
 
+export const TEXTS = [
+  'title',
+  'bizNumber',
+  'manager',
+  'email',
+  'bizType',
+  'phone',
+  'location',
+  'memo',
+] as const;
+const textsOf = (form: StudioForm) =>
+  Object.fromEntries(TEXTS.map((key) => [key, form[key].trim()])) as Pick<StudioForm, (typeof TEXTS)[number]>;
+
 /** The studio as every output and every save reads it: trimmed, with only its filled rows, and priced. */
 export function readStudio() {
   const form = studioDraft.get();
@@ -147,15 +168,8 @@ export function readStudio() {
   return {
     ...form,
     ...source,
+    ...textsOf(form),
     client: resolveParty(form.client).name,
-    bizNumber: form.bizNumber.trim(),
-    manager: form.manager.trim(),
-    email: form.email.trim(),
-    bizType: form.bizType.trim(),
-    phone: form.phone.trim(),
-    location: form.location.trim(),
-    title: form.title.trim(),
-    memo: form.memo.trim(),
     date: form.date || state.selectedDate || today(),
     category: form.category || DEFAULT_CATEGORY,
     priced: totalsOf(source),

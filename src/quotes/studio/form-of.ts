@@ -29,12 +29,14 @@ import {
   formerAgreedTotal,
   isEmptyDocument,
   JOB_TITLE,
+  propose,
   QUOTE_TITLE,
   readStudio,
   type StudioDocument,
   type StudioForm,
   type StudioPayment,
   studioDraft,
+  TEXTS,
   titleOfItems,
 } from './draft';
 
@@ -144,6 +146,11 @@ function tellOfOtherTotal(shown: number): void {
     );
 }
 
+function takeAddedRows(before: StudioForm, present: StudioForm): void {
+  const [was, typed, other] = [before, studioDraft.get(), present].map(pricedByRows);
+  studioDraft.set({ items: [...withAddedRows(was!, typed!, other!).items] });
+}
+
 /**
  * What a colleague has changed in the document since it was loaded, where nothing was typed or filled in here; and the
  * rows and notes that they have added to what was.
@@ -152,8 +159,7 @@ export function takeColleaguesChanges(present: StudioForm): void {
   const shown = readStudio().priced.grandTotal;
   const [loaded, form] = [loadedForm.get(), studioDraft.get()];
   if (studioDraft.originOf('items') !== 'initial') {
-    const [before, later, other] = [loaded, form, present].map(pricedByRows);
-    studioDraft.set({ items: [...withAddedRows(before!, later!, other!).items] });
+    takeAddedRows(loaded, present);
   }
   if (studioDraft.originOf('memo') === 'user' && present.memo !== loaded.memo)
     studioDraft.set({ memo: combineTexts(loaded.memo, form.memo, present.memo) });
@@ -164,9 +170,8 @@ export function takeColleaguesChanges(present: StudioForm): void {
 
 /** A saved quote renews the offer of its job, not the day and the work stage that the job has reached since. */
 export function keepPlaceOnCalendar(job: CalendarEvent): void {
-  const present = formOf(job);
-  for (const key of ['date', 'category'] as const)
-    if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
+  const { date, category } = formOf(job);
+  propose({ date, category });
 }
 
 export function noteBooked(job: CalendarEvent, doc: StudioDocument): void {
@@ -183,8 +188,7 @@ export function takePriceOfJob(job: CalendarEvent): void {
   const shown = readStudio().priced.grandTotal;
   const [form, before, present] = [studioDraft.get(), booked.job, formOf(job)];
   if (rowsOf(form) !== rowsOf(booked.doc)) {
-    const [was, typed, other] = [before, form, present].map(pricedByRows);
-    studioDraft.set({ items: [...withAddedRows(was!, typed!, other!).items] });
+    takeAddedRows(before, present);
   } else if (
     rowsOf(present) !== rowsOf(before) ||
     present.booked?.totals.total !== before.booked?.totals.total
@@ -192,8 +196,6 @@ export function takePriceOfJob(job: CalendarEvent): void {
     studioDraft.set({ items: present.items, vatMode: present.vatMode, booked: present.booked });
   tellOfOtherTotal(shown);
 }
-
-const TEXTS = ['title', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'location', 'memo'] as const;
 
 /** The job's own title, site and contact hold where the studio says what it said when the job was booked here. */
 export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioDocument {

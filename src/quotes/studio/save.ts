@@ -18,7 +18,7 @@ import { today } from '../../core/values/dates';
 import { type Question, saveAfter } from '../../ui';
 import { findSavedQuote, isLaterOrder } from '../vault/saved-quote';
 import { forCardOf, keepSiteOf } from './client';
-import { isEmptyDocument, readStudio, studioDraft } from './draft';
+import { isEmptyDocument, propose, readStudio, studioDraft } from './draft';
 import {
   findLiveEvent,
   formOf,
@@ -80,13 +80,7 @@ function takeChanges(): boolean {
     // Linked to the next client's job, the first one's quote would change that when it is booked.
     beginAnew();
     studioDraft.set({ vaultId: '' });
-  } else if (
-    quote &&
-    paymentStatus !== 'none' &&
-    isLaterOrder(quote) &&
-    studioDraft.originOf('date') !== 'user'
-  )
-    studioDraft.set({ date: today() }, 'initial');
+  } else if (quote && paymentStatus !== 'none' && isLaterOrder(quote)) propose({ date: today() });
   return true;
 }
 

@@ -14,7 +14,7 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay, observable } from '../../ui';
 import { clientOf, findSavedQuote, formOfQuote, QUOTE_STAGES, vaultDataOf } from '../vault/saved-quote';
-import { JOB_TITLE, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
+import { JOB_TITLE, propose, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
 import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } from './form-of';
 import { keepsItsMoney } from './job';
 
@@ -42,9 +42,7 @@ export function isTakenOver(quote: CalendarEvent): boolean {
 
 /** The next quote is written today and still to be talked about, however far the one that it was made of has come. */
 export function beginAnew(): void {
-  const [date, stage] = [today(), QUOTE_STAGES[0]!];
-  if (studioDraft.originOf('date') !== 'user') studioDraft.set({ date }, 'initial');
-  if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage }, 'initial');
+  propose({ date: today(), stage: QUOTE_STAGES[0]! });
 }
 
 /** The calendar names who pays for the job that was offered to this client: the head office for its branch. */
@@ -210,8 +208,7 @@ async function askWhichJob(
       paymentStatus: isChosen ? paymentStatus : 'unpaid',
       loadedPaymentStatus: 'none',
     });
-    if (date < today() && studioDraft.originOf('date') !== 'user')
-      studioDraft.set({ date: today() }, 'initial');
+    if (date < today()) propose({ date: today() });
   }
   if (answer === 'update') confirmed.set({ jobId: job.id, day: today() });
   return answer !== undefined;

@@ -25,6 +25,7 @@ import { forCardOf, hasDetails } from '../studio/client';
 import {
   BLANK_FORM,
   isEmptyDocument,
+  propose,
   QUOTE_TITLE,
   readStudio,
   type StudioForm,
@@ -118,7 +119,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (stored) {
     const present = formOfQuote(stored);
     takeColleaguesChanges(present);
-    if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
+    propose({ stage: present.stage });
   }
   // An old offer is often the start of one to somebody else. Linked to the old job, it would replace that one's sale.
   const linked = findLiveEvent(studioDraft.get().eventId);
@@ -131,8 +132,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   const job = findLiveEvent(studioDraft.get().eventId);
   const isOver = job && job.start_date < today() && paymentFieldsOf(job).paymentStatus === 'paid';
   const isOpen = job && !isOver && !isRenamedOrder(job, stored);
-  if (isNewOffer && !isOpen && studioDraft.originOf('date') !== 'user')
-    studioDraft.set({ date: today() }, 'initial');
+  if (isNewOffer && !isOpen) propose({ date: today() });
   const typed = readStudio();
   const doc = { ...typed, title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE) };
   if (doc.title !== typed.title) studioDraft.set({ title: doc.title });
