@@ -119,6 +119,18 @@ const readUnitCosts = (rows: SheetRows | undefined): BoqUnitCost[] =>
 const byRow = <T extends { id: string }>(records: readonly T[]) =>
   new Map(records.map((record) => [Number(record.id.split('_').at(-1)), record]));
 
+const goodsIn = ({ text, value }: ReturnType<typeof rowsFrom>[number]) => ({
+  name: text('A'),
+  spec: text('B'),
+  unit: text('C'),
+  qty: value('D'),
+  matUnit: value('E'),
+  labUnit: value('G'),
+  expUnit: value('I'),
+  refMatId: '',
+  refUcId: '',
+});
+
 /** The studio's own workbooks hold what each analysis is made of, in a block that ends with its sum. */
 function readComponents(
   blocks: SheetRows | undefined,
@@ -129,22 +141,11 @@ function readComponents(
   const materialOf = byRow(materials);
   const components = new Map<number, BoqComponent[]>();
   let block: BoqComponent[] = [];
-  for (const { number, text, value, source } of rowsFrom(blocks, 5)) {
-    const name = text('A');
+  for (const row of rowsFrom(blocks, 5)) {
+    const name = row.text('A');
     if (name.startsWith('▣')) block = [];
-    else if (name.startsWith('[ 합')) components.set(number, block);
-    else
-      block.push({
-        name,
-        spec: text('B'),
-        unit: text('C'),
-        qty: value('D'),
-        matUnit: value('E'),
-        labUnit: value('G'),
-        expUnit: value('I'),
-        refMatId: materialOf.get(source('E', '단가대비표'))?.id ?? '',
-        refUcId: '',
-      });
+    else if (name.startsWith('[ 합')) components.set(row.number, block);
+    else block.push({ ...goodsIn(row), refMatId: materialOf.get(row.source('E', '단가대비표'))?.id ?? '' });
   }
   const unitCostOf = byRow(unitCosts);
   for (const { number, source } of rowsFrom(list, 5)) {
@@ -177,7 +178,8 @@ function readBill(
 ): BoqSection[] {
   const [unitCostOf, materialOf] = [byRow(unitCosts), byRow(materials)];
   const sections: BoqSection[] = [];
-  for (const { text, value, source } of rowsFrom(rows, 4)) {
+  for (const row of rowsFrom(rows, 4)) {
+    const { text, source } = row;
     const name = text('A');
     if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
     // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
@@ -186,17 +188,7 @@ function readBill(
       sections.push(section);
       continue;
     }
-    const item: BoqItem = {
-      name,
-      spec: text('B'),
-      unit: text('C'),
-      qty: value('D'),
-      matUnit: value('E'),
-      labUnit: value('G'),
-      expUnit: value('I'),
-      refUcId: '',
-      refMatId: '',
-    };
+    const item: BoqItem = goodsIn(row);
     const unitCost = unitCostOf.get(source('E', '일위대가목록'));
     const material = materialOf.get(source('E', '단가대비표'));
     const origin = unitCost ?? material;

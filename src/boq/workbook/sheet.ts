@@ -119,21 +119,23 @@ export const titleRows = (title: string, subtitle: string): XlsxRow[] => [
   { r: 2, ht: 19, cells: [{ c: 1, v: subtitle, s: 39 }] },
 ];
 
+export const COST_HEADS = {
+  1: '품        명',
+  2: '규    격',
+  3: '단위',
+  4: '수량',
+  5: '재  료  비',
+  7: '노  무  비',
+  9: '경    비',
+  11: '합    계',
+  13: '비  고',
+};
+
 /** Title, subtitle and the two rows of column heads of a cost sheet, with their merged ranges. */
 export function make13ColHeaderRows(title: string, subtitle: string) {
   const rows = [
     ...titleRows(title, subtitle),
-    headRow(3, 20, {
-      1: '품        명',
-      2: '규    격',
-      3: '단위',
-      4: '수량',
-      5: '재  료  비',
-      7: '노  무  비',
-      9: '경    비',
-      11: '합    계',
-      13: '비  고',
-    }),
+    headRow(3, 20, COST_HEADS),
     headRow(4, 19, {
       5: '단  가',
       6: '금  액',

@@ -5,7 +5,7 @@ import { FIRST_OVERHEAD, type Overhead, overheadsOf } from '../model/overheads';
 import type { BoqProject, SectionType } from '../model/types';
 import { RETIREMENT_FROM, RETIREMENT_NOTE, retirementNoteOf, vatBasisOf, yearAndMonth } from '../print/texts';
 import { formula, heightFor, row, type SheetContent, text, textFormula, value } from './cells';
-import { headRow, type XlsxRow } from './sheet';
+import { COST_HEADS, headRow, type XlsxRow } from './sheet';
 import { wonInWords } from './won-words';
 
 interface CostLine {
@@ -127,17 +127,7 @@ export function statementSheet(
     { r: 4, ht: 17, cells: [text(5, '순 공 사 비', 39), formula(6, 'L35', result.contractPrice, 41)] },
     { r: 5, ht: 17, cells: [text(5, '관급자재비', 39), formula(6, 'L36', result.govMatAmt, 41)] },
     { r: 6, ht: 6, cells: [] },
-    headRow(7, 19, {
-      1: '품    명',
-      2: '규    격',
-      3: '단위',
-      4: '수량',
-      5: '재  료  비',
-      7: '노  무  비',
-      9: '경    비',
-      11: '합    계',
-      13: '비고',
-    }),
+    headRow(7, 19, { ...COST_HEADS, 1: '품    명', 13: '비고' }),
     headRow(8, 18, {
       5: '단  가',
       6: '재료비',

@@ -2,7 +2,7 @@
 import type { StoredKey } from '../../core/device/stored';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 import type { TargetType } from '../records/cloud';
-import { MOST_KEPT, STORAGE_KEYS } from '../records/stores';
+import { MOST_KEPT } from '../records/stores';
 import { webAddress } from '../sites/site';
 import type { Categories, CommunityPost } from './post';
 import {
@@ -34,6 +34,7 @@ type TextField = 'region' | 'subRegion' | 'nickname' | 'title' | 'spec' | 'price
 export interface BoardKind {
   source: Source;
   type: TargetType;
+  /** Both for every workspace of the device. */
   cache: StoredKey;
   vault: StoredKey;
   /** Posts of the cache. */
@@ -124,8 +125,8 @@ const MEMBER = { private: '펠모 회원', public: '펠모 회원' };
 const lounge: BoardKind = {
   source: 'lounge',
   type: 'pelmo_lounge',
-  cache: STORAGE_KEYS.loungePubCache,
-  vault: STORAGE_KEYS.loungePrivVault,
+  cache: 'zodaz_pelmo_lounge_cache_v1',
+  vault: 'tekvo_pelmo_lounge_priv_v1',
   kept: 120,
   categories: LOUNGE_TYPE_META,
   otherCategory: 'price_material',
@@ -204,8 +205,8 @@ const lounge: BoardKind = {
 const gallery: BoardKind = {
   source: 'gallery',
   type: 'pelmo_gallery',
-  cache: STORAGE_KEYS.galleryPubCache,
-  vault: STORAGE_KEYS.galleryPrivVault,
+  cache: 'zodaz_pelmo_gallery_cache_v1',
+  vault: 'tekvo_pelmo_gallery_priv_v1',
   kept: 120,
   categories: GALLERY_CAT_META,
   otherCategory: 'sign_work',
@@ -267,8 +268,8 @@ const gallery: BoardKind = {
 const trade: BoardKind = {
   source: 'trade',
   type: 'pelmo_trade',
-  cache: STORAGE_KEYS.tradePubCache,
-  vault: STORAGE_KEYS.tradePrivVault,
+  cache: 'tekvo_pelmo_trade_pub_v1',
+  vault: 'tekvo_pelmo_trade_priv_v1',
   kept: MOST_KEPT,
   categories: TRADE_CAT_META,
   otherCategory: 'subcontract',
@@ -335,8 +336,8 @@ const trade: BoardKind = {
 const jobs: BoardKind = {
   source: 'jobs',
   type: 'pelmo_jobs',
-  cache: STORAGE_KEYS.jobsPubCache,
-  vault: STORAGE_KEYS.jobsPrivVault,
+  cache: 'tekvo_pelmo_jobs_pub_v1',
+  vault: 'tekvo_pelmo_jobs_priv_v1',
   kept: MOST_KEPT,
   categories: JOBS_CAT_META,
   otherCategory: 'hire_field',

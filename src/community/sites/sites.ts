@@ -12,12 +12,14 @@ import { createDraft, observable, openLink, showModal } from '../../ui';
 import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
-import { STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
+import { savedNickname, writeJsonArr } from '../records/stores';
 import { type DesignerSite, sharedSiteOf, webAddress } from './site';
 
 export const HUB_MODAL = 'designer-pelmo-hub-modal';
 const OWN_SITES = 'zodaz_designer_custom_sites_v1';
 const FAVOURITES = 'zodaz_designer_fav_sites_v1';
+/** For every workspace of the device. */
+const SHARED_SITES = 'tekvo_pelmo_sites_pub_v1';
 const FIRST_FAVOURITES = ['site_noonnu', 'site_pngwing', 'site_freepik', 'site_removebg'];
 
 interface DeletedSite {
@@ -34,7 +36,7 @@ export const board = observable({
   isFormOpen: false,
   revision: 0,
   deleted: [] as readonly DeletedSite[],
-  shared: readLocalList<DesignerSite>(STORAGE_KEYS.sitesPubCache),
+  shared: readLocalList<DesignerSite>(SHARED_SITES),
 });
 
 export const renderDesignerSitesGrid = command('renderDesignerSitesGrid', () =>
@@ -57,7 +59,7 @@ export function getFavDesignerSitesSet(): Set<string> {
 }
 export const saveFavDesignerSitesSet = (ids: ReadonlySet<string>) => writeFirmList(FAVOURITES, [...ids]);
 
-const cacheShared = (shared: readonly DesignerSite[]) => writeJsonArr(STORAGE_KEYS.sitesPubCache, shared);
+const cacheShared = (shared: readonly DesignerSite[]) => writeJsonArr(SHARED_SITES, shared);
 function keepShared(shared: DesignerSite[]): void {
   board.patch({ shared });
   cacheShared(shared);

@@ -11,6 +11,9 @@ const amount = (value: unknown) => {
   return Number.isFinite(number) ? number : 0;
 };
 
+const textsOf = <K extends string>(raw: Record<string, unknown>, ...keys: K[]) =>
+  Object.fromEntries(keys.map((key) => [key, textOf(raw[key])])) as Record<K, string>;
+
 function itemOf(raw: unknown): LearnedQuoteItem[] {
   if (!isRecord(raw) || !textOf(raw['name']).trim()) return [];
   const qty = amount(raw['qty']) || 1;
@@ -34,12 +37,7 @@ function quoteOf(raw: unknown): LearnedQuote[] {
   if (!isRecord(raw) || !(items.length || textOf(raw['client']))) return [];
   return [
     {
-      quote_no: textOf(raw['quote_no']),
-      date: textOf(raw['date']),
-      client: textOf(raw['client']),
-      file_name: textOf(raw['file_name']),
-      source_hash: textOf(raw['source_hash']),
-      source_type: textOf(raw['source_type']),
+      ...textsOf(raw, 'quote_no', 'date', 'client', 'file_name', 'source_hash', 'source_type'),
       total_supply_amount: amount(raw['total_supply_amount']),
       items,
     },
@@ -50,13 +48,9 @@ function caseOf(raw: unknown): SubcontractRecord[] {
   if (!isRecord(raw) || !textOf(raw['vendor_reply'])) return [];
   return [
     {
-      date: textOf(raw['date']),
-      vendor: textOf(raw['vendor']),
-      category: textOf(raw['category']),
-      request_context: textOf(raw['request_context']),
+      ...textsOf(raw, 'date', 'vendor', 'category', 'request_context', 'vendor_reply'),
       sizes: texts(raw['sizes']),
       thickness: texts(raw['thickness']),
-      vendor_reply: textOf(raw['vendor_reply']),
       ...(textOf(raw['source_hash']) && { source_hash: textOf(raw['source_hash']) }),
     },
   ];
