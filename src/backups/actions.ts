@@ -8,19 +8,12 @@ import { showToast } from '../core/toast';
 import { formatDateTimeKR, today } from '../core/values/dates';
 import { parseJson } from '../core/values/json';
 import { askWhichWay, confirmPresent, offerDownload, showAlert, singleFlight } from '../ui';
-import { mayOpenBackup, mayUseBackups } from './access';
-import {
-  applyRestoredSnapshotData,
-  type BackupSnapshot,
-  compareBackup,
-  getBrowserDailyBackups,
-  lossesByBackup,
-  readBrowserBackup,
-  readCloudBackup,
-} from './api';
-import { askWhose } from './ask-whose';
+import { askWhose, mayOpenBackup, mayUseBackups } from './access';
+import { getBrowserDailyBackups, readBrowserBackup } from './browser';
+import { readCloudBackup } from './cloud';
 import { countCloudMedia, fetchCloudMedia } from './media';
-import { buildBackup, jsonBlob, undoneBy } from './snapshot';
+import { applyRestoredSnapshotData, compareBackup, lossesByBackup } from './restore';
+import { type BackupSnapshot, buildBackup, jsonBlob, undoneBy } from './snapshot';
 import { hasWork } from './whose';
 
 async function download(day: string, snapshot: BackupSnapshot): Promise<void> {
@@ -89,6 +82,11 @@ function agreesToRestore(label: string, data: unknown) {
   return confirmPresent(text, { confirmLabel: '복원' });
 }
 
+async function restoreOwn(how: string, label: string, data: unknown): Promise<void> {
+  if (await agreesToRestore(label, data))
+    await applyRestoredSnapshotData(data, `${how} (${label})`, 'restore', 'ours');
+}
+
 export const restoreFromBrowserBackup = command(
   'restoreFromBrowserBackup',
   async (dateKey: string): Promise<void> => {
@@ -98,9 +96,7 @@ export const restoreFromBrowserBackup = command(
       showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
       return;
     }
-    const label = found.entry.label || dateKey;
-    if (!(await agreesToRestore(label, found.data))) return;
-    await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label})`, 'restore', 'ours');
+    await restoreOwn('날짜별 백업 복원', found.entry.label || dateKey, found.data);
   },
 );
 
@@ -117,8 +113,8 @@ export const restoreFromBackupFile = command(
     const whose = await askWhose(read.data);
     if (!whose || !(await mayOpenBackup(read.data))) return;
     // Whoever takes another firm's data in has just agreed to that.
-    if (whose === 'ours' && !(await agreesToRestore(fileName, read.data))) return;
-    await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
+    if (whose === 'ours') await restoreOwn('로컬 백업 복원', fileName, read.data);
+    else await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
   },
 );
 
@@ -134,9 +130,7 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
       showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
       return;
     }
-    if (!(await agreesToRestore(row.backup_label, row.snapshot_data))) return;
-    const title = `클라우드 백업 복원 (${row.backup_label})`;
-    await applyRestoredSnapshotData(row.snapshot_data, title, 'restore', 'ours');
+    await restoreOwn('클라우드 백업 복원', row.backup_label, row.snapshot_data);
   } catch (error) {
     showToast(`복원 오류: ${messageOf(error)}`, 'error');
   }

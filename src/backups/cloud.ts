@@ -9,6 +9,11 @@ import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload, jsonBlob } from './snapshot';
 
+const KEPT_PARTS = [
+  ...(['users', 'events', 'memos', 'clients'] as const),
+  ...(['vendorMeta', 'workRecords', 'changedAt', 'parts'] as const),
+];
+
 export interface CloudBackupRow {
   id: string;
   workspace_id: string;
@@ -16,10 +21,7 @@ export interface CloudBackupRow {
   created_by: string;
   events_count: number;
   users_count: number;
-  snapshot_data: Pick<
-    BackupSnapshot,
-    'users' | 'events' | 'memos' | 'clients' | 'vendorMeta' | 'workRecords' | 'changedAt' | 'parts'
-  >;
+  snapshot_data: Pick<BackupSnapshot, (typeof KEPT_PARTS)[number]>;
   created_at: string;
 }
 export type CloudBackupHead = Omit<CloudBackupRow, 'snapshot_data' | 'users_count' | 'workspace_id'>;
@@ -52,8 +54,8 @@ export const saveCloudBackupSnapshot = command(
     snapshot: BackupSnapshot = buildFullBackupSnapshotPayload(),
   ): Promise<CloudBackupRow | undefined> => {
     if (!isCloudImageSyncEnabled() || connectedSession()?.id !== snapshot.workspaceId) return undefined;
-    const { users, events, memos, clients, vendorMeta, workRecords, changedAt, parts } = snapshot;
-    const row: CloudBackupRow = {
+    const { events, users } = snapshot;
+    const row = {
       id: uuid(),
       workspace_id: snapshot.workspaceId,
       backup_label: label,
@@ -61,15 +63,9 @@ export const saveCloudBackupSnapshot = command(
       events_count: events.length,
       users_count: users.length,
       snapshot_data: {
+        ...Object.fromEntries(KEPT_PARTS.map((part) => [part, snapshot[part]])),
         users: users.map(({ can_view_finance: _, ...user }) => user),
-        events,
-        memos,
-        clients,
-        vendorMeta,
-        workRecords,
-        changedAt,
-        parts,
-      },
+      } as CloudBackupRow['snapshot_data'],
       created_at: now(),
     };
     try {

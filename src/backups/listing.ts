@@ -11,7 +11,8 @@ import {
   restoreFromBrowserBackup,
   restoreFromCloudBackup,
 } from './actions';
-import { type CloudBackupHead, type DailyBackupEntry, getBrowserDailyBackups, listCloudBackups } from './api';
+import { type DailyBackupEntry, getBrowserDailyBackups } from './browser';
+import { type CloudBackupHead, listCloudBackups } from './cloud';
 import { backupsChanged } from './save';
 
 export interface ListedBackup {

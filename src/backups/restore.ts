@@ -3,13 +3,11 @@
 import { replaceName, tellLaterNames } from '../books/party/rename';
 import { SUPPLIER_MEMO_SCOPE } from '../books/profile';
 import { getLedgerData } from '../books/rules/classify';
-import { settleVouchersAgain } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/data/derived';
 import { renameWhatCame } from '../core/data/former-names';
 import { renderAll } from '../core/data/redraw';
 import { withSoundFields } from '../core/data/row-shapes';
-import { commitRows, findRow } from '../core/data/rows';
 import { changeTimes, keepChangeTimes } from '../core/device/changed-at';
 import { removeLocal } from '../core/device/local-storage';
 import { isSetting } from '../core/device/stored';
@@ -49,31 +47,20 @@ import {
   undoneBy,
   workspaceOfLists,
 } from './snapshot';
-import { changesOf, noteChanges, undoRestore } from './undo';
+import { changesOf, noteChanges, payAnew, undoRestore } from './undo';
 import { hasWork, type Whose } from './whose';
 
-/**
- * Settings name clients in their texts. The profile has a copy on the device, which counts: it comes back apart.
- */
-const withSettings = (lists: Lists, names: ReadonlyMap<string, string>): Lists =>
-  lists.memos
-    ? {
-        ...lists,
-        memos: lists.memos
-          .filter(({ scope }) => scope !== SUPPLIER_MEMO_SCOPE)
-          .map((memo) =>
-            isSetting(memo)
-              ? {
-                  ...memo,
-                  content: [...names].reduce(
-                    (text, renamed) => replaceName(text, ...renamed),
-                    memo.content ?? '',
-                  ),
-                }
-              : memo,
-          ),
-      }
-    : lists;
+/** Settings name clients in their texts. The profile has a copy on the device, which counts: it comes back apart. */
+function withSettings(lists: Lists, names: ReadonlyMap<string, string>): Lists {
+  if (!lists.memos) return lists;
+  const renamed = (text: string) =>
+    [...names].reduce((changed, renaming) => replaceName(changed, ...renaming), text);
+  const memos = lists.memos.flatMap((memo) => {
+    if (memo.scope === SUPPLIER_MEMO_SCOPE) return [];
+    return isSetting(memo) ? { ...memo, content: renamed(memo.content ?? '') } : memo;
+  });
+  return { ...lists, memos };
+}
 
 const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
@@ -147,8 +134,7 @@ async function settleOthers(lists: Lists): Promise<readonly CalendarEvent[]> {
     ? state.events.filter((event) => !event.is_deleted && !restored.has(event.id) && !isGreeting(event))
     : [];
   // The restored jobs don't know that these have paid them.
-  const settled = settleVouchersAgain(others.map(({ id }) => id));
-  if (settled.length) await commitRows({ cal_events: settled });
+  const settled = await payAnew(others);
   if (others.length) {
     showToast(`백업에 없는 일정·전표 ${others.length}건은 지우지 않고 그대로 두었습니다.`, 'info');
   }
@@ -156,36 +142,29 @@ async function settleOthers(lists: Lists): Promise<readonly CalendarEvent[]> {
 }
 
 /** Vouchers that are new, and those that had paid a job whose other version has come. */
-async function settleMerged(before: readonly CalendarEvent[]): Promise<readonly CalendarEvent[]> {
+function settleMerged(before: readonly CalendarEvent[]): Promise<readonly CalendarEvent[]> {
   const former = new Set(before);
   const changed = new Set(state.events.filter((event) => !former.has(event)).map(({ id }) => id));
   const isTouched = (event: CalendarEvent) =>
     changed.has(event.id) || getLedgerData(event).settledAllocations?.some(({ id }) => changed.has(id));
-  const vouchers = state.events.filter((event) => !event.is_deleted && isTouched(event));
-  vouchers.sort((a, b) => a.start_date.localeCompare(b.start_date));
-  const settled = settleVouchersAgain(vouchers.map(({ id }) => id));
-  if (settled.length) await commitRows({ cal_events: settled });
-  return settled;
+  return payAnew(state.events.filter(isTouched).sort((a, b) => a.start_date.localeCompare(b.start_date)));
 }
 
 /** What the end says: on a new PC whoever restores expects that it is as the former one was. */
-function missingAfter(snapshot: Partial<BackupSnapshot>, removed: readonly Row[], isNew: boolean): string[] {
+function missingAfter(
+  snapshot: Partial<BackupSnapshot>,
+  removed: readonly WorkspaceUser[],
+  isNew: boolean,
+): string[] {
   const count = countMediaElsewhere(snapshot);
-  const names = (removed as WorkspaceUser[]).map(({ name }) => name).join(', ');
+  const names = removed.map(({ name }) => name).join(', ');
   return [
-    ...(names
-      ? [
-          `지금 직원 목록에 없는 직원(${names})은 들이지 않았습니다. 함께 일하는 분이면 [직원]에서 등록해 주세요.`,
-        ]
-      : []),
-    ...(count
-      ? [`사진·파일 ${count}개는 백업에 주소만 있어, 예전 클라우드가 꺼져 있으면 보이지 않습니다.`]
-      : []),
-    ...(isNew && snapshot.lightweight ? ['사진과 첨부파일은 이 백업에 없습니다.'] : []),
-    ...(isNew
-      ? ['메일 계정(서버·보내는 주소·비밀번호)과 AI 키는 백업에 담기지 않으니 다시 넣어 주세요.']
-      : []),
-  ];
+    names &&
+      `지금 직원 목록에 없는 직원(${names})은 들이지 않았습니다. 함께 일하는 분이면 [직원]에서 등록해 주세요.`,
+    count && `사진·파일 ${count}개는 백업에 주소만 있어, 예전 클라우드가 꺼져 있으면 보이지 않습니다.`,
+    isNew && snapshot.lightweight && '사진과 첨부파일은 이 백업에 없습니다.',
+    isNew && '메일 계정(서버·보내는 주소·비밀번호)과 AI 키는 백업에 담기지 않으니 다시 넣어 주세요.',
+  ].filter((text) => typeof text === 'string' && text) as string[];
 }
 
 function tellForeign(snapshot: Partial<BackupSnapshot>): void {
@@ -274,8 +253,7 @@ async function restore(
   // Another workspace's payments are none of this restore's business.
   if (session !== currentSession()) return '';
   const settled = await (way === 'merge' ? settleMerged(events) : settleOthers(lists));
-  const rows = settled.flatMap(({ id }) => findRow('cal_events', id) ?? []);
-  changes.events = { ...changes.events, ...changesOf(before.events, rows) };
+  changes.events = { ...changes.events, ...changesOf(before.events, settled) };
   await safety.complete({ ...before, undoes: noteChanges(before, await buildBackup(), title, changes) });
   backupsChanged.emit();
   return way === 'merge' ? doubtsOfMerge(events, lists.events ?? [], spellings, open) : '';

@@ -24,10 +24,11 @@ import {
   useRows,
 } from '../ui';
 import { exportJson, importJson, openBackupFolder } from './actions';
-import { backUpNow, revertAuditChange } from './api';
 import { tellChange } from './changes';
 import { type ListedBackup, listedBackups, watchBackups } from './listing';
 import { countCloudMedia } from './media';
+import { revertAuditChange } from './revert';
+import { backUpNow } from './save';
 
 const BACKUP_COLUMNS: Column<ListedBackup>[] = [
   { header: '백업 일시', width: 164, card: 'plain', cell: ({ savedAt }) => formatDateTimeKR(savedAt) },

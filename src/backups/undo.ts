@@ -91,15 +91,11 @@ function sortRows(name: ListName, changes: Record<string, Fields | null>, copies
   return { gone, changed, workedOn };
 }
 
-/** Vouchers pay anew where what they had paid is gone or another one. */
-async function settleAnew(copies: readonly CalendarEvent[]): Promise<void> {
-  const former = byId(copies);
-  const isOther = (event: CalendarEvent) => {
-    const copy = former.get(event.id);
-    return !event.is_deleted && !(copy && isSame(copy, event));
-  };
-  const settled = settleVouchersAgain(state.events.filter(isOther).map(({ id }) => id));
+/** The vouchers among these events pay anew, because what they had paid is gone or another version. Gives what that changes. */
+export async function payAnew(events: readonly CalendarEvent[]): Promise<CalendarEvent[]> {
+  const settled = settleVouchersAgain(events.flatMap(({ id, is_deleted }) => (is_deleted ? [] : id)));
   if (settled.length) await commitRows({ cal_events: settled });
+  return settled.flatMap(({ id }) => findRow('cal_events', id) ?? []);
 }
 
 async function takeProfileBack(copy: BackupSnapshot, after: SupplierConfig): Promise<void> {
@@ -122,7 +118,9 @@ export async function undoRestore(copy: BackupSnapshot, undoes: Undoes): Promise
       gone.filter((id) => !isInUse(id)),
     );
   }
-  await settleAnew(copy.events);
+  const former = byId(copy.events);
+  const wasSame = (event: CalendarEvent) => former.has(event.id) && isSame(former.get(event.id)!, event);
+  await payAnew(state.events.filter((event) => !wasSame(event)));
   const deleted = deleteWithSettlement(trash.map(({ id }) => id));
   if (deleted.length) await commitRows({ cal_events: deleted });
   if (undoes.profile) await takeProfileBack(copy, undoes.profile);

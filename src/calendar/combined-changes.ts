@@ -197,18 +197,23 @@ function warnOfPaymentsLeft(formerClients: ReadonlyMap<string, string>): void {
   }
 }
 
+/** What has been noticed since the cloud's rows were here. */
+const nothingNoticed = () => ({
+  paidByBoth: new Map<string, PaidByBoth>(),
+  enteredApart: new Map<string, boolean>(),
+  formerClients: new Map<string, string>(),
+  paidTooMuch: new Map<string, Kinds['surplus']>(),
+  invoicedBefore: new Set<string>(),
+  payersNamed: new Set<string>(),
+});
+
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
-  const paidByBoth = new Map<string, PaidByBoth>();
-  const enteredApart = new Map<string, boolean>();
-  const formerClients = new Map<string, string>();
-  const paidTooMuch = new Map<string, Kinds['surplus']>();
-  const invoicedBefore = new Set<string>();
+  let noticed = nothingNoticed();
   const justEntered = new Map<string, { at: number; isNew: boolean }>();
-  const payersNamed = new Set<string>();
   const compareJustEntered = () => {
     for (const [id, { at }] of justEntered) if (Date.now() - at > LATE) justEntered.delete(id);
-    for (const party of warnOfSameMoment(justEntered)) payersNamed.add(party);
+    for (const party of warnOfSameMoment(justEntered)) noticed.payersNamed.add(party);
   };
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) {
@@ -235,20 +240,21 @@ export function tellOfCombinedChanges(): void {
     const once = countedOnce(versions.own, versions.theirs, versions.before, event);
     if (once && !isBuiltOnOwn(versions)) warnOfMoney({ kind: 'countedOnce', id, ...once });
     const former = versions.before.client_name?.trim();
-    if (former && former !== event.client_name?.trim()) formerClients.set(id, former);
+    if (former && former !== event.client_name?.trim()) noticed.formerClients.set(id, former);
     if (ledgerSideOf(event) !== 'sales') return;
     if (invoiceToCorrect(event) && ![versions.own, versions.theirs].some(invoiceToCorrect))
-      invoicedBefore.add(id);
+      noticed.invoicedBefore.add(id);
     const tooMuch = surplusOfBoth(versions);
-    if (tooMuch) paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received: tooMuch });
+    if (tooMuch)
+      noticed.paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received: tooMuch });
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
     if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
-      paidByBoth.set(partyOf(event, true), { id, sum });
+      noticed.paidByBoth.set(partyOf(event, true), { id, sum });
   });
   rowsAccepted.on(({ table, ids, added }) => {
     if (table !== 'cal_events') return;
     for (const id of ids)
-      if (isLate(id)) enteredApart.set(id, enteredApart.get(id) || added.includes(id));
+      if (isLate(id)) noticed.enteredApart.set(id, noticed.enteredApart.get(id) || added.includes(id));
       else justEntered.set(id, { at: Date.now(), isNew: added.includes(id) });
     compareJustEntered();
   });
@@ -256,15 +262,11 @@ export function tellOfCombinedChanges(): void {
     if (table === 'cal_events' && source === 'remote' && justEntered.size) compareJustEntered();
   });
   const forget = () => {
-    paidByBoth.clear();
-    enteredApart.clear();
-    formerClients.clear();
-    paidTooMuch.clear();
-    invoicedBefore.clear();
-    payersNamed.clear();
+    noticed = nothingNoticed();
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
+    const { paidByBoth, enteredApart, formerClients, paidTooMuch, invoicedBefore, payersNamed } = noticed;
     // A viewer who has the PC now may change nothing that all share.
     if (state.currentUser?.role !== 'viewer')
       void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });

@@ -10,7 +10,7 @@ import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { drawNow } from '../ui/dom/draw-now';
 import { modalClosed } from '../ui/modal/modal-stack';
-import './actions/alert-chime';
+import './actions/bell';
 import { getDoneOffers } from './actions/done-offer';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';

@@ -666,3 +666,16 @@ test('an enlarged chat leaves the buttons under it free in a low window', async 
   await page.click('#office-chat-expand-btn');
   expect([before, await foot()]).toEqual([62, 62]);
 });
+
+test('a window stays beside the open chat when the assistant next to it is closed', async () => {
+  const page = await openPage();
+  await page.setViewportSize({ width: 1700, height: 1000 });
+  await run(page, 'toggleOfficeChatPanel', true);
+  await run(page, 'toggleAiSecretaryDrawer');
+  await page.evaluate('openEventModal()');
+  await run(page, 'toggleAiSecretaryDrawer');
+  const [modal, chat] = await Promise.all(
+    ['#event-modal .modal-box', '#office-chat-panel'].map((part) => page.locator(part).boundingBox()),
+  );
+  expect(modal!.x + modal!.width).toBeLessThanOrEqual(chat!.x);
+});

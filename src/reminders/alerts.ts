@@ -2,7 +2,7 @@
 
 import { readable } from '../books/readable';
 import { canViewEvent } from '../books/visibility';
-import { playAlertChime } from '../calendar/actions/alert-chime';
+import { playAlertChime } from '../calendar/actions/bell';
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { findRow } from '../core/data/rows';
 import { hostBridge } from '../core/host';

@@ -32,6 +32,31 @@ export const INDUSTRY_PACKS = {
     ],
     subtaskPresets: ['시안 컨펌', '출력/제작 발주', '크레인/장비 배차', '현장 시공 완료', '세금계산서 발행'],
   },
+  field: {
+    title: '🛠️ 인테리어·설비·제작',
+    workItems: [
+      { id: 'wi_fd_1', icon: '📐', name: '방문실측/견적', color: '#0ea5e9' },
+      { id: 'wi_fd_2', icon: '🎨', name: '설계/자재선정', color: '#8b5cf6' },
+      { id: 'wi_fd_3', icon: '🔨', name: '제작/가공진행', color: '#10b981' },
+      { id: 'wi_fd_4', icon: '🏗️', name: '설치/시공작업', color: '#f59e0b' },
+      { id: 'wi_fd_5', icon: '🔧', name: 'A/S·사후점검', color: '#ef4444' },
+      { id: 'wi_fd_6', icon: '💰', name: '수금/정산완료', color: '#3b82f6' },
+    ],
+    quotePresets: [
+      { label: '+기본제작/작업', name: '기본 제작/작업', price: '' },
+      { label: '+자재/물품비', name: '자재/물품비', price: '' },
+      { label: '+설치/작업비', name: '설치/작업비', price: '' },
+      { label: '+장비/운송비', name: '장비/운송비', price: '' },
+      { label: '+부대/기타비용', name: '부대/기타비용', price: '' },
+    ],
+    subtaskPresets: [
+      '방문 실측 및 견적서 발송',
+      '자재 발주 및 준비 완료',
+      '현장 설치/작업 완료',
+      '완료 사진 촬영 및 검수',
+      '잔금 수금 및 세금계산서 발행',
+    ],
+  },
   general: {
     title: '🏢 일반·사무·용역',
     workItems: [
@@ -234,31 +259,6 @@ export const INDUSTRY_PACKS = {
       '1차 시안/중간보고 발송',
       '피드백 반영 및 최종 검수',
       '잔금 정산 및 세금계산서 발행',
-    ],
-  },
-  field: {
-    title: '🛠️ 인테리어·설비·제작',
-    workItems: [
-      { id: 'wi_fd_1', icon: '📐', name: '방문실측/견적', color: '#0ea5e9' },
-      { id: 'wi_fd_2', icon: '🎨', name: '설계/자재선정', color: '#8b5cf6' },
-      { id: 'wi_fd_3', icon: '🔨', name: '제작/가공진행', color: '#10b981' },
-      { id: 'wi_fd_4', icon: '🏗️', name: '설치/시공작업', color: '#f59e0b' },
-      { id: 'wi_fd_5', icon: '🔧', name: 'A/S·사후점검', color: '#ef4444' },
-      { id: 'wi_fd_6', icon: '💰', name: '수금/정산완료', color: '#3b82f6' },
-    ],
-    quotePresets: [
-      { label: '+기본제작/작업', name: '기본 제작/작업', price: '' },
-      { label: '+자재/물품비', name: '자재/물품비', price: '' },
-      { label: '+설치/작업비', name: '설치/작업비', price: '' },
-      { label: '+장비/운송비', name: '장비/운송비', price: '' },
-      { label: '+부대/기타비용', name: '부대/기타비용', price: '' },
-    ],
-    subtaskPresets: [
-      '방문 실측 및 견적서 발송',
-      '자재 발주 및 준비 완료',
-      '현장 설치/작업 완료',
-      '완료 사진 촬영 및 검수',
-      '잔금 수금 및 세금계산서 발행',
     ],
   },
 } satisfies Record<string, IndustryPack>;

@@ -1,5 +1,6 @@
 /** The program's bell: three rising notes, synthesized at their first use. */
 import { command } from '../../core/command';
+import { windowState } from '../../shell/frame/window-controls';
 
 const SAMPLE_RATE = 44_100;
 const SAMPLE_COUNT = 34_398;
@@ -36,7 +37,7 @@ function createBell() {
 let bell: ReturnType<typeof createBell> | undefined;
 
 /** Silent where the browser allows no sound yet or the PC has no output. */
-export const playSoftSecretaryBell = command('playSoftSecretaryBell', () => {
+const playSoftSecretaryBell = command('playSoftSecretaryBell', () => {
   bell ??= createBell();
   const { context, buffer } = bell;
   const asked = performance.now();
@@ -49,3 +50,13 @@ export const playSoftSecretaryBell = command('playSoftSecretaryBell', () => {
   };
   context.resume().then(play, (error) => console.warn('The bell could not be played:', error));
 });
+
+export const playAlertChime = command('playAlertChime', () => {
+  if (windowState.sound) playSoftSecretaryBell();
+});
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    playAlertChime: typeof playAlertChime;
+  }
+}

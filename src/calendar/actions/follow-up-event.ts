@@ -1,9 +1,9 @@
 /** The event that follows a job after a week, some months or a year. */
 
 import { titleWithoutTag } from '../../books/rules/ledger/details';
-import type { CalendarEvent, WorkspaceUser } from '../../core/types';
-import { formatDateYMD, now, parseDay, today } from '../../core/values/dates';
-import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { newEvent } from '../../core/data/new-event';
+import type { CalendarEvent } from '../../core/types';
+import { formatDateYMD, parseDay, today } from '../../core/values/dates';
 
 export interface FollowUpPeriod {
   key: string;
@@ -87,48 +87,27 @@ function dateAfter(base: string, { months, days }: FollowUpPeriod): string {
   return formatDateYMD(date);
 }
 
-export function followUpOf(
-  source: Partial<CalendarEvent>,
-  period: FollowUpPeriod,
-  user: WorkspaceUser | null,
-): CalendarEvent {
+export function followUpOf(source: Partial<CalendarEvent>, period: FollowUpPeriod): CalendarEvent {
   const base = source.end_date || source.start_date || today();
-  const date = dateAfter(base, period);
-  const ownerId = user?.id ?? source.owner_id;
-  return {
-    id: uuid(),
+  return newEvent({
     title: `[${period.prefix}] ${titleWithoutTag(source.title ?? '') || '고객 일정'}`,
     description: `원본 일정일: ${base}\n${source.description ?? ''}`.trim(),
     scope: source.scope || 'shared',
     category: period.prefix,
     color: period.color,
-    start_date: date,
-    end_date: date,
+    start_date: dateAfter(base, period),
     start_time: source.start_time || '10:00',
     end_time: source.end_time || '11:00',
     all_day: false,
-    owner_id: isValidUuidStr(ownerId) ? ownerId : null,
-    owner_name: user?.name ?? source.owner_name,
     attendees: [...(source.attendees ?? [])],
-    recurrence_type: 'none',
-    recurrence_interval: 1,
-    recurrence_days: [],
-    recurrence_until: null,
-    excluded_dates: [],
     alert_minutes_before: [1440, 60],
     email_alert_enabled: true,
-    pc_alert_enabled: true,
     client_name: source.client_name ?? '',
     location: source.location ?? '',
     contact_phone: source.contact_phone ?? '',
     work_folder: source.work_folder ?? '',
-    is_starred: false,
     show_dday: true,
-    is_done: false,
-    is_deleted: false,
     quote_data: { items: [], files: [], memo: '', isFollowOn: true },
     subtasks: period.steps.map((text) => ({ text, done: false })),
-    created_at: now(),
-    updated_at: now(),
-  };
+  });
 }

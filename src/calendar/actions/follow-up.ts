@@ -7,7 +7,6 @@ import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
@@ -26,7 +25,7 @@ export const scheduleFollowUpByPeriod = command(
     const form = eventDraft.get();
     const source = findRow('cal_events', id || form.id) ?? recordOf(form, undefined, false);
     const period = followUpPeriod(periodKey);
-    const followUp = followUpOf(copyable(visitOf(source, date)), period, state.currentUser);
+    const followUp = followUpOf(copyable(visitOf(source, date)), period);
     if (!mayWriteInScope(followUp.scope)) return;
     openEventModal(null, null, followUp);
     showToast(`🔁 ${period.label}(${followUp.start_date}) 일정을 열었습니다. 확인 후 저장하면 예약됩니다.`);

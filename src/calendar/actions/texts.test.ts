@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { anEvent, USERS } from '../../../test/fixtures';
+import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { occurrenceOn } from '../../books/recurrence';
 import { state } from '../../core/state';
@@ -107,11 +107,7 @@ test.each([
   ['6m', '2026-09-15', '2027-03-15', '[6개월점검] 간판 교체'],
   ['unknown', '2028-02-29', '2029-03-01', '[1주년만기/점검] 간판 교체'],
 ])('the follow-up %s of a job that ends on %s falls on %s', (key, end_date, start_date, title) => {
-  const followUp = followUpOf(
-    { ...job, start_date: '2026-01-01', end_date },
-    followUpPeriod(key),
-    USERS.staff,
-  );
-  expect(followUp).toMatchObject({ start_date, title, owner_name: '이직원', client_name: '하늘카페' });
+  const followUp = followUpOf({ ...job, start_date: '2026-01-01', end_date }, followUpPeriod(key));
+  expect(followUp).toMatchObject({ start_date, title, client_name: '하늘카페' });
   expect(followUp.amount).toBeUndefined();
 });

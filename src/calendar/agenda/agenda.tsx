@@ -10,8 +10,9 @@ import {
   nextOccurrence,
   timeSpanOf,
 } from '../../books/recurrence';
-import { canEditEvent } from '../../books/visibility';
+import { canEditEvent, canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
+import { eventsWhere } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -42,7 +43,27 @@ import {
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { withoutTag } from '../day-view';
 import { openEventModal } from '../event-modal/open';
-import { type AgendaFilter, agendaEvents } from './listing';
+
+const FILTERS = {
+  all: () => true,
+  recurring: isRecurring,
+  shared: ({ scope }: CalendarEvent) => scope === 'shared',
+  personal: ({ scope }: CalendarEvent) => scope === 'personal',
+};
+type AgendaFilter = keyof typeof FILTERS;
+
+function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
+  const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
+  if (dayA === dayB) return 0;
+  return dayA > dayB ? -1 : 1;
+}
+
+const viewableEvents = eventsWhere((event) => canViewEvent(event) && !isKeptOffCalendar(event), {
+  compare: latestFirst,
+  key: viewerKey,
+});
+
+const agendaEvents = (filter: AgendaFilter) => viewableEvents().filter(FILTERS[filter]);
 
 const FIRST_ROWS = 250;
 const ROWS_BELOW_TODAY = 5;

@@ -75,7 +75,14 @@ const followUps = (id: string) =>
     onClick: leaving(() => scheduleFollowUpByPeriod(key, id)),
   }));
 
-const duplicate = (id: string) => leaving(() => duplicateEvent(id, openedDay.get()));
+const ownActions = (id: string) => [
+  {
+    id: 'btn-duplicate-event',
+    label: '📋 일정 복제',
+    onClick: leaving(() => duplicateEvent(id, openedDay.get())),
+  },
+  { id: 'btn-delete-event', label: '🗑️ 삭제', danger: true, onClick: () => deleteEventFromModal() },
+];
 
 interface FooterProps {
   id: string | undefined;
@@ -97,36 +104,18 @@ export const Footer = ({ id, hasMoney, isPhone }: FooterProps) => (
         variant="default"
         items={[
           ...outputs(id, hasMoney),
-          ...(id
-            ? [
-                '후속예약',
-                ...followUps(id),
-                '-',
-                { id: 'btn-duplicate-event', label: '📋 일정 복제', onClick: duplicate(id) },
-                {
-                  id: 'btn-delete-event',
-                  label: '🗑️ 삭제',
-                  danger: true,
-                  onClick: () => deleteEventFromModal(),
-                },
-              ]
-            : []),
+          ...(id ? ['후속예약', ...followUps(id), '-', ...ownActions(id)] : []),
         ]}
       />
     ) : (
       <>
         <ActionMenu id="btn-output-menu" label="🖨️ 인쇄 · 복사" items={outputs(id, hasMoney)} />
-        {id && (
-          <>
-            <ActionMenu id="btn-follow-up-menu" label="🔁 후속예약" items={followUps(id)} />
-            <Button id="btn-duplicate-event" onClick={duplicate(id)}>
-              📋 일정 복제
-            </Button>
-            <Button id="btn-delete-event" variant="danger" onClick={() => deleteEventFromModal()}>
-              🗑️ 삭제
-            </Button>
-          </>
-        )}
+        {id && <ActionMenu id="btn-follow-up-menu" label="🔁 후속예약" items={followUps(id)} />}
+        {(id ? ownActions(id) : []).map(({ label, danger, ...button }) => (
+          <Button key={label} variant={danger ? 'danger' : 'default'} {...button}>
+            {label}
+          </Button>
+        ))}
       </>
     )}
   </>

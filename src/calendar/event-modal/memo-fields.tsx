@@ -1,8 +1,7 @@
-import { useRef } from 'preact/hooks';
 import { ATTACHABLE_TYPES } from '../../books/attachment';
 import { callCommand } from '../../core/command';
 import { ImageStrip } from '../../images/image-strip';
-import { Button, Field, Icon, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
+import { Button, Field, FileButton, Icon, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
 import { eventDraft } from './draft';
 import { attachChosenFiles } from './incoming-files';
 import {
@@ -24,16 +23,8 @@ const measureButton = (index: number) => (
   </button>
 );
 
-function takeChosenFiles(input: HTMLInputElement) {
-  const files = [...(input.files ?? [])];
-  // Emptied, so that the same file can be chosen again.
-  input.value = '';
-  void runAction(() => attachChosenFiles(files));
-}
-
 export function MemoFields() {
   const { images } = useObservable(eventDraft);
-  const picker = useRef<HTMLInputElement>(null);
   return (
     <Section>
       <Field
@@ -48,18 +39,16 @@ export function MemoFields() {
         <TextArea {...eventDraft.bind('description')} />
       </Field>
       <Toolbar>
-        <Button id="btn-evt-attach-img" size="sm" onClick={() => picker.current?.click()}>
-          📷 사진/이미지/파일 첨부 (+추가)
-        </Button>
-        <input
-          ref={picker}
-          id="evt-img-file-input"
-          type="file"
+        <FileButton
+          id="btn-evt-attach-img"
+          inputId="evt-img-file-input"
+          size="sm"
           accept={ATTACHABLE_TYPES}
           multiple
-          hidden
-          onChange={(event) => takeChosenFiles(event.currentTarget)}
-        />
+          onFiles={attachChosenFiles}
+        >
+          📷 사진/이미지/파일 첨부 (+추가)
+        </FileButton>
       </Toolbar>
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">

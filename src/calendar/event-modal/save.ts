@@ -16,13 +16,12 @@ import { textOfDeleting } from '../actions/month-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import { answersInForm } from '../automatics/client-in-title';
 import { tellOfOverwritten } from '../combined-changes';
-import { sayWhereHidden } from '../say-where';
 import { areOnlyTyped, EVENT_MODAL, eventDraft } from './draft';
 import { askAboutSite } from './former-client';
 import { eventAsOpened } from './open';
 import { filesAreRead, isReadingFiles } from './reading';
 import { type Answers, changeOf } from './saving/change';
-import { hintsOnRepeating, notesOnSave, warningsOnSave } from './saving/notes';
+import { hintsOnRepeating, notesOnSave, sayWhereHidden, warningsOnSave } from './saving/notes';
 import {
   askAboutBill,
   askAboutBookedDeposit,

@@ -2,7 +2,7 @@
 import './preset-bars.css';
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { INDUSTRY_PACKS, type PackKey, type QuotePreset } from '../../books/quotes/packs';
+import { INDUSTRY_PACKS, type QuotePreset } from '../../books/quotes/packs';
 import { getQuotePresets, getSubtaskPresets, PRESET_KEYS, presetItemName } from '../../books/quotes/presets';
 import { command } from '../../core/command';
 import { formatWon } from '../../core/values/money';
@@ -36,16 +36,6 @@ import {
 import { addQuoteItemRow } from './quote-draft';
 
 const CAPTION_LENGTH = 9;
-const OFFICE_PACKS: PackKey[] = [
-  'general',
-  'insurance',
-  'education',
-  'realestate',
-  'beauty',
-  'medical',
-  'commerce',
-  'agency',
-];
 
 const triggerSubtaskPreset = command('triggerSubtaskPreset', (index: number): void => {
   const text = getSubtaskPresets()[index];
@@ -131,11 +121,11 @@ export function QuotePresetButtons({ id, onPick }: { id: string; onPick: (index:
   );
 }
 
-const PackButtons = ({ keys, onPick }: { keys: PackKey[]; onPick: (key: PackKey) => unknown }) => (
+const PackButtons = ({ onPick }: { onPick: (key: string) => unknown }) => (
   <div class="pack-buttons">
-    {keys.map((key) => (
+    {Object.entries(INDUSTRY_PACKS).map(([key, { title }]) => (
       <Button key={key} size="sm" onClick={() => onPick(key)}>
-        {INDUSTRY_PACKS[key].title + (key === 'signage' ? ' (기본)' : '')}
+        {title + (key === 'signage' ? ' (기본)' : '')}
       </Button>
     ))}
   </div>
@@ -159,7 +149,7 @@ function QuotePresetEditor() {
           업무말머리·체크리스트도 함께 전환
         </Checkbox>
       </Toolbar>
-      <PackButtons keys={['signage', 'field', ...OFFICE_PACKS]} onPick={applyQuoteIndustryTemplate} />
+      <PackButtons onPick={applyQuoteIndustryTemplate} />
       <Toolbar>
         <TextInput {...field('label')} placeholder="버튼 표시명 (예: +LED네온)" />
         <TextInput {...field('name')} placeholder="내역 표기 품명 (예: LED 아크릴 네온사인)" />
@@ -203,6 +193,6 @@ export function QuotePresetBar() {
 export const IndustryPackButtons = () => (
   <Section title="🎯 내 업종 맞춤 메뉴 1클릭 일괄 세팅 (업무항목 + 견적버튼 + 체크리스트 자동 전환)">
     {/* The first one leads back after a try of the others. */}
-    <PackButtons keys={['signage', 'field', ...OFFICE_PACKS]} onPick={applyFullIndustryPack} />
+    <PackButtons onPick={applyFullIndustryPack} />
   </Section>
 );

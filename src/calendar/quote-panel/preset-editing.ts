@@ -94,22 +94,22 @@ export const addCustomQuotePreset = command('addCustomQuotePreset', async (): Pr
   showToast(`✨ [${preset.label}] 빠른 견적 버튼이 추가되었습니다!`, 'success');
 });
 
-export const removeCustomSubtaskPreset = command(
-  'removeCustomSubtaskPreset',
-  async (index: number): Promise<void> => {
-    const presets = getSubtaskPresets();
-    if (presets.length <= 1) return showToast('최소 1개의 체크 버튼은 유지해야 합니다.', 'warn');
-    await saveSubtaskPresets(presets.filter((_, at) => at !== index));
-  },
+async function removeAt<T>(
+  index: number,
+  presets: readonly T[],
+  save: (presets: readonly T[]) => Promise<boolean>,
+  called: string,
+): Promise<void> {
+  if (presets.length <= 1) return showToast(`최소 1개의 ${called} 버튼은 유지해야 합니다.`, 'warn');
+  await save(presets.filter((_, at) => at !== index));
+}
+
+export const removeCustomSubtaskPreset = command('removeCustomSubtaskPreset', (index: number) =>
+  removeAt(index, getSubtaskPresets(), saveSubtaskPresets, '체크'),
 );
 
-export const removeCustomQuotePreset = command(
-  'removeCustomQuotePreset',
-  async (index: number): Promise<void> => {
-    const presets = getQuotePresets();
-    if (presets.length <= 1) return showToast('최소 1개의 품목 버튼은 유지해야 합니다.', 'warn');
-    await saveQuotePresets(presets.filter((_, at) => at !== index));
-  },
+export const removeCustomQuotePreset = command('removeCustomQuotePreset', (index: number) =>
+  removeAt(index, getQuotePresets(), saveQuotePresets, '품목'),
 );
 
 const PACKS = Object.values(INDUSTRY_PACKS);

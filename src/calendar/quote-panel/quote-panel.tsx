@@ -1,6 +1,5 @@
 /** The quote inside the event modal. */
 import './quote-panel.css';
-import { useRef } from 'preact/hooks';
 import { ATTACHABLE_TYPES, isImageAttachment } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
 import { isFilledItem } from '../../books/quotes/rows';
@@ -15,11 +14,11 @@ import { MemoTable } from '../../smartinput/lists/memo-table';
 import {
   Button,
   Field,
+  FileButton,
   FormGrid,
   Notice,
   type Option,
   quietEmoji,
-  runAction,
   Select,
   Spacer,
   Stack,
@@ -132,39 +131,28 @@ function Terms() {
   );
 }
 
-function AttachButtons() {
-  const input = useRef<HTMLInputElement>(null);
-  function attachChosen() {
-    const chosen = [...(input.current!.files ?? [])];
-    input.current!.value = '';
-    void runAction(() => processAndAttachQuoteFiles(chosen));
-  }
-  return (
-    <Toolbar>
-      <input
-        ref={input}
-        id="evt-quote-file-input"
-        type="file"
-        accept={ATTACHABLE_TYPES}
-        multiple
-        hidden
-        onChange={attachChosen}
-      />
-      <Button size="sm" onClick={() => input.current!.click()}>
-        📎 견적서 파일·이미지 첨부
-      </Button>
-      <Button size="sm" onClick={pasteClipboardIntoQuote}>
-        📋 클립보드 붙여넣기(Ctrl+V)
-      </Button>
-      <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
-        📸 견적·명세서 OCR 자동입력
-      </Button>
-      <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
-        🏢 업체정보·로고·도장 설정
-      </Button>
-    </Toolbar>
-  );
-}
+const AttachButtons = () => (
+  <Toolbar>
+    <FileButton
+      inputId="evt-quote-file-input"
+      size="sm"
+      accept={ATTACHABLE_TYPES}
+      multiple
+      onFiles={processAndAttachQuoteFiles}
+    >
+      📎 견적서 파일·이미지 첨부
+    </FileButton>
+    <Button size="sm" onClick={pasteClipboardIntoQuote}>
+      📋 클립보드 붙여넣기(Ctrl+V)
+    </Button>
+    <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
+      📸 견적·명세서 OCR 자동입력
+    </Button>
+    <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
+      🏢 업체정보·로고·도장 설정
+    </Button>
+  </Toolbar>
+);
 
 /** The files of the quote, and the drawings and other papers of the job. */
 export function Attachments() {

@@ -61,6 +61,14 @@ export function PanelHeader({ panel, id, children }: HeaderProps) {
 /** So wide a modal still shows its fields. */
 const LEAST_MODAL = 640;
 
+/** What modals leave free at the right, for each panel that is open there. */
+const keptFree = new Map<FloatingPanel, number>();
+
+function keepFree(panel: FloatingPanel, width: number): void {
+  keptFree.set(panel, width);
+  document.documentElement.style.setProperty('--beside-modal', `${Math.max(...keptFree.values())}px`);
+}
+
 /** A modal stands beside the panel where there is room for it. Where there isn't, the buttons that save it aren't covered. */
 function useRoomForModal(panel: FloatingPanel, isOpen: boolean): void {
   const modal = useObservable(openModals, (ids) => ids.at(-1));
@@ -69,9 +77,8 @@ function useRoomForModal(panel: FloatingPanel, isOpen: boolean): void {
     if (!isOpen || !modal || isPhoneLayout()) return undefined;
     const { left } = panel.shownBounds();
     if (left >= LEAST_MODAL) {
-      const { style } = document.documentElement;
-      style.setProperty('--beside-modal', `${innerWidth - left}px`);
-      return () => void style.removeProperty('--beside-modal');
+      keepFree(panel, innerWidth - left);
+      return () => keepFree(panel, 0);
     }
     const frame = requestAnimationFrame(() => {
       const footer = document.querySelector(`#${modal} .modal-footer`)?.getBoundingClientRect();

@@ -47,7 +47,7 @@ interface ContentProps {
   children: ComponentChildren;
 }
 
-interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
+interface ModalProps extends Partial<Pick<ContentProps, 'title' | 'footer' | 'children'>> {
   id: string;
   /** 440, 620, 860 or 1120 px wide; `xl` also takes the full height, for a table that grows. */
   size?: 'sm' | 'md' | 'lg' | 'xl';
@@ -265,7 +265,7 @@ function Box({ id, size = 'md', width, class: name, savesByKey, children, ...clo
  * The backdrop is always in the page; the children exist only while it is open, so the hooks belong in
  * them. With a `title`, they are put into a `ModalContent`; without one, they bring their own.
  */
-export function Modal({ title, subtitle, actions, footer, children, ...props }: ModalProps) {
+export function Modal({ title, footer, children, ...props }: ModalProps) {
   const { id, closeOnBackdrop } = props;
   const ref = useRef<HTMLDivElement>(null);
   const isOpen = useObservable(openModals, (ids) => ids.includes(id));
@@ -289,7 +289,9 @@ export function Modal({ title, subtitle, actions, footer, children, ...props }: 
             {title === undefined ? (
               children
             ) : (
-              <ModalContent {...{ title, subtitle, actions, footer }}>{children}</ModalContent>
+              <ModalContent title={title} footer={footer}>
+                {children}
+              </ModalContent>
             )}
           </Box>
         </ModalId.Provider>

@@ -1,3 +1,4 @@
+import { readable } from '../../../books/readable';
 import { isRecurring } from '../../../books/recurrence';
 import {
   getLedgerData,
@@ -9,12 +10,17 @@ import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '..
 import { noteOnPaymentsLeft } from '../../../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../../../books/rules/settlement/surplus';
 import { noteOnCost } from '../../../books/titles/spending';
+import { isKeptOffCalendar } from '../../../books/visibility';
+import { state } from '../../../core/state';
+import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
 import { hasFinancePermission } from '../../../core/user/rights';
 import { formatWon } from '../../../core/values/money';
 import { noteOnFormerMonth, noteOnRepeats } from '../../actions/month-question';
 import { noteOnLeftOut } from '../../automatics/notices';
+import { getEventsForDate } from '../../date-index';
 import { noteOnAgreedAmount } from '../../quote-panel/quote-draft';
+import { visitOf } from '../../visit';
 import type { EventForm } from '../form';
 import { isCopy, openedForm } from '../open';
 import type { Answers, Change } from './change';
@@ -128,4 +134,17 @@ export function hintsOnRepeating(event: CalendarEvent): string[] {
       ? `🔁 달력에는 반복해서 보이지만 고지서는 ${event.start_date} 납기 한 건입니다. 다음 고지서는 그때마다 따로 등록해 주세요.`
       : '',
   ].filter(Boolean);
+}
+
+/** Whoever saves a job while a search or a filter hides it would think that it is lost. */
+export function sayWhereHidden(event: CalendarEvent): void {
+  const isFiltered = state.searchQuery.trim() || state.scopeFilter !== 'all';
+  const { start_date: day } = visitOf(event);
+  if (!isFiltered || isKeptOffCalendar(event) || getEventsForDate(day).some(({ id }) => id === event.id))
+    return;
+  const [, month, date] = day.split('-').map(Number);
+  showToast(
+    `🔍 '${readable(event).title}' 일정은 ${month}월 ${date}일에 있습니다. 지금의 검색·필터를 해제하면 달력에 보입니다.`,
+    'warn',
+  );
 }
