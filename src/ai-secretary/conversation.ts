@@ -32,7 +32,6 @@ const EMPTY: Conversation = {
   openName: null,
   names: [],
   asked: '',
-  postponed: '',
   isAtCard: false,
   told: null,
   ordered: '',

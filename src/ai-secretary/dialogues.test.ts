@@ -679,7 +679,8 @@ test.each([
     expect(offered).toContainEqual(expect.objectContaining({ entryType, vendorName, paymentStatus }));
   else expect(offered).not.toHaveLength(1);
   // Nor is it the price of a job.
-  expect(JSON.stringify(conversation.get().messages)).not.toContain('commitEvent');
+  const cards = JSON.stringify(conversation.get().messages);
+  expect(cards).not.toMatch(/"action":"commitEvent","args":\{"event":\{[^}]*"amount":[1-9]/);
 });
 
 test.each([

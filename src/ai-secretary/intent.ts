@@ -172,6 +172,7 @@ interface Params {
   /** `otherwise`: 간판 지워줘 may order work on the sign as well. */
   delete_event: WantedEvent & { otherwise?: IntentOf<'create_event'> };
   create_event: {
+    whose?: Whose | undefined;
     date?: string;
     startTime?: string;
     endTime?: string;

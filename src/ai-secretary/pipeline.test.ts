@@ -357,15 +357,14 @@ test('what pays an open bill is not offered as one more cost without a word', as
   expect(textOf(last())).not.toContain('고지서');
 });
 
-test('money that is still to come goes on the calendar as it was told, when that is accepted', async () => {
+test('money that is still to come goes on the calendar as it was told, and not into the books', async () => {
   models.script('gemini', { status: 500 });
   const day = addDays(today(), 3);
   await handleUserCommand(`박영호 일당 20만원 ${day}에 주기로 했어`);
-  expect(textOf(last())).toContain('일정 등록해줘');
-  await handleUserCommand('일정 등록해줘');
   await handleUserCommand('응');
   expect(state.events.at(-1)).toMatchObject({
     start_date: day,
+    payment_status: 'none',
     title: expect.stringContaining('박영호 일당'),
   });
 });

@@ -14,7 +14,6 @@ import {
 } from './conversation';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
-import { asAppointment } from './language/ledger/refusals';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { OF_EARLIER_TALK, paragraph } from './parts';
@@ -86,12 +85,11 @@ export const handleUserCommand = command(
       await answerEach(moves, talk);
       return;
     }
-    const { openName, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
-      conversation.get();
+    const { openName, asked, isAtCard, ordered, changedEvent, enteredJob, shownEvent } = conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };
     conversation.patch({
-      ...{ incomplete: '', openName: null, asked: '', postponed: '' },
+      ...{ incomplete: '', openName: null, asked: '' },
       ...{ isAtCard: false, ordered: '' },
     });
     // 응 and 고마워 change no subject.
@@ -116,11 +114,9 @@ export const handleUserCommand = command(
 
     const { ledgerDraft } = conversation.get();
     const surroundings = surroundingsNow();
-    const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
     const joined = attached
       ? said
-      : (appointment ??
-        addToOrder(said, ordered, surroundings) ??
+      : (addToOrder(said, ordered, surroundings) ??
         forAnother(said, ordered, surroundings) ??
         joinAnswer(said, openName ? '' : incomplete, surroundings));
     // A yes that nothing waits for must not sound as if it had registered what was spoken of.

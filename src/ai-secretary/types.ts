@@ -380,8 +380,6 @@ export interface Conversation {
   names: readonly { written: string; party: string }[];
   /** The question that was answered last: 지난달은? asks it again for other days. */
   asked: string;
-  /** Money that is still to come. The assistant has offered the calendar for it, and the next words may accept. */
-  postponed: string;
   /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */
   isAtCard: boolean;
   /** The one sum that was said for the card that waits, and how often its amount holds it: 5만원씩 3개, 부가세 별도. */

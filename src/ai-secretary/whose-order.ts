@@ -52,7 +52,9 @@ function whoseIs(party: string, text: string, order: ParsedIntent, isTold: boole
     isWorkerName(written) && whose.choices.every(({ name, isNew }) => isNew || !isSupplier(name));
   if (isPaidWorker && isBought(order)) return undefined;
   const open = whose.choices[0] ? whose : span && openBetween(written, [span.name, ...(span.others ?? [])]);
-  return open && { ...open, choices: open.choices.filter(({ isNew }) => !(isNew && isTold)) };
+  const choices = open?.choices.filter(({ isNew }) => !(isNew && isTold)) ?? [];
+  // 영희씨네 타일 언제 가기로 했지, where one is called so
+  return open && choices[isTold ? 1 : 0] ? { ...open, choices } : undefined;
 }
 
 /** Whose a party of the order may be, as its words say it. */

@@ -162,7 +162,7 @@ const stemOf = (words: string) =>
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고|버려))?`;
 /** But 보내줘야 돼 is still to be done. */
-const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
+const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END})`;
 /** What stands before a verb is looked at last, which takes longer than the verb itself. */
 const behindMoney = (verbs: string) => `(?=${verbs})${BEHIND_MONEY}(?:${verbs})`;
 const toldStems = `${stems}|${doneStems}|${behindMoney(moneyStems)}|${BEHIND_DAY}(?:${dayStems})`;
@@ -190,6 +190,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
   // 보냄, 입금하심; 15만원만 주더라, 주시네: seen, and so done
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
+  // 고쳐달래, 짜달라네: told of what somebody wants
+  ['coming', raw`${FORM}\s?달(?:라|래)${REST}`],
   // 주기로 했어, 하려고
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다

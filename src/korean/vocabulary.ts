@@ -158,7 +158,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['workAtEnd', 'craft'], '용접'],
   // 이전 일정 and 월 마감 are no work.
   [['act'], '이전 이동 조립 마감'],
-  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색 갈이 탐지 복구 부착 증설 증축 확장'],
+  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색 갈이 탐지 복구 원상복구 부착 증설 증축 확장'],
   [['craft', 'thing'], '전기 설비'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
 
@@ -274,7 +274,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [
     ['firm', 'retail'],
     `
-      마트 분식 치킨 피자 갈비 김밥 국밥 세탁소 주유소 안경 (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차
+      마트 분식 치킨=통닭 피자 갈비 김밥 국밥 세탁소 주유소 안경 (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차
       호프 횟집 미용실 헤어샵? 네일샵? 꽃집 빵집 밥집 술집 책방
     `,
   ],

@@ -4,6 +4,7 @@ import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
 import { PAST } from '../../korean/looking';
 import { isSupply } from '../../korean/trade-words';
+import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { YES_WORD } from './approval';
@@ -12,6 +13,7 @@ import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { billsOffered } from './ledger/refusals';
+import { isForLater } from './purpose';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
@@ -41,8 +43,21 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
   invoiceTold(reading) ??
+  readDueWork(reading) ??
   openMoney(reading) ??
   readLastResort(reading);
+
+/** Whatever is named with a day to come is to be done then: an order with all of it that was understood. A pasted paper has many days. */
+function readDueWork(reading: Reading): ParsedIntent | undefined {
+  const { text, facts } = reading;
+  const isOther =
+    isAsking(reading) ||
+    text.includes('\n') ||
+    facts.senses.has('instead') ||
+    // 10만원 주고 나머지는 말일, where 서준이 보내 sends somebody
+    facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order');
+  return isForLater(reading) && !isOther ? newEventOf(reading) : undefined;
+}
 
 /** VAT is declared for half-years, and in advance for the first quarter of one: 2기 확정, 2기 예정. */
 const TAX_TERM = /([12])\s?기(\s?예정)?(?![가-힣])/;

@@ -29,6 +29,9 @@ test.each([
   ['하늘카페 거래명세서 용지 10권 5만원', today, 50_000],
   ['하늘카페 예약취소 불가 안내판 3개 9만원', today, 90_000],
   ['하늘카페 월요일에 실측했고 금요일 간판 시공 30만원', '2025-03-07', 300_000],
+  // Whatever is told of its money and of who wants it
+  ['10일 하늘카페 간판 싹 바꾸는거 280만 계약금 80만은 먼저 받기로', '2025-03-10', 2_800_000],
+  ['하늘카페 네온 나간거 고쳐달라네 15만', today, 150_000],
 ])('"%s" is an order', (text, date, amount) => {
   expect(read(text)).toMatchObject({
     action: 'create_event',
@@ -54,9 +57,9 @@ test.each([
   ['원장열어줘', 'open_modal'],
   ['하늘카페 실측 변경', 'none'],
   ['홈택스 열어줘', 'open_modal'],
-  ['하늘카페 300만원 금요일에 넣어준대', 'explain_ledger'],
+  ['하늘카페 300만원 금요일에 넣어준대', 'create_event'],
   ['하늘카페 아직 300만원 안 줬어', 'explain_ledger'],
-  ['대한아크릴 300만원 월요일에 보내야 돼', 'explain_ledger'],
+  ['대한아크릴 300만원 월요일에 보내야 돼', 'create_event'],
 ])('"%s": %s', (text, action) => {
   expect(read(text)?.action).toBe(action);
 });

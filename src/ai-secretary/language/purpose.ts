@@ -1,22 +1,57 @@
 /** What a sentence is for, decided before any rule reads it: `rules.ts` has the readers of each purpose. */
-import { hasProduct } from '../../books/titles/priced-parts';
+import { takeAppointment } from '../../books/titles/appointment';
+import { payoutIn } from '../../books/titles/payout';
+import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
+import { withoutNames } from '../../books/titles/title-client';
 import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
+import { isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { isVerb, isWord } from './facts';
+import { isUnread, isVerb, isWord } from './facts';
 import { isOwnCost } from './ledger/goods';
 import { isAsking, type Reading } from './reading';
 
 /**
+ * - `planned`: work with its price that is still to be done, whatever is told of the money: 금요일 간판 280만 계약금은 먼저 받기로
  * - `order`: goods or work, by their name alone: 명세서 봉투 500매 5만원, 기존 간판 제거
  * - `other`: something is asked, told or to be done in the program
  */
-export type Purpose = 'order' | 'other';
+export type Purpose = 'planned' | 'order' | 'other';
+
+/** 고쳐달라네, 달아줘야 돼: so people tell what is wanted, whatever the verb. */
+const IS_WANTED = /달[래라](?!고\s해)|[가-힣]야\s?[되돼된됨해하함]/;
+
+/** The job's own day lies ahead, or the last one for it. Nothing is to be done on a payday, or for money that the firm pays. */
+export function isForLater({ text, today, facts }: Reading): boolean {
+  const day =
+    takeAppointment(text, today).day ??
+    facts.days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end)));
+  return day !== undefined && day.from > today && !payoutIn(text);
+}
+
+/** Work on a day to come, or that somebody wants. Money that moves then is none, nor is what was done. */
+function isPlanned(reading: Reading): boolean {
+  const { text, facts } = reading;
+  const isOther = ({ verb, mood, isNegated }: VerbSpan) =>
+    isNegated ||
+    verb === 'pay' ||
+    mood === 'order' ||
+    (mood === 'done' && verb !== 'buy') ||
+    (!['work', 'sell', 'buy', 'add'].includes(verb) && mood !== 'modifier' && mood !== 'coming');
+  return (
+    facts.amounts.length > 0 &&
+    (isForLater(reading) || (IS_WANTED.test(text) && !facts.verbs.some(isOfMoney))) &&
+    (namesGoods(withoutNames(text)) || facts.spans.some((span) => isUnread(span) && isAct(span.text))) &&
+    !isAsking(reading) &&
+    !facts.verbs.some(isOther)
+  );
+}
 
 /** 시공, 간판시공: 내일 하늘카페 시공 may ask for one that is there; with a price it is new. */
 const MAY_STAND_THERE = new RegExp(`${wordsFor('appointment')}$`);
 
 /** A name is what its last word is: a 명세서 봉투 is an envelope, and a 현수막 견적 a quote. */
 export function purposeOf(reading: Reading): Purpose {
+  if (isPlanned(reading)) return 'planned';
   const { facts } = reading;
   const head = facts.spans.findLast((span) => isVerb(span) || (isWord(span) && span.sense !== 'filler'));
   // 이번 달 일당, 하이패스 충전: what the firm itself pays is asked for.

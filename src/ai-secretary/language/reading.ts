@@ -145,6 +145,13 @@ const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
 const IS_WANTED =
   /(?<=(?:견적서?|명세[서표]|청구서|원장|계산서|영수증)\s?)(?:\s(보내|끊어|발행해|뽑아|만들어|써|해))?\s?(?:달래|달라는데|달라네|달라셔|달라고\s?(?:함|하네|하셔|하시네|했어))요?$/;
 
+/** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */
+const WAS_ORDERED =
+  /(?<=\s)(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
+
+/** 타일 210만원으로 깎아줬어: what it costs now. */
+const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
   const order = orderInMessage(said.trim(), parties);
@@ -154,6 +161,8 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
     .replace(SIDE, '')
+    .replace(WAS_ORDERED, '해달래')
+    .replace(LOWERED_TO, '바꿔줘')
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
   const text = withSpaces(withSpacedDoors(plain), today, parties);

@@ -512,7 +512,7 @@ test.each([
   ['금요일 하늘카페 중도금 200만원 받기', 'create_event'],
   ['사다리차 예약', 'create_memo'],
   ['4월 5일 하늘카페 시공 견적', 'create_event'],
-  ['하늘카페에 내일 전화하라고', 'create_memo'],
+  ['하늘카페에 내일 전화하라고', 'create_event'],
   ['하늘카페가 간판 비싸대', 'create_memo'],
   ['하늘카페 간판 수리 무상으로 해줌', 'create_memo'],
   ['대한아크릴 아크릴 15장으로 바꿔줘', 'explain_ledger'],

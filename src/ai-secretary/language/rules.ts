@@ -7,7 +7,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
-import { readNewEvent } from './events/new-event';
+import { newEventOf, readNewEvent } from './events/new-event';
 import { hasSense, isWord, OF_BOOKS } from './facts';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
@@ -199,6 +199,7 @@ const asked: Rule = (reading) => {
  * `readWithoutModel`.
  */
 const READERS: Record<Purpose, Rule> = {
+  planned: newEventOf,
   // 명세서 봉투 5만원 has words of the program, so those who look for such words don't see it.
   order: firstOf([hearsay, readLedgerOrder, readNewEvent, memos]),
   other: firstOf([

@@ -9,7 +9,6 @@ import { executeParsedIntent } from '../dispatch';
 import type { ParsedIntent } from '../intent';
 import { readFacts } from '../language/facts';
 import { sumIn } from '../language/ledger/entry';
-import { offersCalendar } from '../language/ledger/refusals';
 import { getKnownVendorList } from '../money/parties';
 import type { Conversation, Message, MessageButton } from '../types';
 import { askWhose, openNameIn } from '../whose-order';
@@ -59,7 +58,6 @@ export async function carryOut(text: string, order: ParsedIntent): Promise<void>
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
     ordered: isAtCard ? text : '',
-    postponed: offersCalendar(order) ? text : '',
     asked: /^(?:query_|open_modal$)/.test(order.action) ? text : '',
     isAtCard,
   });

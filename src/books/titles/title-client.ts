@@ -207,9 +207,15 @@ function openNameIn(title: string): Whose | undefined {
   const [first = ''] = titleWithoutTag(title).split(' ');
   return (
     openBetween(namesakes[0]?.part ?? '', names) ??
-    // "래미안 추가공사 16만원" sounds like a thing that is worked on.
-    (guessNewClient(titleWithoutTag(title)) ? undefined : openAtSite(first))
+    // "래미안 추가공사 16만원" sounds like a thing that is worked on, and of "치과 시트지" only the user knows which one.
+    (guessNewClient(titleWithoutTag(title)) ? undefined : (openAtSite(first) ?? openShop(first)))
   );
+}
+
+/** A shop by its kind alone, of which the firm may know one. */
+function openShop(word: string): Whose | undefined {
+  const whose = isAnyShop(word) ? whoseName(word) : undefined;
+  return whose?.choices[0] && whose;
 }
 
 const DOOR_WITHIN = /(?<=(\S+)\s)(?:\d+동 ?)?\d+호(?![가-힣\d])/;

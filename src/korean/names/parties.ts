@@ -13,7 +13,7 @@ import {
   TITLE,
 } from '../trade-words';
 import { besideName, isAboutWork } from './beside-name';
-import { isCalledLikePerson, personAt, residentOf } from './residents';
+import { isCalledLikePerson, isFullName, personAt, residentOf } from './residents';
 
 export interface PartySpan extends Span<'party'> {
   name: string;
@@ -153,10 +153,11 @@ function indexOf(names: PartyNames): Index {
   const own = new Set(byKey.keys());
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
   add((name) => [keyOf(withoutLegalForm(name))]);
-  // 미소치과 and 미소치과의원
+  // 미소치과 and 미소치과의원; 영희씨 for 김영희
   add((name) => {
     const key = keyOf(withoutLegalForm(name));
-    return [key.replace(CLINIC, ''), key.endsWith('과') ? `${key}의원` : ''];
+    const givenName = isFullName(name) ? `${name.slice(1)}씨` : '';
+    return [key.replace(CLINIC, ''), key.endsWith('과') ? `${key}의원` : '', givenName];
   }, true);
   add((name) => otherOrders(withoutLegalForm(name).trim()).map(keyOf));
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.

@@ -146,7 +146,7 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 
 /** What may follow the new day or time: 4시로 | 해줘, 금요일로 | 하자, 네시반 | 이야. */
 const SO_BE_IT =
-  /^(?:\s*(?:(?:해|하자|할게|하기로|옮겨|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
+  /^(?:\s*(?:(?:해|하자|할게|하기로|가기로|간다고|옮겨|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
 const INSTEAD = /^\s*(?:말고|아니고|아니라|대신)\s*$/;
 
 /**

@@ -5,13 +5,14 @@ import { withDiscount } from '../../../books/titles/discount';
 import { moneyOptions } from '../../../books/titles/money';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
+import { clientOfTitle } from '../../../books/titles/title-client';
 import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
 import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { PAST } from '../../../korean/looking';
 import type { Span } from '../../../korean/span';
-import { withoutSpans } from '../../../korean/text';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -84,10 +85,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
-    .replace(
-      /(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라]|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
-      '',
-    )
+    .replace(/\s해\s?달[래라]\S*/, '')
+    .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/, '')
     .trim();
   return withoutTalk(title) || (party.name ? `${party.name} 업무` : '새 일정');
 }
@@ -121,6 +120,19 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
   const isDue = PLEASE.test(text) && facts.days.length > 0 && isJob && !isOther;
   const reading = isDue ? readSentence(text.replace(PLEASE, '등록해줘'), typed) : typed;
   return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
+}
+
+/** 금요일에 100만원 넣어준대, 월요일에 50만원 보내야 돼: no money has moved, so the calendar reminds of it, and the books know nothing. */
+export function reminderOf(reading: Reading): ParsedIntent {
+  const facts = factsOfJob(reading);
+  const { date, doubt } = dayOf(daysOfJob(facts.days, reading.today), reading.today);
+  const title = collapseSpaces(wordsLeft(reading.text, facts.days));
+  const reply = '📅 아직 오가지 않은 돈이라 장부에는 적지 않고, 잊지 않으시도록 달력에만 적어 둡니다.';
+  return intent(
+    'create_event',
+    { date, title, vendorName: reading.party.name, amount: 0 },
+    [reply, doubt].filter(Boolean).join(' '),
+  );
 }
 
 /** The price of a job that was spoken of before: 공사 480만원이야, 480만원입니다. */
@@ -179,23 +191,27 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
   // As the form reads it when the same words are typed there.
   const parse = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
   const read = parse.hasPrice ? parse : undefined;
-  const sum = read?.rawSupplySum ?? 0;
+  // 간판 옮겨달라함 80만 부가세별도: what the money most likely is, for the card to show.
+  const isOpen = !read && facts.amounts.length === 1;
+  const [likeliest] = isOpen ? moneyOptions(wordsLeft(text, [...facts.days, ...times]), party.name) : [];
+  const billed = likeliest?.kind === 'billed' ? likeliest.sum : 0;
+  const sum = read?.rawSupplySum ?? billed;
   // What the client owes holds the VAT.
-  const vatMode = read?.vatHint;
+  const vatMode = read ? read.vatHint : billed ? 'inclusive' : undefined;
   const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
   const { date, doubt, otherDate } = dayOf(days, today);
-  const { isUnclear, ...payment } = read ? paymentOf(read, date > today) : { paymentStatus: 'none' };
+  const { isUnclear, ...payment } = read
+    ? paymentOf(read, date > today)
+    : { paymentStatus: billed ? 'unpaid' : 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  // 간판 1월 11일 350
-  const mayHavePrice = () =>
-    prices.length > 0 || moneyOptions(titleOf(reading, facts, []), party.name).length > 0;
-  const isPriceOpen = !read && !isNoSale(text) && mayHavePrice();
-  const client = party.name || read?.vendorName;
-  const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client;
+  const title = titleOf(reading, facts, amount && !prices[1] ? [...prices, ...vats] : []);
+  const client = party.name || isForTwo || !amount ? party : clientOfTitle(title, '');
+  const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client.name;
   const doubts = [
     doubt,
     isPartyOpen && '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
-    isPriceOpen && '금액은 분명하지 않아 제목에만 적었습니다.',
+    (billed > 0 || (!read && prices[0] && !isNoSale(text))) &&
+      `금액은 분명하지 않아 ${billed ? '받을 돈으로' : '제목에만'} 적었습니다.`,
   ].filter(Boolean);
   return intent(
     'create_event',
@@ -203,8 +219,9 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
       ...{ date, otherDate },
       ...(startTime && { startTime }),
       ...(time && time.to !== time.from && { endTime: time.to }),
-      vendorName: party.name,
-      title: titleOf(reading, facts, read && !prices[1] ? [...prices, ...vats] : []),
+      vendorName: client.name,
+      ...('open' in client && { whose: client.open }),
+      title,
       amount,
       ...(amount > 0 && {
         mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',

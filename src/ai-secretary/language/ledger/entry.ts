@@ -107,7 +107,7 @@ export function asTitle(
     /^추가\s*$/.test(text.slice(span.start, span.end)) &&
     facts.amounts.some(({ start }) => start >= span.end);
   const orders = facts.spans.filter((span) => isOrderToBook(span) && !isMoreWork(span));
-  const title = collapseSpaces(wordsLeft(text, [...days, ...orders]));
+  const title = collapseSpaces(wordsLeft(text, [...days, ...facts.times, ...orders]));
   return [title, parties.includes(vendorName) ? vendorName : ''];
 }
 
@@ -288,7 +288,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isPaidOut = first?.kind === 'spent' || first?.kind === 'repaid';
   const isLikelySpent = !isCertain && !hasCome && isPaidOut && kind !== first.kind;
   // 하늘카페 잔금 22만원 카드, where just that is open
-  const isLikelyRest = !isCertain && first?.kind === 'received' && isRest;
+  const isLikelyRest = !isCertain && first?.kind === 'received' && isRest && !goods.name;
   return {
     entry: {
       entryType,

@@ -2,7 +2,7 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
-import { openBetween, whoseName } from '../../../books/party/whose';
+import { openBetween } from '../../../books/party/whose';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
@@ -10,7 +10,12 @@ import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/
 import { withoutSum } from '../../../books/titles/named-sums';
 import { payoutIn } from '../../../books/titles/payout';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
-import { proposedClientsIn, withoutClient, withoutNames } from '../../../books/titles/title-client';
+import {
+  clientOfTitle,
+  proposedClientsIn,
+  withoutClient,
+  withoutNames,
+} from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
@@ -44,8 +49,7 @@ import {
   isOfSeveral,
   ledgerRefusal,
   ONE_BY_ONE,
-  offersCalendar,
-  STILL_TO_COME,
+  stillToCome,
 } from './refusals';
 
 /** Short, since a name or a sum alone completes the order. */
@@ -67,12 +71,12 @@ function askParty({ text, facts }: Reading): ParsedIntent {
   // 1203호, where two customers live behind such a door: a button for each.
   const open = names[1] ? openBetween(proposed[0]!.part ?? '', names) : undefined;
   // (주)정우건 150만원 입금: all that a bank has written of the name.
-  const said = whoseName(collapseSpaces(wordsLeft(text, [...facts.amounts, ...facts.days, ...facts.verbs])));
+  const said = collapseSpaces(wordsLeft(text, [...facts.amounts, ...facts.days, ...facts.verbs]));
   const whose = open?.written
     ? { ...open, choices: open.choices.filter(({ isNew }) => !isNew) }
-    : !list && said.choices[0]
-      ? said
-      : undefined;
+    : list
+      ? undefined
+      : clientOfTitle(said, '').open;
   const ledgerEntry = { vendorName: '' };
   return intent(
     'create_ledger_entry',
@@ -95,15 +99,6 @@ const notesOf = (
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
     deduction && `깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요.`,
   ].filter(Boolean);
-
-/** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */
-const WAS_ORDERED =
-  /\s(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
-/** What a customer has just ordered is a job, and wasn't delivered on last Thursday. */
-const readCustomersOrder = (said: Reading): ParsedIntent | undefined =>
-  WAS_ORDERED.test(said.text) && said.facts.amounts.length && said.isVendor?.(said.party.name) !== true
-    ? readTitledJob(readSentence(said.text.replace(WAS_ORDERED, ''), said))
-    : undefined;
 
 /** Only the user knows what the money is, or which of several sums: the card has a button for each. */
 function openCard(
@@ -173,8 +168,7 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   return openCard(done, owed, { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
-  beforeWhatIsToCome(reading, vendorName) ??
-  intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  beforeWhatIsToCome(reading, vendorName) ?? stillToCome(reading);
 
 const PLEADS = /부탁|바[라랍람]|요망|요청드|주[세시십]/;
 /** 잔금 입금 부탁드립니다: nothing is paid yet, whoever wrote it to whom. What is due already is shown, and other sums are asked about. */
@@ -273,7 +267,7 @@ function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedInten
     isAsking(said) ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  if (payee === undefined || (found && offersCalendar(found) && isOwedAlready(said))) return found;
+  if (payee === undefined || (found?.action === 'create_event' && isOwedAlready(said))) return found;
   const options = optionsFor(said, party.name);
   const [payout, other] = options;
   // 목수 2명 일당 50만원 줬어: for each of them, or for both?
@@ -290,8 +284,6 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 function readOrder(said: Reading): ParsedIntent | undefined {
-  const ordered = readCustomersOrder(said);
-  if (ordered) return ordered;
   const reading = withNewPayee(said);
   const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))
@@ -301,9 +293,8 @@ function readOrder(said: Reading): ParsedIntent | undefined {
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   const known = job ?? readPlea(reading);
   if (known) return known;
-  const refusal = ledgerRefusal(reading);
-  if (refusal)
-    return offersCalendar(refusal) ? (beforeWhatIsToCome(reading, party.name) ?? refusal) : refusal;
+  const refusal = ledgerRefusal(reading, () => beforeWhatIsToCome(reading, party.name));
+  if (refusal) return refusal;
   if (!amounts.length || !isAboutLedger(facts) || !isMoneyAlone(reading) || endsUnread(facts))
     return undefined;
   // 별빛식당 간판, 철거 박사장: a name that isn't known yet, so the last party isn't meant.

@@ -69,7 +69,8 @@ function newPayee(reading: Reading): string {
   const shop = party.name && shopIn(wordsLeft(text, facts.amounts), party.name);
   if (shop) return shop;
   // 김씨 일당 18만원 is no money of the 김씨네 whom the books know.
-  const worker = workerIn(reading) || (!party.isCertain && isWorkerName(party.said) ? party.said : '');
+  const worker =
+    workerIn(reading) || (!party.said.includes(party.name) && isWorkerName(party.said) ? party.said : '');
   const isHired =
     facts.verbs.some(({ verb }) => verb === 'pay') && HIRED_PERSON.test(worker.replace(SAID_AT_PARTY, ''));
   if (worker && (isHired || isWages(text) || isByTradesman(text) || PAYS_TRADE.test(text))) return worker;

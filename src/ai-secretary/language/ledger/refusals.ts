@@ -9,7 +9,7 @@ import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
-import { isBareApproval } from '../approval';
+import { reminderOf } from '../events/new-event';
 import { type Facts, hasSense, isUnread, isWord, OF_BOOKS } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { goodsOf, isTradeWord } from './goods';
@@ -121,13 +121,23 @@ const isCorrected = (reading: Reading) =>
   isInstead(reading.text, reading.facts.amounts) ||
   changesContract(reading);
 
-export const STILL_TO_COME: Refusal = {
+const STILL_TO_COME: Refusal = {
   when: says(
     (verb) => verb.mood === 'coming' || verb.mood === 'condition' || (verb.isNegated && isOfMoney(verb)),
   ),
   reply:
-    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명] 공사비 90만원 외상"처럼, 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
+    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명] 공사비 90만원 외상"처럼 말씀해 주세요.',
 };
+/** 금요일에 30만원 준대 is to be remembered, where 아직 30만원 안 줬어 and 30만원 주면 name nothing that will happen. */
+export function stillToCome(reading: Reading): ParsedIntent {
+  const { facts, party, today } = reading;
+  const isExpected =
+    facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||
+    facts.days.some(({ to }) => to > today);
+  return isExpected
+    ? reminderOf(reading)
+    : intent('explain_ledger', { vendorName: party.name, isPurchase: false }, STILL_TO_COME.reply);
+}
 const REFRAINED: Refusal = {
   when: says(({ isNegated }) => isNegated),
   reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
@@ -194,8 +204,14 @@ const isPutIn = ({ text, facts }: Reading) =>
   facts.verbs.some(({ verb, mood, isNegated }) => verb === 'add' && mood === 'coming' && !isNegated) &&
   !goodsOf(text, facts).name;
 
-/** An order that can't be carried out, and why; nothing for what can be booked. */
-export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
+/**
+ * An order that can't be carried out, and why; nothing for what can be booked. `toldBefore`: what can be, of a sentence that ends with
+ * money still to come.
+ */
+export function ledgerRefusal(
+  reading: Reading,
+  toldBefore?: () => ParsedIntent | undefined,
+): ParsedIntent | undefined {
   const { text, facts, party } = reading;
   // 견적서 써줘 간판 50만원 10% 할인: nothing was billed yet.
   if (isAsking(reading) || reading.isQuoteDraftRequest) return undefined;
@@ -210,6 +226,7 @@ export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
     return undefined;
   const found = REFUSALS.find(({ when }) => when(reading));
   if (!found) return undefined;
+  if (found === STILL_TO_COME) return toldBefore?.() ?? stillToCome(reading);
   if (found === REFRAINED) return sayOnly(found.reply);
   const isPurchase = hasSense(facts, 'purchase', 'advanceOut');
   return intent('explain_ledger', { vendorName: party.name, isPurchase }, found.reply);
@@ -238,10 +255,3 @@ export function isOfSeveral({ text, facts, isVendor }: Reading): boolean {
         (!between.trim() && !isForOther && /씩(?![가-힣])/.test(text))))
   );
 }
-
-const FOR_CALENDAR =
-  /^(?:(?:응|네|예|그래)[\s,]*)?(?:일정|달력|캘린더)(?:에|으로|을)?\s*(?:등록|추가|저장)\S*$/;
-/** The answer to a refusal that offered the calendar: what was told, as an order for that. */
-export const asAppointment = (told: string, answer: string) =>
-  FOR_CALENDAR.test(answer) || isBareApproval(answer) ? `${told} 일정 등록해줘` : undefined;
-export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
