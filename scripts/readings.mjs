@@ -1,5 +1,5 @@
 /**
- * What a changed rule does to all that people write: every Korean text of the tests, and some with each word of the
+ * What a changed rule does to all that people write: every Korean text of the tests and of the comments, and some with each word of the
  * vocabulary, are read by this checkout and by an earlier commit, and what differs is printed. `npm run readings -- COMMIT`;
  * without one, the last.
  */

@@ -54,25 +54,39 @@ const READERS = { 'job form': inForm, 'phone’s line': onPhone, assistant: toAs
 /** An id is another one in each run. */
 const ID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 
+const COMMENT = /\/\*[\s\S]*?\*\/|^\s*\/\/.*/gm;
+/** The code of a folder's readers. */
+function sourcesIn(folder: string): string[] {
+  const at = path.join(import.meta.dirname, '../../src', folder);
+  const files = fs.readdirSync(at, { recursive: true, encoding: 'utf8' });
+  const readers = files.filter((file) => /(?<!\.test)\.ts$/.test(file));
+  return readers.map((file) => fs.readFileSync(path.join(at, file), 'utf8'));
+}
+
+/** What the comments name as an example is why a condition is there: "간판 60 계약금 20". */
+const textsOfComments = (): string[] =>
+  ['korean', 'books', 'ai-secretary', 'calendar']
+    .flatMap(sourcesIn)
+    .flatMap((code) => code.match(COMMENT) ?? [])
+    .flatMap((comment) =>
+      Array.from(comment.replace(/\n\s*\*/g, '').matchAll(/"([^"]*)"/g), ([, text = '']) => text),
+    )
+    .filter((text) => /[가-힣]/.test(text));
+
 /** Each word that the readers know, among others: before a price and behind it. */
 function textsOfWords(): string[] {
-  const folder = path.join(import.meta.dirname, '../../src/korean');
-  const files = fs.readdirSync(folder, { recursive: true, encoding: 'utf8' });
-  const readers = files.filter((file) => /(?<!\.test)\.ts$/.test(file));
-  const words = readers.flatMap((file) => {
-    const code = fs
-      .readFileSync(path.join(folder, file), 'utf8')
-      .replace(/\/\*[\s\S]*?\*\/|^\s*\/\/.*/gm, '');
+  const words = sourcesIn('korean').flatMap((source) => {
+    const code = source.replace(COMMENT, '');
     // What is longer is a list of letters.
     return code.match(/(?<![가-힣])[가-힣]{2,7}(?![가-힣])/g) ?? [];
   });
   return [...new Set(words)].flatMap((word) => [`하늘카페 ${word} 간판 30만원`, `하늘카페 30만원 ${word}`]);
 }
 
-/** Every Korean text of this checkout's tests, and some with each word of the vocabulary, by reader. One of several parts. */
+/** Every Korean text of this checkout's tests and comments, and some with each word of the vocabulary, by reader. One of several parts. */
 export default function readAll(part: number, parts: number): Record<string, string> {
   const tables = testFiles().flatMap((file) => /(.+)\.test\.ts$/.exec(file)?.[1] ?? []);
-  const all = new Set([...textsOfTables(tables), ...textsOfWords()]);
+  const all = new Set([...textsOfTables(tables), ...textsOfComments(), ...textsOfWords()]);
   const texts = [...all].filter((_, at) => at % parts === part);
   const nothing = () => null;
   const document = { getElementById: nothing, querySelector: nothing, body: { dataset: {} } };

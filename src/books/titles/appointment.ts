@@ -82,7 +82,7 @@ export const dayOfBill = (title: string) => (isBill(title) ? dueDayIn(title) : u
 /** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { from, to, start, end }: DaySpan) =>
   !isBill(title) &&
-  (from === to || /^월말/.test(title.slice(start, end))) &&
+  from === to &&
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
     (IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim()));
 

@@ -117,7 +117,6 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 const saysCome = (text: string) =>
   hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+[가-힣]+$)/, '$&만'), 'come');
 
-const ON_CREDIT = new RegExp(String.raw`${wordsFor('credit')}(?:으?로|임|함)?[\s)\]]*$`);
 /** Whatever it was for, it is in the books. */
 const NAMES_DEBT = /밀린|외상[값대]/;
 /** What it may be, the likeliest first. */
@@ -159,11 +158,6 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
     return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];
   }
   if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
-  // "대한아크릴 27만원 외상" is one more debt to a supplier, where "외상값 27만원" pays the former ones.
-  if (isSupplier(party) && ON_CREDIT.test(text)) return ['spent', ...settled, ...sold];
-  // "김반장 밀린 노임 30만원 송금"
-  if (isSupplier(party) && NAMES_DEBT.test(text) && claimOn(party, false).total > 0)
-    return [...settled, 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
   const isPaidBack = isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text);
@@ -320,7 +314,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
       const payee =
         paidFor(text, known) || (isHandedOver(text) && !known && mayBePaid(customer) ? customer : '');
       // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
-      const isPart = part > 0 && part < inAll && (payee !== known || isSupplier(known) || isSpent);
+      const isPart = part > 0 && part < inAll;
       return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };
     }
     if (kind === 'carried') return { kind, sum, party: known || customer };

@@ -4,7 +4,7 @@ import { splitVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { COUNT, readNumeral } from '../../korean/money/numerals';
-import { findQuantities, type Quantity } from '../../korean/quantities';
+import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
@@ -123,15 +123,13 @@ const IS_OF_EACH = /(?<![가-힣\d])(?:각|하나에|한\s?[개장대]에)\s?\d|
 /** "1층 2층 안내판 각 4만원", "배너랑 현수막 각각 5만원" */
 const NAMED_BEFORE_EACH = /(?:이?랑|하고)\s(?=.*각)|층\s(?=\d+층.*각)/g;
 
-/** What may be counted by a price. Of "현수막 5m 2장, 장당 4만원" the length isn't. */
-function countsIn(text: string, amounts: readonly Amount[]): Quantity[] {
-  const isOfPiece = amounts.some(({ per }) => per === '개');
-  return findQuantities(text).filter(({ measure }) => !isOfPiece || ['개', '명', '일'].includes(measure));
-}
-
 /** Each figure with what it counts: of "목수 2명 3일 25만원씩" 150만원. */
 function countedSums(text: string, figures: readonly number[], amounts: readonly Amount[]): number[] {
-  const counts = countsIn(text, amounts);
+  // "현수막 5m 2장, 장당 4만원": the length counts nothing.
+  const isOfPiece = amounts.some(({ per }) => per === '개');
+  const counts = findQuantities(text).filter(
+    ({ measure }) => !isOfPiece || ['개', '명', '일'].includes(measure),
+  );
   const hasUnitPrice = amounts.some(({ per }) => per);
   const named = counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
   const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
@@ -156,6 +154,7 @@ function loweredSum(text: string, [first = 0, second = 0]: readonly number[]): n
   return second > first / 2 ? second : first - (second || Math.round((first * percent) / 100));
 }
 
+const REST = new RegExp(wordsFor('rest'));
 /** What several sums make together; 0 where they are parts of one, or one holds the others. */
 function sumOfAll(text: string, sums: readonly number[], amounts: readonly Amount[]): number {
   const isWhole =
@@ -164,9 +163,8 @@ function sumOfAll(text: string, sums: readonly number[], amounts: readonly Amoun
     /\d\S*\s?중(?!도)/.test(text);
   if (isWhole) return 0;
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
-  const prices = sums.filter(
-    (_, at) => !['deposit', 'included', 'balance'].includes(amounts[at]?.role ?? ''),
-  );
+  const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
+  const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
   return sumOf(prices[0] ? prices : sums, (sum) => sum);
 }
 
@@ -194,9 +192,7 @@ export function sumsIn(text: string): number[] {
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
   const all = isCountedUp ? 0 : sumOfAll(text, sums, amounts);
   // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
-  const [count, other] = countsIn(text, amounts);
-  const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;
-  return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
+  return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => amounts[at]?.per !== '개')];
 }
 
 const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;

@@ -181,8 +181,6 @@ export function paymentNotesIn(text: string, spans: readonly Found[] = readText(
     const note = { kind: 'payment', start: from, end: end + behind.length } as const;
     const portions = (words.slice(start, end) + behind).match(PORTIONS) ?? [];
     const share = portions.reduce((sum, portion) => sum + Number(/\d+/.exec(portion)?.[0] ?? 50), 0) / 100;
-    // "반은 카드 반은 현금 받음"
-    if (portions.length > 1 && share === 1 && isClear) return { ...note, says: 'come' };
     if (portions[0]) return { ...note, says: 'part', share, isByAnyone: !isClear };
     const isPart = part || behind || IS_BARE_PART.test(words.slice(start, end));
     return { ...note, says: isPart ? 'part' : isClear ? 'come' : 'may-come' };

@@ -12,7 +12,6 @@ import {
   isProductOrSpecWord,
   isProductWord,
   isSupply,
-  isTrade,
   isWorkWord,
 } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
@@ -51,7 +50,7 @@ const BILLS = [
   // What the firm's own van and machines cost.
   String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
-const isMade = (word: string) => isProductWord(word) && !isWorkWord(word) && !isTrade(word);
+const isMade = (word: string) => isProductWord(word) && !isWorkWord(word);
 /** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
 export function billIn(words: string): string {
   const { 0: bill = '', index = 0 } = new RegExp(BILLS).exec(words) ?? {};

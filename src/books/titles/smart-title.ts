@@ -155,9 +155,9 @@ export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNot
 
 const PAYMENT = new RegExp(String.raw`(?:${PRICE_PART}\s*)?$`);
 /** "어닝 80만원 12/28 선금 30만원 입금 잔금 1/5": a day behind the price is one of its payments. */
-const findPaydays = (title: string, price: Span): Span[] =>
+const findPaydays = (title: string, price: Span | undefined): Span[] =>
   findDays(title, { today: today() })
-    .filter(({ start }) => start >= price.end)
+    .filter(({ start }) => price && start >= price.end)
     .map((day) => ({ ...day, start: PAYMENT.exec(title.slice(0, day.start))!.index }));
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
@@ -167,11 +167,13 @@ export function workInTitle(typed: string): string {
   const nameless = withoutNames(title);
   const spans = readText(nameless);
   const price = spans.find(({ kind }) => kind === 'amount');
-  const notes = price ? moneyNotesIn(nameless, spans) : [];
-  const paydays = price ? findPaydays(nameless, price) : [];
   const costs = ownCostsIn(title);
-  const others = [...besidesItems(spans), ...notes, ...paydays, ...costs];
-  if (!others.length) return withoutTalk(withoutSums(title));
+  const others = [
+    ...besidesItems(spans),
+    ...moneyNotesIn(nameless, spans),
+    ...findPaydays(nameless, price),
+    ...costs,
+  ];
   const words = wordsLeft(title, others);
   const isPrice = ({ kind, start }: Found) =>
     kind === 'amount' && !costs.some((cost) => start >= cost.start && start < cost.end);
@@ -330,7 +332,7 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
   if (said.includes('come') && parts.some((part) => part.price.role === 'balance')) return undefined;
   const deposits = depositsIn(title);
   // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
-  const namesAllParts = deposits.rest > 0 && deposits.agreed + deposits.rest === price;
+  const namesAllParts = deposits.agreed + deposits.rest === price;
   const isSettled = namesAllParts && deposits.isSettled;
   // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
   const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));

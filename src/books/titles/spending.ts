@@ -227,13 +227,10 @@ const SAYS_SPENT = new RegExp(
   `지출|맡[기긴겼김]|빌(?:림|렸|려\\s?[옴왔])|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
-const IS_GIVEN_MONEY = /[만천백\d]원?만?\s?(?:줌|줬음?)$/;
-/** "김씨 5만원 줌" was spent; but of a client who owes, "3만원만 줌" tells what he has paid. */
-const saysGiven = (text: string, client: string) =>
-  IS_GIVEN_MONEY.test(text) && (!client || isSupplier(client) || claimOn(client).total <= 0);
-
-/** "부가세 2기 38만원 납부", "카드값 83만원 출금"; but a client may have 납부 what he owes. */
-const LEFT_ACCOUNT = /(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
+const HAS_GONE = /[만천백\d]원?만?\s?(?:줌|줬음?)$|(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
+/** "김씨 5만원 줌", "카드값 83만원 출금"; but of a client who owes, "3만원만 줌" tells what he has paid. */
+const saysGone = (text: string, client: string) =>
+  HAS_GONE.test(text) && (!client || isSupplier(client) || claimOn(client).total <= 0);
 
 /** "주차딱지 4만원 냄" */
 const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
@@ -258,8 +255,7 @@ export function seemsSpent(text: string, client: string): boolean {
   const isSpent =
     findVerbs(text).some(({ verb }) => verb === 'buy') ||
     SAYS_SPENT.test(text) ||
-    (!client && LEFT_ACCOUNT.test(text)) ||
-    saysGiven(text, client) ||
+    saysGone(text, client) ||
     BY_DAY.test(text) ||
     COUNTS_WORKERS.test(text) ||
     paysTradesman(text) ||

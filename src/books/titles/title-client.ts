@@ -198,7 +198,6 @@ function newClient(name: string): TitleClient {
 /** A known name of which more or less is said, so that it may be another party's. */
 function openNameIn(title: string): Whose | undefined {
   for (const party of findCustomers(title, partyNames())) {
-    if (isOfAnotherPlace(title, party)) continue;
     const written = party.written || nameWithPlace(title, party);
     if (written) return openBetween(written, [party.name, ...(party.others ?? [])]);
   }

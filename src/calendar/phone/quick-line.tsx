@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
+import type { Whose } from '../../books/party/whose';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
@@ -76,47 +77,40 @@ async function saveLine(line: ReturnType<typeof quickLine.get>): Promise<boolean
   return !isOpen && saveMobileQuickEvent(text, category, money);
 }
 
-/** The line for a new job on the selected day. */
-export function QuickLine() {
-  const { text, category, money: pressed } = useObservable(quickLine);
-  const options = openMoneyIn(text, category);
-  const money = chosenMoney();
-  const read = describeQuickEvent(text, category, money ?? undefined);
+function Categories({ marked }: { marked: string }) {
+  useEmitter(workItemsChanged);
+  const row = useRef<HTMLDivElement>(null);
+  // The row is wider than a phone, and the mark says how the job will be saved.
+  useEffect(() => {
+    row.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [marked]);
+  return (
+    <div id="m-quick-cat-circles" ref={row}>
+      {kindsInLine().map(({ name, color }) => (
+        <button
+          key={name}
+          type="button"
+          class={cx('m-cat-circle', name === marked && 'active')}
+          style={{ '--event': color }}
+          aria-pressed={name === marked}
+          onClick={() => quickLine.patch({ category: { name, color } })}
+        >
+          {name}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** Whose the line's name is, and which day it means, where that is open. */
+function NameAndDay({ text, open }: { text: string; open: Whose | undefined }) {
   const { otherwise } = takeAppointment(text);
-  const open = openNameIn(text, category);
-  const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
   const choose = (party: string) => {
     answersInLine.answer(open!, party);
     quickLine.patch({ text });
   };
-  useEmitter(workItemsChanged);
-  const marked = categoryOf(text, category);
-  const categories = useRef<HTMLDivElement>(null);
-  // The row is wider than a phone, and the mark says how the job will be saved.
-  useEffect(() => {
-    categories.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [marked.name]);
   return (
-    <div class="quick-add">
-      <div id="m-quick-cat-circles" ref={categories}>
-        {kindsInLine().map(({ name, color }) => (
-          <button
-            key={name}
-            type="button"
-            class={cx('m-cat-circle', name === marked.name && 'active')}
-            style={{ '--event': color }}
-            aria-pressed={name === marked.name}
-            onClick={() => quickLine.patch({ category: { name, color } })}
-          >
-            {name}
-          </button>
-        ))}
-      </div>
-      {read && (
-        <p id="m-quick-read" aria-live="polite">
-          {read}
-        </p>
-      )}
+    <>
       {open && (
         <WhoseChoice
           id="m-quick-whose"
@@ -135,6 +129,27 @@ export function QuickLine() {
           ⏰ {spokenDay(otherwise.day)}이면
         </Button>
       )}
+    </>
+  );
+}
+
+/** The line for a new job on the selected day. */
+export function QuickLine() {
+  const { text, category, money: pressed } = useObservable(quickLine);
+  const options = openMoneyIn(text, category);
+  const money = chosenMoney();
+  const read = describeQuickEvent(text, category, money ?? undefined);
+  const open = openNameIn(text, category);
+  const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
+  return (
+    <div class="quick-add">
+      <Categories marked={categoryOf(text, category).name} />
+      {read && (
+        <p id="m-quick-read" aria-live="polite">
+          {read}
+        </p>
+      )}
+      <NameAndDay text={text} open={open} />
       {options[0] && !isNameOpen && (
         <MoneyChoice
           id="m-quick-money"

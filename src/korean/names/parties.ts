@@ -107,6 +107,8 @@ interface Index {
   longest: number;
 }
 
+type Keys = Pick<Index, 'byKey' | 'byBeginning'>;
+
 /** 김영희 님, 김영희 사장님 */
 const ADDRESSED = new RegExp(`(?<=[가-힣]{2})${TITLE}$`);
 
@@ -132,15 +134,13 @@ function otherOrders(name: string): string[] {
 
 const indexes = new WeakMap<readonly string[], Index>();
 
-function indexOf(names: PartyNames): Index {
-  const known = indexes.get(names);
-  if (known) return known;
+/** All that names a party, each way before the next. Of several that come to one key in the same way, none is meant for sure. */
+function keysOf(names: PartyNames): Map<string, Known> {
   const byKey = new Map<string, Known>();
-  /** What comes first has the key. Of several parties that come to one key in the same way, none is meant for sure. */
-  function add(keysOf: (name: string) => readonly string[], isDoubtful = false) {
+  function add(keysFor: (name: string) => readonly string[], isDoubtful = false) {
     const added = new Map<string, Known>();
     for (const name of names)
-      for (const key of keysOf(name)) {
+      for (const key of keysFor(name)) {
         const other = added.get(key);
         if (key.length < 2 || byKey.has(key)) continue;
         if (!other) added.set(key, { name, others: [], isDoubtful });
@@ -150,7 +150,6 @@ function indexOf(names: PartyNames): Index {
     for (const [key, each] of added) byKey.set(key, each);
   }
   add((name) => [keyOf(name)]);
-  const own = new Set(byKey.keys());
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
   add((name) => [keyOf(withoutLegalForm(name))]);
   // 미소치과 and 미소치과의원; 영희씨 for 김영희
@@ -162,6 +161,37 @@ function indexOf(names: PartyNames): Index {
   add((name) => otherOrders(withoutLegalForm(name).trim()).map(keyOf));
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
   add((name) => Object.values(residentOf(name) ?? {}).map(keyOf));
+  return byKey;
+}
+
+/** What the user has said of a spelling holds until the books know somebody else who may be called so. */
+function isShared(spelling: string, name: string, names: PartyNames, { byKey, byBeginning }: Keys): boolean {
+  const key = keyOf(spelling);
+  const isOther = (each: string) =>
+    each.startsWith(key) && nameWithForm(byKey.get(each)!.name) !== nameWithForm(name);
+  return (
+    keyOf(byKey.get(key)?.name ?? '') === key ||
+    // "분당 김영희", where 김영희 was said to be 김영희(수원)
+    (isCalledLikePerson(spelling) && names.some((each) => each !== name && each.endsWith(` ${spelling}`))) ||
+    Boolean(byKey.get(key)?.others.length) ||
+    (byBeginning.get(key.slice(0, 2)) ?? []).some(isOther)
+  );
+}
+
+function soundsOf(byKey: Keys['byKey']): Index['bySound'] {
+  const bySound = new Map<string, Known | undefined>();
+  for (const [key, each] of byKey) {
+    // 김재희 and 김제희 are two people.
+    if (key.length < SHORTEST_SOUND || isCalledLikePerson(key)) continue;
+    const sound = soundOfAll(key);
+    const isOther = bySound.has(sound) && bySound.get(sound)?.name !== each.name;
+    bySound.set(sound, isOther ? undefined : each);
+  }
+  return bySound;
+}
+
+function buildIndex(names: PartyNames): Index {
+  const byKey = keysOf(names);
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const beginning = key.slice(0, 2);
@@ -171,33 +201,21 @@ function indexOf(names: PartyNames): Index {
   }
   const spellings = new Map<string, string>();
   for (const [spelling, name] of names.spellings ?? []) {
-    const key = keyOf(spelling);
-    // What the user has said holds until the books know somebody else who may be called so.
-    const isShared =
-      own.has(key) ||
-      // "분당 김영희", where 김영희 was said to be 김영희(수원)
-      (isCalledLikePerson(spelling) &&
-        names.some((other) => other !== name && other.endsWith(` ${spelling}`))) ||
-      byKey.get(key)?.others.length ||
-      byBeginning
-        .get(key.slice(0, 2))
-        ?.some((each) => each.startsWith(key) && nameWithForm(byKey.get(each)!.name) !== nameWithForm(name));
-    if (isShared) continue;
+    if (isShared(spelling, name, names, { byKey, byBeginning })) continue;
     spellings.set(nameWithForm(spelling), name);
     // The branch stays in the text: it says where the work is done.
-    if (!lacksOnlyBranch(name, spelling)) byKey.set(key, { name, others: [], isDoubtful: false });
+    if (!lacksOnlyBranch(name, spelling)) byKey.set(keyOf(spelling), { name, others: [], isDoubtful: false });
   }
-  const bySound = new Map<string, Known | undefined>();
-  for (const [key, each] of byKey) {
-    // 김재희 and 김제희 are two people.
-    if (key.length < SHORTEST_SOUND || isCalledLikePerson(key)) continue;
-    const sound = soundOfAll(key);
-    const isOther = bySound.has(sound) && bySound.get(sound)?.name !== each.name;
-    bySound.set(sound, isOther ? undefined : each);
-  }
-  const byForm = new Map(names.toReversed().map((name) => [nameWithForm(name), name]));
-  const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
-  const index = { byKey, byForm, bySound, byBeginning, spellings, longest };
+  return {
+    ...{ byKey, byBeginning, spellings },
+    bySound: soundsOf(byKey),
+    byForm: new Map(names.toReversed().map((name) => [nameWithForm(name), name])),
+    longest: Math.max(0, ...Array.from(byKey.keys(), (key) => key.length)),
+  };
+}
+
+function indexOf(names: PartyNames): Index {
+  const index = indexes.get(names) ?? buildIndex(names);
   indexes.set(names, index);
   return index;
 }
@@ -226,61 +244,76 @@ const JOINED_WORD = /^[가-힣A-Za-z]+?(?=(?:견적|문의|as)?(?![가-힣A-Za-z
 const HAS_FORM = new RegExp(raw`^\s?(?:${LEGAL_FORM})`);
 const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
 
+/** "청담 시공" may be work at 청담, and not for 청담시공. */
+function isSplit(said: string, name: string): boolean {
+  const pieces = said.split(/\s+/);
+  return pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
+}
+
+/** Whether a name may end before this text: "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, nor 한마음치과 한마음. */
+function endsBefore(rest: string, key: string, afterForm: string): boolean {
+  const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
+  const isOfTrade = joined === '현장' || isCommonWord(joined) || isProductOrSpecWord(joined);
+  return (
+    NAME_ENDS.test(rest) ||
+    (key.length > 2 &&
+      (branchAt(afterForm, 0) !== '' ||
+        (joined !== '' && isOfTrade && !isFirmKind(withoutLegalForm(joined).trim()))))
+  );
+}
+
+/** The known party whose name stands here, with its legal form, its particle and what may tell another one. */
+function partyAt(
+  text: string,
+  { start, at, end }: Record<'start' | 'at' | 'end', number>,
+  { name, others, isDoubtful }: Known,
+  { byForm, spellings }: Index,
+): PartySpan | undefined {
+  const rest = text.slice(end);
+  const form = HAS_FORM.exec(rest)?.[0] ?? '';
+  const afterForm = rest.slice(form.length);
+  const mark = besideName(afterForm);
+  const beside = NAME_ENDS.test(afterForm.slice(mark.length)) ? mark : '';
+  const key = keyOf(text.slice(at, end));
+  if (!beside && !endsBefore(rest, key, afterForm)) return undefined;
+  const resident = residentOf(name);
+  // 박서준 lives there now.
+  if (resident && keyOf(resident.home) === key && personAt(rest.trimStart())) return undefined;
+  const behind = afterForm.slice(beside.length);
+  const called = text.slice(start, end).replace('@', '') + form;
+  const sameForm = byForm.get(nameWithForm(called));
+  const written = called + beside + (/^\s?\S*점/.exec(branchAt(behind, 0))?.[0] ?? '');
+  const mayBeOther = withoutLegalForm(called) !== called || isDoubtful || others.length > 0;
+  const isMore = written !== called || (!sameForm && mayBeOther);
+  const isOpen = isMore && spellings.get(nameWithForm(written)) !== name;
+  return {
+    kind: 'party',
+    start,
+    end: end + form.length + beside.length + (NAME_ENDS.exec(behind)?.[0] ?? '').length,
+    name: sameForm ?? name,
+    isCertain: !isOpen,
+    ...(isOpen && { written: written.trim().replace(/\s+\(/, '(') }),
+    ...(isOpen && !sameForm && others.length > 0 && { others }),
+  };
+}
+
 /** The longest known name that begins here. */
 function nameAt(text: string, at: number, start: number, index: Index): PartySpan | undefined {
   if (AFTER_PRACTICE.test(text.slice(0, start))) return undefined;
-  const { byKey, byForm, bySound, spellings, longest } = index;
   let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
-  for (let end = at; end < text.length && key.length < longest; end++) {
-    const sign = text[end]!;
+  for (let end = at + 1; end <= text.length && key.length < index.longest; end++) {
+    const sign = text[end - 1]!.toLowerCase();
     if (/\s/.test(sign)) continue;
-    key += sign.toLowerCase();
-    sound += soundOf(sign.toLowerCase());
-    const known = byKey.get(key) ?? bySound.get(sound);
+    key += sign;
+    sound += soundOf(sign);
+    const known = index.byKey.get(key) ?? index.bySound.get(sound);
     // 행복빌라12 isn't 행복빌라1, and 현수막 means the goods even where a client is called so.
-    if (!known || /\d\d/.test(text.slice(end, end + 2)) || isProductWord(known.name)) continue;
-    const { name } = known;
-    const rest = text.slice(end + 1);
-    const form = HAS_FORM.exec(rest)?.[0] ?? '';
-    const afterForm = rest.slice(form.length);
-    const mark = besideName(afterForm);
-    const beside = NAME_ENDS.test(afterForm.slice(mark.length)) ? mark : '';
-    const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
-    // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, and 한마음치과 is another firm than 한마음.
-    const isWhole =
-      beside !== '' ||
-      NAME_ENDS.test(rest) ||
-      (key.length > 2 && branchAt(afterForm, 0) !== '') ||
-      (key.length > 2 &&
-        joined &&
-        !isFirmKind(withoutLegalForm(joined).trim()) &&
-        (joined === '현장' || isCommonWord(joined) || isProductOrSpecWord(joined)));
-    if (!isWhole) continue;
-    const resident = residentOf(name);
-    // 박서준 lives there now.
-    if (resident && keyOf(resident.home) === key && personAt(rest.trimStart())) continue;
-    // "청담 시공" may be work at 청담, and not for 청담시공.
-    const pieces = text.slice(at, end + 1).split(/\s+/);
-    const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
+    if (!known || /\d\d/.test(text.slice(end - 1, end + 1)) || isProductWord(known.name)) continue;
+    const isDoubtful = isSplit(text.slice(at, end), known.name);
     // "대성 간판" is a sign for 대성, although there is a 대성간판.
-    if (isSplit && found?.isCertain) continue;
-    const behind = afterForm.slice(beside.length);
-    const called = text.slice(start, end + 1).replace('@', '') + form;
-    const sameForm = byForm.get(nameWithForm(called));
-    const written = called + beside + (/^\s?\S*점/.exec(branchAt(behind, 0))?.[0] ?? '');
-    const isMore =
-      written !== called ||
-      (!sameForm && (withoutLegalForm(called) !== called || known.isDoubtful || known.others.length > 0));
-    const isOpen = isMore && spellings.get(nameWithForm(written)) !== name;
-    found = {
-      kind: 'party',
-      start,
-      end: end + 1 + form.length + beside.length + (NAME_ENDS.exec(behind)?.[0] ?? '').length,
-      name: sameForm ?? name,
-      isCertain: !isSplit && !isOpen,
-      ...(isOpen && { written: written.trim().replace(/\s+\(/, '(') }),
-      ...(isOpen && !sameForm && known.others.length > 0 && { others: known.others }),
-    };
+    const party =
+      isDoubtful && found?.isCertain ? undefined : partyAt(text, { start, at, end }, known, index);
+    if (party) found = { ...party, isCertain: party.isCertain && !isDoubtful };
   }
   return found;
 }
