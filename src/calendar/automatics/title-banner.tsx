@@ -17,7 +17,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { SCHEDULE, scheduleOf } from '../event-modal/form';
+import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { describeVoucher } from '../phone/quick-collection';
 import { chooseVatMode } from '../quote-panel/quote-draft';
@@ -231,45 +231,45 @@ export function ProofHint() {
 }
 
 const MOST_BILLS = 3;
+type LessOwedKind = NonNullable<ReturnType<typeof lessOwed>>;
 
-/** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
-export function LessOwed() {
-  const { id, title, client, amount, startDate, isMoneyElsewhere } = useObservable(eventDraft);
-  const party = client || knownClientIn(title);
-  const less = !amount && !isMoneyElsewhere && hasFinancePermission() && lessOwed(title, party);
-  if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
+/** The bills that may become smaller, or the voucher for what was sent back, given back or lost. */
+function waysToOweLess(less: LessOwedKind, party: string, { title, startDate }: EventForm) {
   const sum = findAmounts(title)[0]?.value ?? 0;
   const voucher = (kind: 'received' | 'repaid') => ({
     ...voucherOf({ kind, party, sum }, startDate),
     said: title,
   });
-  const lost = lossIn(title, party);
-  const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
-  const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
-  const changed = ofThisWork[0] ? ofThisWork : open;
-  const smaller = less === 'changed' ? changed : billsToLower(title, party, sum);
-  const bills = smaller.map((row) => ({
-    id: row.id,
-    name: nameOfBill(row, party),
-    fields: {},
-  }));
-  const returned = { ...voucher('received'), ...returnIn(title, party) };
-  const vouchers: Partial<Record<typeof less, { name: string; fields: object }>> = {
+  const [lost, returned] = [lossIn(title, party), { ...voucher('received'), ...returnIn(title, party) }];
+  const vouchers: Partial<Record<LessOwedKind, { name: string; fields: object }>> = {
     'sent-back': { name: `반품 ${formatWon(-returned.sum)}`, fields: returned },
     returned: { name: `환불 ${formatWon(-returned.sum)}`, fields: returned },
-    lost: {
-      name: `${formatWon(lost.sum)} 대손`,
-      fields: { ...voucher('received'), ...lost },
-    },
+    lost: { name: `${formatWon(lost.sum)} 대손`, fields: { ...voucher('received'), ...lost } },
     credit: { name: `${formatWon(sum)} 지급`, fields: { ...voucher('repaid'), isRefund: true } },
   };
   const own = vouchers[less];
   // What is given back may be the money for an order that was called off.
-  const others = own && less !== 'returned' ? [] : bills.slice(-MOST_BILLS);
-  const offered = [...(own ? [{ id: '', ...own }] : []), ...others];
+  if (own && less !== 'returned') return [{ id: '', ...own }];
+  const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
+  const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
+  const changed = ofThisWork[0] ? ofThisWork : open;
+  const bills = less === 'changed' ? changed : billsToLower(title, party, sum);
+  return [
+    ...(own ? [{ id: '', ...own }] : []),
+    ...bills.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, party), fields: {} })),
+  ];
+}
+
+/** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
+export function LessOwed() {
+  const form = useObservable(eventDraft);
+  const { id, title, client, amount, isMoneyElsewhere } = form;
+  const party = client || knownClientIn(title);
+  const less = !amount && !isMoneyElsewhere && hasFinancePermission() && lessOwed(title, party);
+  if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
   return (
     <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
-      {offered.map(({ id, name, fields }) => (
+      {waysToOweLess(less, party, form).map(({ id, name, fields }) => (
         <Button
           key={id}
           size="sm"

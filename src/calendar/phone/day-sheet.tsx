@@ -162,10 +162,7 @@ function Actions() {
   );
 }
 
-function Sheet() {
-  const { selectedDate: date } = useCalendar();
-  const [isHintClosed, setHintClosed] = useState(() => readLocal(HINT_CLOSED) === '1');
-  const events = openFirst(wholeDayOf(date));
+function Header({ date }: { date: string }) {
   const header = useRef<HTMLElement>(null);
   // A warning that stays until it is read stands below the buttons.
   useLayoutEffect(() => {
@@ -173,37 +170,47 @@ function Sheet() {
     document.body.style.setProperty('--day-header-bottom', `${bottom}px`);
   });
   return (
-    <>
-      <header ref={header}>
-        <div class="m-row">
-          <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
-            ‹
-          </Button>
-          <h2 id="m-sheet-date-title">{fullDate(date)}</h2>
-          <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
-            ◀
-          </Button>
-          <Button id="m-sheet-next-day" variant="icon" title="다음 날" onClick={() => stepDay(1)}>
-            ▶
-          </Button>
-        </div>
-        <Actions />
-      </header>
-      <p id="m-sheet-hint-bar" class={cx(isHintClosed && 'hidden')}>
-        원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
-        <Button
-          id="m-sheet-hint-close"
-          variant="icon"
-          size="sm"
-          title="안내 닫기"
-          onClick={() => {
-            writeLocal(HINT_CLOSED, '1');
-            setHintClosed(true);
-          }}
-        >
-          ✕
+    <header ref={header}>
+      <div class="m-row">
+        <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
+          ‹
         </Button>
-      </p>
+        <h2 id="m-sheet-date-title">{fullDate(date)}</h2>
+        <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
+          ◀
+        </Button>
+        <Button id="m-sheet-next-day" variant="icon" title="다음 날" onClick={() => stepDay(1)}>
+          ▶
+        </Button>
+      </div>
+      <Actions />
+    </header>
+  );
+}
+
+function Hint() {
+  const [isClosed, setClosed] = useState(() => readLocal(HINT_CLOSED) === '1');
+  function close() {
+    writeLocal(HINT_CLOSED, '1');
+    setClosed(true);
+  }
+  return (
+    <p id="m-sheet-hint-bar" class={cx(isClosed && 'hidden')}>
+      원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
+      <Button id="m-sheet-hint-close" variant="icon" size="sm" title="안내 닫기" onClick={close}>
+        ✕
+      </Button>
+    </p>
+  );
+}
+
+function Sheet() {
+  const { selectedDate: date } = useCalendar();
+  const events = openFirst(wholeDayOf(date));
+  return (
+    <>
+      <Header date={date} />
+      <Hint />
       <PhoneMoneyOffers />
       <div id="m-sheet-checklist">
         <ul>
