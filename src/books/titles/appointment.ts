@@ -3,6 +3,7 @@ import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates'
 import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
+import { SUM } from '../../korean/money/numerals';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -27,9 +28,11 @@ function isAppointment(title: string, { from, to, isRough, isNamed, start, end }
 }
 
 const MOST_DAYS_OF_WORK = 14;
-const SUM = String.raw`\d[\d,.]*\s?[천백십만]*\s?원?`;
 const IS_COUNTED = new RegExp(
   String.raw`(?:명|인|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
+);
+const COUNTS_OR_TELLS = new RegExp(
+  String.raw`^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|${SUM}\s?씩|했|함(?![가-힣])|걸[렸려림])`,
 );
 /** "크레인 2일 110만원", but not "크레인 2일" */
 const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}(?:\\s?임대)?\\s*$`);
@@ -42,9 +45,7 @@ export function isLength(title: string, { start, end }: Span): boolean {
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
     (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
-    /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩|했|함(?![가-힣])|걸[렸려림])/.test(
-      title.slice(end),
-    )
+    COUNTS_OR_TELLS.test(title.slice(end))
   );
 }
 

@@ -3,7 +3,7 @@ import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { COUNT, readNumeral } from '../../korean/money/numerals';
+import { COUNT, readNumeral, SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
@@ -89,8 +89,9 @@ function timesBehind(text: string, { end, per }: Amount): number {
 }
 
 /** "폐기물 1톤 2차 35만원씩": of several counts, the one beside the price is priced. 2층 and 3월 count nothing. */
-const COUNTED_BY_PRICE =
-  /(?<!\d)(\d{1,3})\s?(?![층월동호시각천백만원])[가-힣]{1,2}\s+\d[\d,.]*\s?[천백십만]*\s?원?\s?씩/;
+const COUNTED_BY_PRICE = new RegExp(
+  String.raw`(?<!\d)(\d{1,3})\s?(?![층월동호시각천백만원])[가-힣]{1,2}\s+${SUM}\s?씩`,
+);
 /** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
 function wonIn(text: string, amount: Amount): number {
   const isSmall = isBill(text) || findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
@@ -192,7 +193,9 @@ export function sumsIn(text: string): number[] {
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
   const all = isCountedUp ? 0 : sumOfAll(text, sums, amounts);
   // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
-  return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => amounts[at]?.per !== '개')];
+  const [count, other] = findQuantities(text);
+  const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;
+  return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
 }
 
 const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;

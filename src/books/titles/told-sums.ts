@@ -1,5 +1,6 @@
 /** Sums that a text names besides the one that is meant: what one piece costs, and what a card company has counted up. */
 import { findAmounts } from '../../korean/money/amounts';
+import { SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { wordsFor } from '../../korean/vocabulary';
@@ -23,7 +24,6 @@ export function withoutUnitPrice(text: string): string {
 }
 
 const EACH_MONTH = String.raw`(?:매?월|매달|한\s?달에|달마다)`;
-const SUM = String.raw`\d[\d,.]*\s?[백천만]*원?`;
 /** "간판 150만원 매달 50만원씩", "150만원 50만원씩 3개월": how the price is paid. "간판 150만원 관리비 월 10만원" are two. */
 const INSTALMENTS = new RegExp(
   String.raw`(?<=\d\s?[백천만]*원?)[\s,(]+(?:${EACH_MONTH}\s?${SUM}(?:씩)?|${SUM}씩\s?(?=\d+\s?(?:개월|달|회|번)))(?:\s?\d+\s?(?:개월|달|회|번))?\)?`,
@@ -47,7 +47,7 @@ export function withoutWithheldTax(text: string): string {
 }
 
 const COST = `(?:${wordsFor('materialCost', 'labour', 'outsourced')})[은는]?`;
-const OWN_COST = new RegExp(String.raw`[\s,/]*${COST}\s*[:：]?\s*\d[\d,.]*\s?[백천만]*원?`, 'g');
+const OWN_COST = new RegExp(String.raw`[\s,/]*${COST}\s*[:：]?\s*${SUM}`, 'g');
 /** "간판 150 (외주 90)" has one price, and what the firm itself pays out of it. */
 const withoutOwnCosts = (text: string) =>
   text.replace(/(?<=\d.*)\([^()]*\)/g, (said) => said.replace(OWN_COST, ' '));
