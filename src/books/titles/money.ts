@@ -288,6 +288,35 @@ function sumsAndPart(text: string, isSpent: boolean): { sums: number[]; part: nu
   };
 }
 
+interface Deal {
+  text: string;
+  /** The party whom the books know. */
+  known: string;
+  /** Who would be billed. */
+  customer: string;
+  /** What was paid of the sum. */
+  part: number;
+}
+
+/** What the sum is as money of this kind. */
+function optionOf(kind: MoneyKind, sum: number, { text, known, customer, part }: Deal): MoneyOption {
+  const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
+  const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
+  if (kind === 'spent') {
+    // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
+    const payee =
+      paidFor(text, known) || (isHandedOver(text) && !known && mayBePaid(customer) ? customer : '');
+    // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
+    return { kind, sum: inAll, party: payee, ...(part > 0 && part < inAll && { received: part }) };
+  }
+  if (kind === 'carried') return { kind, sum, party: known || customer };
+  if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
+  if (kind === 'repaid') return { kind, sum: part || sum, party: known };
+  if (isNet || kind === 'paid') return { kind, sum: inAll, party: customer };
+  const { grandTotal } = getQuoteVatBreakdown(sum, usualVatMode(customer, true, [text]));
+  return { kind, sum: grandTotal, party: customer };
+}
+
 function optionsFor(title: string, client: string): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
@@ -295,46 +324,28 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const text = withSumsOfDeal(payoutIn(said) ? withoutWithheldTax(said) : said);
   const known = client || knownClientIn(text);
   if (booksNothing(text, known)) return [];
-  const isSpent = seemsSpent(text, known);
   const { sums, part, isAlone } = parse.hasPrice
     ? {
         sums: [parse.rawSupplySum],
         part: receivedOf(parse.receipt, parse.rawSupplySum),
         isAlone: false,
       }
-    : sumsAndPart(text, isSpent);
+    : sumsAndPart(text, seemsSpent(text, known));
   const [price] = sums;
   if (!price) return optionsWithoutSum(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
-  const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
-  const optionFor = (kind: MoneyKind, sum: number): MoneyOption => {
-    const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
-    if (kind === 'spent') {
-      // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
-      const payee =
-        paidFor(text, known) || (isHandedOver(text) && !known && mayBePaid(customer) ? customer : '');
-      // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
-      const isPart = part > 0 && part < inAll;
-      return { kind, sum: inAll, party: payee, ...(isPart && { received: part }) };
-    }
-    if (kind === 'carried') return { kind, sum, party: known || customer };
-    if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
-    if (kind === 'repaid') return { kind, sum: part || sum, party: known };
-    if (isNet || kind === 'paid') return { kind, sum: inAll, party: customer };
-    const { grandTotal } = getQuoteVatBreakdown(sum, usualVatMode(customer, true, [text]));
-    return { kind, sum: grandTotal, party: customer };
-  };
+  const deal = { text, known, customer, part };
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
   const kinds = kindsOf(text, known);
   const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
   // Which of several sums is the price is chosen along with the likeliest kind.
   const first = sums
-    .map((sum) => optionFor(likeliest!, sum))
+    .map((sum) => optionOf(likeliest!, sum, deal))
     .filter((option, at, all) => all.findIndex(({ sum }) => sum === option.sum) === at);
-  const inPart = part && part < price ? [{ ...optionFor('billed', price), received: part }] : [];
+  const inPart = part && part < price ? [{ ...optionOf('billed', price, deal), received: part }] : [];
   const options = [
     ...(isOfSale(first[0]!) ? [...inPart, ...first] : [...first, ...inPart]),
-    ...others.map((kind) => optionFor(kind, price)),
+    ...others.map((kind) => optionOf(kind, price, deal)),
   ];
   const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
   return isAhead ? placesOfAdvance(text, options) : options;

@@ -147,32 +147,36 @@ const meansIn = (words: string): Said[] =>
     return { kind: 'said', start, end, time: time === 'later' || !MAY_COME.test(said) ? time : 'open' };
   });
 
-export function paymentNotesIn(text: string, spans: readonly Found[] = readText(text)): PaymentNote[] {
+/** The text with a row of signs for each sum, and without VAT, codes and papers. */
+function wordsOfPayment(text: string, spans: readonly Found[]): string {
   const others = spans.filter(({ kind }) => kind === 'vat' || kind === 'code');
   let words = wordsLeft(text, others).replace(INVOICES_CAME, blank).replace(INVOICE, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
   // "3만원x2 입금"
-  words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
-  const verbs = findVerbs(words);
+  return words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
+}
+
+/** Where the words end by which a payment is still to come; 0 when it isn't: "입금 하신대", "시공하면 입금", "카드결제 예정". */
+function endOfPlan(words: string, { start, end, time }: Said, after: string): number {
+  const verb = findVerbs(words).find(
+    (one) =>
+      (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
+      (one.mood === 'condition' && one.end <= start && UP_TO_PAYMENT.test(words.slice(one.end, start))),
+  );
+  const later = NOT_AFTER.exec(after)?.[0] ?? '';
+  const isToCome = verb || later || time === 'later' || IS_LATER.test(words.slice(start, end));
+  return isToCome ? Math.max(verb?.end ?? 0, end + later.length) : 0;
+}
+
+export function paymentNotesIn(text: string, spans: readonly Found[] = readText(text)): PaymentNote[] {
+  const words = wordsOfPayment(text, spans);
   const said = withoutOverlaps([...toldIn(words), ...meansIn(words)]);
-  return said.map(({ start, end, time }, at): PaymentNote => {
+  return said.map((each, at): PaymentNote => {
+    const { start, end, time } = each;
     const [before, after] = [words.slice(0, start), words.slice(end, said[at + 1]?.start)];
-    // "입금 하신대", "시공하면 입금"
-    const verb = verbs.find(
-      (one) =>
-        (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
-        (one.mood === 'condition' && one.end <= start && UP_TO_PAYMENT.test(words.slice(one.end, start))),
-    );
-    const isLater = time === 'later' || IS_LATER.test(words.slice(start, end));
-    const later = NOT_AFTER.exec(after)?.[0];
-    if (verb || isLater || later)
-      return {
-        kind: 'payment',
-        start,
-        end: Math.max(verb?.end ?? 0, end + (later?.length ?? 0)),
-        says: 'to-come',
-      };
+    const plan = endOfPlan(words, each, after);
+    if (plan) return { kind: 'payment', start, end: plan, says: 'to-come' };
     const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
     // "설치 후 입금"
     const isClear = time === 'past';

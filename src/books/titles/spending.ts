@@ -138,7 +138,6 @@ const isUnderContract = (client: string) =>
   );
 
 const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)함|보[냄냈]\S*)(?![가-힣])/;
-const isOwedOrSent = (text: string) => /외상|송금|이체/.test(text);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
@@ -180,14 +179,14 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && (isByLot || isUnderContract(client))) return true;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
   if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
-  if (!isOwedOrSent(text) && mayBeTheirs(client, withoutClient(work, client), text)) return true;
+  if (mayBeTheirs(client, withoutClient(work, client), text)) return true;
   if (isClientChosen) return false;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
   // "25톤 크레인"
   const [first = ''] = wordsIn(words).filter((word) => !/^\d/.test(word));
-  if (isOwedOrSent(text) && maySell(first)) return true;
+  if (/외상|송금|이체/.test(text) && maySell(first)) return true;
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   if (mayHaveSold(client, withoutClient(work, client))) return true;
   // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
