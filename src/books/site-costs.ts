@@ -3,7 +3,7 @@
  * lowers what was earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed,
  * deleted or restored later.
  */
-import { eventsBy } from '../core/data/event-views';
+import { eventsBy, perRecord } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, today } from '../core/values/dates';
@@ -20,7 +20,7 @@ import { isUnfinished } from './rules/claims/instalments';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
-import { findLedgerRow, getPartyLedger } from './rules/ledger/ledgers';
+import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
 /** Who typed the purchase into the calendar has named the site in its title. */
@@ -243,27 +243,22 @@ const costsOfJob = (job: CalendarEvent) =>
 
 const isOnlyCost = (event: CalendarEvent) =>
   !toWon(event.amount) && toWon(event.expense_amount) > 0 && !isBookEntry(event);
-/** By the ledger, which stays the same as long as none of its rows changes. */
-const noted = new WeakMap<object, Map<string, number>>();
-/** "다온약국 철거 김반장 60만원" is an entry of its own: what it says to have cost counts with the client's job of that time. */
-function notedForJob({ id, client_name }: CalendarEvent): number {
-  const client = client_name ?? '';
-  const ledger = getPartyLedger(client, true);
-  let sums = noted.get(ledger);
-  if (!sums) {
-    sums = new Map();
-    noted.set(ledger, sums);
-    const jobs = jobsOf(client);
-    for (const { rawEvent } of ledger.filter((row) => isOnlyCost(row.rawEvent))) {
-      const job = likelyJobs(rawEvent, jobs)[0]?.job.id ?? '';
-      sums.set(job, (sums.get(job) ?? 0) + toWon(rawEvent.expense_amount));
-    }
+/**
+ * By the client's job of that time. "다온약국 철거 김반장 60만원" is an entry of its own: what it says to have cost counts with
+ * that job.
+ */
+const costsNotedIn = perRecord((ledger: Ledger): ReadonlyMap<string, number> => {
+  const sums = new Map<string, number>();
+  for (const { rawEvent } of ledger.filter((row) => isOnlyCost(row.rawEvent))) {
+    const job = likelyJobs(rawEvent, jobsOf(clientOf(rawEvent)))[0]?.job.id ?? '';
+    sums.set(job, (sums.get(job) ?? 0) + toWon(rawEvent.expense_amount));
   }
-  return sums.get(id) ?? 0;
-}
+  return sums;
+});
 
 /** What was bought for one job, and noted as its cost in an entry of its own. */
-export const boughtForJob = (job: CalendarEvent): number => total(costsOfJob(job)) + notedForJob(job);
+export const boughtForJob = (job: CalendarEvent): number =>
+  total(costsOfJob(job)) + (costsNotedIn(getPartyLedger(clientOf(job), true)).get(job.id) ?? 0);
 
 /** What was typed on a job as its cost, and bought for it. */
 export const costOfJob = (job: CalendarEvent): number => getEventLedgerNums(job).expense + boughtForJob(job);

@@ -14,6 +14,7 @@ import {
   closeInAppPrintableViewer,
   documentHtml,
   downloadCsv,
+  HeadRow,
   printShownDocument,
   renderDocumentControls,
   toCsv,
@@ -56,13 +57,7 @@ function Report({ bills, issuer }: { bills: readonly GiroBillDetails[]; issuer: 
         </div>
       </div>
       <table>
-        <thead>
-          <tr>
-            {REPORT_HEADERS.map((header) => (
-              <th key={header}>{header}</th>
-            ))}
-          </tr>
-        </thead>
+        <HeadRow heads={REPORT_HEADERS} />
         <tbody>
           {bills.map((bill, index) => (
             <tr key={bill.id}>

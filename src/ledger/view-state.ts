@@ -1,13 +1,13 @@
 /** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
 
 import { whenRenamed } from '../books/party/rename';
-import type { PayFilter, Period, TaxFilter } from '../books/rules/ledger/filters';
+import type { PayFilter, PeriodChoice, TaxFilter } from '../books/rules/ledger/filters';
 import type { LedgerSide } from '../books/rules/types';
 import { observable } from '../core/observable';
 import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 
-export interface LedgerView {
+export interface LedgerView extends Omit<PeriodChoice, 'treeNode'> {
   psmActiveLedgerMode: LedgerSide;
   /** Empty for all parties. */
   psmSelectedVendor: string;
@@ -25,13 +25,6 @@ export interface LedgerView {
   psmLedgerGroupOpen: boolean;
   psmPartyGroupOpen: boolean;
 
-  period: Period;
-  /** "all" or "YYYY". */
-  year: string;
-  /** "all" or "MM". */
-  month: string;
-  rangeStart: string;
-  rangeEnd: string;
   payFilter: PayFilter;
   taxFilter: TaxFilter;
   search: string;

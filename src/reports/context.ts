@@ -53,9 +53,9 @@ export interface ReportRequest {
 
 export type ReportRow = EnrichedStatement & { _runBal: number };
 
-export interface ErpPrintContext {
+export interface ErpPrintContext
+  extends Pick<ReportRequest, 'scope' | 'issueDate' | 'includeCarry' | 'includeMemo' | 'includeStamp'> {
   isSales: boolean;
-  scope: ReportScope;
   partyInput: string;
   /** Empty when the report covers several parties. */
   resolvedParty: string;
@@ -64,10 +64,6 @@ export interface ErpPrintContext {
   endDate: string;
   rawStartDate: string;
   rawEndDate: string;
-  issueDate: string;
-  includeCarry: boolean;
-  includeMemo: boolean;
-  includeStamp: boolean;
   carry: CarryOverSummary;
   /** The open statements behind the carry-over. */
   carryUnpaidRows: Ledger;
@@ -176,7 +172,7 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 
 /** `all` holds every row of the request's side, or all of the one party that it is about, in ledger order. */
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
-  const { scope, includeCarry } = request;
+  const { scope, issueDate, includeCarry, includeMemo, includeStamp } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
   const isListed = (row: EnrichedStatement) => !isOwnCost(row) && !isNoDelivery(row) && !isIdleWriteOff(row);
   const found = chosen.filter(isListed);
@@ -215,7 +211,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   // Ticked rows have no period: whatever paid them belongs to them.
   const rows = scope === 'selected' ? [...listed, ...since] : listed;
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
-  const claim = claimOfLedger(all, request.issueDate);
+  const claim = claimOfLedger(all, issueDate);
   const open = amountsById(claim.open);
   const finalBalance = Math.max(0, balance);
   const isClaim = request.mode === 'sales' && scope === 'vendor' && vendor !== '';
@@ -224,17 +220,13 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
     isSales: request.mode === 'sales',
-    scope,
+    ...{ scope, issueDate, includeCarry, includeMemo, includeStamp },
     partyInput: request.party,
     resolvedParty: vendor,
     startDate: asked.startDate || found[0]?.date || today(),
     endDate: asked.endDate || listed.at(-1)?.date || today(),
     rawStartDate: request.startDate,
     rawEndDate: request.endDate,
-    issueDate: request.issueDate,
-    includeCarry,
-    includeMemo: request.includeMemo,
-    includeStamp: request.includeStamp,
     carry,
     carryUnpaidRows: listsCarry
       ? history.flatMap((row) => {

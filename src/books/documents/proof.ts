@@ -1,15 +1,9 @@
 /** What the proof of a sale or purchase says about its payment. */
+import type { Form } from '../party/rename';
 import { provesPayment } from '../rules/settlement/payment';
 
 /** Who set a payment state that nobody but the proof has chosen. */
 const BY_PROOF = 'proof';
-
-interface Form<T> {
-  get(): T;
-  set(fields: Partial<T>, origin: string): void;
-  originOf(field: keyof T): string;
-  on(listener: (change: { keys: (keyof T)[]; origin: string }) => void): unknown;
-}
 
 /**
  * A form's line that is open becomes a paid one when its user chooses a proof of payment, and is open again when he takes

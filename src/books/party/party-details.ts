@@ -17,6 +17,7 @@ import {
 import { findClient, getNextErpPartyCode, getVendorExtraMeta, realBizType } from './master';
 import { markDetails, ROLE_MARKERS } from './memo-tags';
 import { namesakeOf } from './namesakes';
+import type { Form } from './rename';
 import { resolveParty } from './vendors';
 
 /** What a job itself says about its client. */
@@ -43,13 +44,6 @@ export const storedDetails = ({ manager, bizNumber, email, bizType }: BizDetails
 });
 
 type Fields = PartyDetails & { client: string; workFolder?: string };
-
-interface Form<T> {
-  get(): T;
-  set(fields: Partial<T>, origin: string): void;
-  originOf(field: keyof T): string;
-  on(listener: (change: { keys: (keyof T)[]; origin: string }) => void): unknown;
-}
 
 /** The origin of what a party has brought into the form. */
 export const DIRECTORY = 'client-directory';

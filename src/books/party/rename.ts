@@ -153,10 +153,12 @@ recordRenamed.on(({ former, name }) => renames.note(former, name));
 /** For a question about a party, which a colleague may rename before it is answered. */
 export const partyNameNow = renames.nameNow;
 
-interface Form<T> {
+/** A form's draft, as the rules of the books fill it in. */
+export interface Form<T> {
   get(): T;
   set(fields: Partial<T>, origin: string): void;
   originOf(field: keyof T): string;
+  on(listener: (change: { keys: (keyof T)[]; origin: string }) => void): unknown;
 }
 
 const renamesSoFar: { former: string; name: string }[] = [];

@@ -2,13 +2,14 @@
  * What lowers a sale after it was made: goods that came back, and discounts. The sale itself stays as it is, so each counts on
  * its own day, and is itself the correction of an invoice that was issued before.
  */
-import { eventsBy } from '../../core/data/event-views';
+import { eventsBy, perRecord } from '../../core/data/event-views';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { bookWithoutMoney } from './books';
 import { getLedgerData, isSalesStatementEvent, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails, isDiscount, isPayable, isReturn, isVoucherRow } from './ledger/details';
+import { lacksInvoice } from './ledger/filters';
 import { getPartyLedger, type Ledger } from './ledger/ledgers';
 import type { EnrichedStatement, StatementDetails } from './types';
 
@@ -20,8 +21,8 @@ function saleOfReturn(returned: StatementDetails, sales: Ledger): EnrichedStatem
     (row) => isPayable(row) && row.totalAmount >= price && row.date <= returned.date,
   );
   const named = possible.filter(({ items }) => items.some(({ name }) => name && words.includes(name)));
-  const [likely] = [named, possible].filter((rows) => rows[0]);
-  return likely?.findLast((row) => row.totalAmount === price) ?? likely?.at(-1);
+  const likely = named.length ? named : possible;
+  return likely.findLast((row) => row.totalAmount === price) ?? likely.at(-1);
 }
 
 interface Part {
@@ -48,14 +49,6 @@ export function takesOff(event: CalendarEvent): boolean {
   return lowersSale !== undefined || bookWithoutMoney(ledgerBook) === '할인';
 }
 
-/** The same sales as other rows have lowered them. */
-function withoutOthers(ledger: Ledger, rowId: string): Ledger {
-  const lowered = new Map<string, number>();
-  for (const { id, sum } of ledger.flatMap((row) => (row.id === rowId ? [] : partsOf(row))))
-    lowered.set(id, (lowered.get(id) ?? 0) + sum);
-  return ledger.map((row) => ({ ...row, totalAmount: row.totalAmount - (lowered.get(row.id) ?? 0) }));
-}
-
 /** Notes on a return that is booked now whose goods they were. */
 export function withReturnedSale(document: CalendarEvent): CalendarEvent {
   const isSales = ledgerSideOf(document) === 'sales';
@@ -63,9 +56,12 @@ export function withReturnedSale(document: CalendarEvent): CalendarEvent {
   if (!isReturn(row)) return document;
   const { lowersSale } = getLedgerData(document);
   const ledger = getPartyLedger(row.vendorName, isSales);
-  return ledger.some(({ id }) => id === lowersSale)
-    ? document
-    : withLedgerData(document, { lowersSale: saleOfReturn(row, withoutOthers(ledger, row.id))?.id });
+  if (ledger.some(({ id }) => id === lowersSale)) return document;
+  const others = ledger.flatMap((other) => (other.id === row.id ? [] : partsOf(other)));
+  const left = ({ id, totalAmount }: EnrichedStatement) =>
+    totalAmount - sumOf(others, (part) => (part.id === id ? part.sum : 0));
+  const sales = ledger.map((sale) => ({ ...sale, totalAmount: left(sale) }));
+  return withLedgerData(document, { lowersSale: saleOfReturn(row, sales)?.id });
 }
 
 const hasInvoice = (event: CalendarEvent | undefined) =>
@@ -80,8 +76,6 @@ export const takenOffBy = (event: CalendarEvent | undefined): Part[] =>
 export const takenOffInvoices = (event: CalendarEvent | undefined): number =>
   sumOf(takenOffBy(event), ({ id, sum }) => (hasInvoice(findRow('cal_events', id)) ? sum : 0));
 
-const isOpen = ({ taxStatus }: StatementDetails) => ['unissued', 'none'].includes(taxStatus);
-
 const plus = (row: EnrichedStatement, total: number, vat: number): EnrichedStatement => ({
   ...row,
   totalAmount: row.totalAmount + total,
@@ -89,37 +83,27 @@ const plus = (row: EnrichedStatement, total: number, vat: number): EnrichedState
   vatAmount: row.vatAmount + vat,
 });
 
-function lessReductions(ledger: Ledger): Ledger {
-  const reductions = ledger.filter((row) => row.totalAmount < 0 && isOpen(row));
-  if (!reductions.length) return ledger;
-  const left = new Map(ledger.map((row) => [row.id, row]));
-  for (const row of reductions) {
-    const isPossible = (sale: EnrichedStatement) => sale.vendorName === row.vendorName && isOpen(sale);
+/** Sales as they are still to be invoiced, from which was taken off what came before. Their sum stays. */
+export const withoutReductions = perRecord((sales: Ledger): Ledger => {
+  const left = new Map(sales.map((row) => [row.id, row]));
+  for (const row of sales) {
+    if (row.totalAmount >= 0 || !lacksInvoice(row)) continue;
     const noted = partsOf(row).filter(({ id }) => left.has(id));
-    const likely = noted[0] ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
-    // Whatever was invoiced has left it out, or is corrected by it, also when the sale's mark was taken off since.
-    let corrected = getLedgerData(row.rawEvent).correctsInvoice ?? 0;
-    for (const part of noted) if (!isOpen(left.get(part.id)!)) corrected -= part.sum;
-    for (const part of likely ? [{ id: likely.id, sum: -row.totalAmount }] : noted) {
-      const { id } = part;
-      const sale = left.get(id)!;
-      const sum = part.sum - Math.max(0, Math.min(corrected, part.sum));
-      corrected -= part.sum - sum;
-      if (!isOpen(sale)) continue;
+    // Earlier versions didn't note whose goods they were.
+    const isPossible = (sale: EnrichedStatement) => sale.vendorName === row.vendorName && lacksInvoice(sale);
+    const likely = noted.length ? undefined : saleOfReturn(row, [...left.values()].filter(isPossible));
+    // What corrects an invoice goes on doing so, also when its sale's mark was taken off since.
+    let rest = -row.totalAmount - Math.max(0, getLedgerData(row.rawEvent).correctsInvoice ?? 0);
+    for (const part of likely ? [{ id: likely.id, sum: rest }] : noted) {
+      const sale = left.get(part.id)!;
+      // Whatever was invoiced has left it out.
+      if (!lacksInvoice(sale)) continue;
+      const sum = Math.min(part.sum, rest);
+      rest -= sum;
       const vat = Math.round((row.vatAmount / row.totalAmount) * sum);
-      left.set(id, plus(sale, -sum, -vat));
+      left.set(sale.id, plus(sale, -sum, -vat));
       left.set(row.id, plus(left.get(row.id)!, sum, vat));
     }
   }
   return [...left.values()].filter((row) => row.totalAmount || row.isZeroMemo || isVoucherRow(row));
-}
-
-/** A ledger is the same array until one of its rows changes. */
-const known = new WeakMap<Ledger, Ledger>();
-
-/** Sales as they are still to be invoiced, from which was taken off what came before. Their sum stays. */
-export function withoutReductions(sales: Ledger): Ledger {
-  const rest = known.get(sales) ?? lessReductions(sales);
-  known.set(sales, rest);
-  return rest;
-}
+});

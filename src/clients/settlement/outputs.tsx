@@ -27,6 +27,7 @@ import {
   documentHtml,
   downloadCsv,
   EndingRow,
+  HeadRow,
   RowsWithEnding,
   showDocument,
   toCsv,
@@ -193,13 +194,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
         발행처: {firmName()} | 출력일시: {today()}
       </p>
       <table>
-        <thead>
-          <tr>
-            {HEADS.map((header) => (
-              <th key={header}>{header}</th>
-            ))}
-          </tr>
-        </thead>
+        <HeadRow heads={HEADS} />
         <RowsWithEnding
           rows={figuresOfRows(rows).map((row, index) => (
             <SheetRow key={row.event.id} {...row} number={index + 1} />

@@ -16,7 +16,7 @@ import { today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { firstCharacters } from '../../output/names';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
-import { cx, documentHtml, lastDocument } from '../../ui';
+import { cx, documentHtml, HeadRow, lastDocument } from '../../ui';
 import { sheetPeriod } from './period';
 import css from './sheet.css?inline';
 
@@ -97,13 +97,7 @@ function Grid({ days }: { days: Day[] }) {
   const isLarge = days.every(({ events }) => events.length <= lines);
   return (
     <table class={cx(`grid weeks-${weeks.length}`, isLarge && 'large')}>
-      <thead>
-        <tr>
-          {HEADINGS.map((heading) => (
-            <th key={heading}>{heading}</th>
-          ))}
-        </tr>
-      </thead>
+      <HeadRow heads={HEADINGS} />
       <tbody>
         {weeks.map((week, index) => (
           <tr key={index}>
@@ -124,13 +118,7 @@ function Grid({ days }: { days: Day[] }) {
 
 const DayList = ({ events }: { events: CalendarEvent[] }) => (
   <table class="day-list">
-    <thead>
-      <tr>
-        {['No', '시간', '거래처', '일정 내용', '메모'].map((heading) => (
-          <th key={heading}>{heading}</th>
-        ))}
-      </tr>
-    </thead>
+    <HeadRow heads={['No', '시간', '거래처', '일정 내용', '메모']} />
     <tbody>
       {events.map((event, index) => (
         <tr key={event.id}>

@@ -183,27 +183,36 @@ function PartyList({ parties, listing }: { parties: readonly PsmPartyEntry[]; li
   );
 }
 
+interface GroupProps extends Record<'emoji' | 'title' | 'count', string> {
+  group: 'party' | 'ledger';
+  isOpen: boolean;
+  children: ComponentChildren;
+}
+
+const TreeGroup = ({ group, isOpen, emoji, title, count, children }: GroupProps) => (
+  <>
+    <button type="button" class="psm-group" aria-expanded={isOpen} onClick={() => togglePsmTreeGroup(group)}>
+      <span id={`psm-vendor-${group}-hdr-title`}>
+        {isOpen ? '▾' : '▸'} <Icon emoji={emoji} /> {title}
+      </span>
+      <span id={`psm-vendor-${group}-hdr-cnt`}>{count}</span>
+    </button>
+    {isOpen && children}
+  </>
+);
+
 function PartyGroup({ listing }: { listing: Listing }) {
   const query = useObservable(partyQuery);
   const { psmPartyGroupOpen: isOpen, psmSortMode } = ledgerView.get();
   const all = listing.overview.parties;
   const parties = useMemo(() => visibleParties(all), [all, query, psmSortMode]);
   return (
-    <>
-      <button
-        type="button"
-        class="psm-group"
-        aria-expanded={isOpen}
-        onClick={() => togglePsmTreeGroup('party')}
-      >
-        <span id="psm-vendor-party-hdr-title">
-          {isOpen ? '▾' : '▸'} <Icon emoji="🏢" /> {nounsOf(listing.isSales).party} 원장
-          {query.trim() && ` (검색결과 ${parties.length}곳)`}
-        </span>
-        <span id="psm-vendor-party-hdr-cnt">{parties.length}곳</span>
-      </button>
-      {isOpen && <PartyList parties={parties} listing={listing} />}
-    </>
+    <TreeGroup
+      {...{ group: 'party', isOpen, emoji: '🏢', count: `${parties.length}곳` }}
+      title={`${nounsOf(listing.isSales).party} 원장${query.trim() && ` (검색결과 ${parties.length}곳)`}`}
+    >
+      <PartyList parties={parties} listing={listing} />
+    </TreeGroup>
   );
 }
 
@@ -211,31 +220,20 @@ function BookGroup({ listing: { overview, isSales, book } }: { listing: Listing 
   const isOpen = ledgerView.get().psmLedgerGroupOpen;
   const books = useMemo(() => getBookStats(overview.parties, isSales), [overview]);
   return (
-    <>
-      <button
-        type="button"
-        class="psm-group"
-        aria-expanded={isOpen}
-        onClick={() => togglePsmTreeGroup('ledger')}
-      >
-        <span>
-          {isOpen ? '▾' : '▸'} <Icon emoji="💳" /> 입출금 결제장부
-        </span>
-        <span>{books.length}</span>
-      </button>
-      {isOpen && (
-        <div class="psm-books">
-          {books.map(({ name, count, total }) => (
-            <TreeNode
-              key={name}
-              node={bookNode(name)}
-              isActive={name === book}
-              badge={count ? `${count}건 · ${formatKRWShort(total)}` : '-'}
-            >{`📁 ${name}`}</TreeNode>
-          ))}
-        </div>
-      )}
-    </>
+    <TreeGroup
+      {...{ group: 'ledger', isOpen, emoji: '💳', title: '입출금 결제장부', count: `${books.length}` }}
+    >
+      <div class="psm-books">
+        {books.map(({ name, count, total }) => (
+          <TreeNode
+            key={name}
+            node={bookNode(name)}
+            isActive={name === book}
+            badge={count ? `${count}건 · ${formatKRWShort(total)}` : '-'}
+          >{`📁 ${name}`}</TreeNode>
+        ))}
+      </div>
+    </TreeGroup>
   );
 }
 

@@ -1,6 +1,6 @@
 /** The unpaid parties on paper. */
 import { formatWon } from '../../core/values/money';
-import { A4Sheet, documentHtml, RowsWithEnding } from '../../ui';
+import { A4Sheet, documentHtml, HeadRow, RowsWithEnding } from '../../ui';
 import type { SideOverview } from '../model/parties';
 import { nounsOf } from '../nouns';
 import { contactOf } from './list';
@@ -19,15 +19,9 @@ export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, isSale
         </span>
       </p>
       <table>
-        <thead>
-          <tr>
-            {['No', '거래처명', '담당자 / 연락처', `${open}건수`, `최초${open}일`, `${noun} 잔액`].map(
-              (header) => (
-                <th key={header}>{header}</th>
-              ),
-            )}
-          </tr>
-        </thead>
+        <HeadRow
+          heads={['No', '거래처명', '담당자 / 연락처', `${open}건수`, `최초${open}일`, `${noun} 잔액`]}
+        />
         <RowsWithEnding
           rows={unpaidParties.map((party, index) => (
             <tr key={party.name}>

@@ -3,9 +3,10 @@
 import { renderToString } from 'preact-render-to-string';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { tellClosings } from '../../books/rules/ledger/details';
-import type { Closing, LedgerSide } from '../../books/rules/types';
+import type { LedgerSide } from '../../books/rules/types';
 import { withObjectParticles } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
+import type { PartyFigures } from './figures';
 import { firmLetter, type StatementMailTemplate } from './letter';
 
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
@@ -59,23 +60,13 @@ export function loadBatchEmailTemplate(side: LedgerSide): StatementMailTemplate 
   return { subject: subject || standard.subject, body: body || standard.body };
 }
 
-export interface StatementMailData {
+export interface StatementMailData
+  extends Omit<PartyFigures, 'name' | 'requested' | 'asked' | 'unfinished' | 'unpriced' | 'since'> {
   companyName: string;
   vendorName: string;
   periodLabel: string;
   docLabel: string;
-  count: number;
-  total: number;
-  /** Negative when the party had paid ahead. */
-  carried: number;
-  /** With what was closed without money, and what came since, it leads from the sums before it to the balance. */
-  paid: number;
-  closings: readonly Closing[];
-  since?: { day: string; paid: number; closings: readonly Closing[] };
-  /** The carry-over and what is open of the period. */
-  unpaid: number;
-  /** What is left of an advance. */
-  credit: number;
+  since?: PartyFigures['since'];
   asked?: string;
   bankAccount?: string;
   telFax?: string;

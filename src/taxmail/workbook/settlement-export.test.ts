@@ -22,6 +22,7 @@ test("the dashboard's sales become a workbook with the amounts that the customer
       sale('다음 주 일', 90_000, {}, { start_date: '2026-03-20', end_date: '2026-03-20' }),
       sale('도서', 100_000, { vatMode: 'none', clientBizNo: '111-22-33333' }, { start_date: '2026-02-07' }),
       sale('배너', 55_000, {}, { client_name: '다온상사', payment_status: 'partial', paid_amount: 5000 }),
+      sale('배너 반품', -5500, {}, { client_name: '다온상사' }),
       sale('교재', 30_000, { taxMode: 'no_vat' }),
       sale('전기이월', 900_000, { voucherType: 'opening_balance' }),
       sale('작년 일', 80_000, {}, { start_date: '2025-12-30', end_date: '2025-12-30' }),
@@ -43,7 +44,7 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   const rows = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
   expect(rows.map(({ X, B, W, K, P, T, U, BG }) => [X, B, W, K, P, T, U, BG])).toEqual([
     ['간판', '20260310', '10', '9876543210', '음식점', 100_000, 10_000, '01'],
-    ['배너', '20260310', '10', '', undefined, 50_000, 5000, '02'],
+    ['배너', '20260310', '10', '', undefined, 45_000, 4500, '02'],
     ['교재', '20260310', '10', '9876543210', '음식점', 30_000, 0, '02'],
     ['도서', '20260207', '07', '1112233333', '음식점', 100_000, 0, '02'],
   ]);

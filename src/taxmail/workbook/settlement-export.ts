@@ -1,8 +1,7 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
-import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { getLedgerData } from '../../books/rules/classify';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
@@ -11,6 +10,7 @@ import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { confirmAction, withPresentAnswers } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
+import { allSales } from '../hometax/selection';
 import { isBillable, isInvoiced, paidByCard } from '../months';
 import { exportWarnings, type HometaxExportRow, isBizNumber } from './invoice-rows';
 import { checkItems } from './item-check';
@@ -43,16 +43,16 @@ async function withoutInvoiced(sales: readonly EnrichedStatement[]): Promise<rea
 }
 
 async function chooseSales(): Promise<readonly EnrichedStatement[]> {
-  const listed = getFilteredSettlementEvents().filteredRows.flatMap(
-    (event) => (ledgerSideOf(event) === 'sales' && findLedgerRow(event.id)) || [],
-  );
-  const billable = listed.filter(isBillable);
+  const sales = new Map(allSales().map((row) => [row.id, row]));
+  const billable = getFilteredSettlementEvents()
+    .filteredRows.flatMap(({ id }) => sales.get(id) ?? [])
+    .filter(isBillable);
   if (!billable.length) {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
     return [];
   }
-  const sales = await withoutInvoiced(billable);
-  return sales.length && (await checkItems(sales.map(invoiceOfSale))) ? sales : [];
+  const open = await withoutInvoiced(billable);
+  return open.length && (await checkItems(open.map(invoiceOfSale))) ? open : [];
 }
 
 const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
@@ -61,7 +61,7 @@ const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promi
   if (!sales?.length) return;
   const [invoices, supplier] = [sales.map(invoiceOfSale), getQuoteSupplierConfig()];
   if (!downloadBiff8Xls(invoices, supplier, `홈택스_전자세금계산서_일괄발급_${today()}.xls`)) return;
-  const cardSlips = paidByCard(buildAllEnrichedPsmStatements(true));
+  const cardSlips = paidByCard(allSales());
   const byCard = sales.filter(({ id }) => cardSlips.has(id)).length;
   const warnings = exportWarnings(invoices, supplier, true);
   if (byCard) warnings.push(`카드로 받은 ${byCard}건 포함, 카드전표와 이중신고 주의`);

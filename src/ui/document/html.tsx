@@ -42,6 +42,16 @@ interface RowsProps {
  * The rows of a printed table and, as its children, the rows below them that need company on their page, such as totals.
  * Browsers heed `break-before: avoid` only on the page on which a table begins, but always keep a row group whole.
  */
+export const HeadRow = ({ heads }: { heads: readonly string[] }) => (
+  <thead>
+    <tr>
+      {heads.map((text) => (
+        <th key={text}>{text}</th>
+      ))}
+    </tr>
+  </thead>
+);
+
 export function RowsWithEnding({ heading, rows, children }: RowsProps) {
   const rest = rows.length - Math.min(KEPT_ROWS, Math.ceil(rows.length / 2));
   const beside = heading ? 1 : 0;

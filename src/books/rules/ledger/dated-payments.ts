@@ -3,6 +3,7 @@
  * A job of December that is paid in January is owed at the end of the year, whatever becomes of it later, and a deposit
  * that came in November for it is the client's money until then, as an advance is.
  */
+import { perRecord } from '../../../core/data/event-views';
 import type { CalendarEvent } from '../../../core/types';
 import { formatDateYMD } from '../../../core/values/dates';
 import { withOthers } from '../../../core/values/text';
@@ -207,19 +208,10 @@ function withRowsApart(ledger: Ledger): Ledger {
   });
 }
 
-/** A party's ledger is the same array until the party changes. */
-const known = new WeakMap<Ledger, Ledger>();
-
 /**
  * One party's ledger, in which these payments are rows of their own like a voucher's. The same array if there are none, or
  * if they are already.
  */
-export function withDatedPayments(ledger: Ledger): Ledger {
-  let dated = known.get(ledger);
-  if (!dated) {
-    dated = ledger.some(isPaymentOnRow) ? ledger : withRowsApart(ledger);
-    known.set(ledger, dated);
-    known.set(dated, dated);
-  }
-  return dated;
-}
+export const withDatedPayments = perRecord(
+  (ledger: Ledger): Ledger => (ledger.some(isPaymentOnRow) ? ledger : withRowsApart(ledger)),
+);

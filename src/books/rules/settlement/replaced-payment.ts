@@ -12,7 +12,13 @@ import { getStatementDetails, leftFor } from '../ledger/details';
 import type { ReplacedPayment, VoucherPayment } from '../types';
 import { type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
 import { allocatedTo } from './reconcile';
-import { finishChange, payersOf, repeatPayments, rollbackSettlementVoucherAllocations } from './settlement';
+import {
+  allocate,
+  finishChange,
+  payersOf,
+  repeatPayments,
+  rollbackSettlementVoucherAllocations,
+} from './settlement';
 
 const COLUMNS = ['payment_status', 'paid_amount', 'paid_at', 'is_done', 'color'] as const;
 
@@ -79,19 +85,6 @@ function mayAllocate(change: LedgerChange, voucherId: string, statement: Calenda
   return !added || Boolean(found && isOwn && leftFor(found.row, statement.id) >= added);
 }
 
-function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
-  const voucher = readRow(change, voucherId)?.row;
-  const added = amount - allocatedTo(voucher, statement.id);
-  if (!voucher || !added) return;
-  const [id, date] = [statement.id, statement.start_date];
-  const others = voucher.settledAllocations.filter((allocation) => allocation.id !== id);
-  // A voucher pays the oldest statement first, and names them in that order.
-  const place = others.findLastIndex((allocation) => allocation.date <= date) + 1;
-  const settledAllocations = amount ? others.toSpliced(place, 0, { id, date, appliedAmt: amount }) : others;
-  const unallocatedCredit = toWon(voucher.unallocatedCredit) - added;
-  writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
-}
-
 /**
  * Puts the rows back as they were before the last mark, unless something about the payment has changed since: then it
  * changes nothing and says so. "Unpaid" is taken back on the same day only: whoever pays later pays then.
@@ -109,7 +102,8 @@ export function putBackMark(change: LedgerChange, id: string): boolean {
   for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
   if (![...payers].every(([voucherId, amount]) => mayAllocate(change, voucherId, event, amount)))
     return false;
-  for (const [voucherId, amount] of payers) setAllocation(change, voucherId, event, amount);
+  for (const [voucherId, amount] of payers)
+    allocate(change, voucherId, event, amount - allocatedTo(readRow(change, voucherId)?.row, id));
   // What it received too much has paid other statements: now, or before the mark.
   rollbackSettlementVoucherAllocations(change, id);
   const before = restored(readEvent(change, id)!, replaced);

@@ -48,6 +48,24 @@ function sharesOf(open: StatementDetails[], { date, funds, rawEvent }: Statement
   return shares.filter(({ amount }) => amount > 0);
 }
 
+/** Gives more of the payer's money to a statement, or takes back what is below 0. It names the oldest one first. */
+export function allocate(
+  change: LedgerChange,
+  payerId: string,
+  statement: CalendarEvent,
+  added: number,
+): void {
+  const payer = readRow(change, payerId)?.row;
+  if (!payer || !added) return;
+  const [id, date] = [statement.id, statement.start_date];
+  const appliedAmt = allocatedTo(payer, id) + added;
+  const others = payer.settledAllocations.filter((allocation) => allocation.id !== id);
+  const place = others.findLastIndex((allocation) => allocation.date <= date) + 1;
+  const settledAllocations = appliedAmt > 0 ? others.toSpliced(place, 0, { id, date, appliedAmt }) : others;
+  const unallocatedCredit = toWon(payer.unallocatedCredit) - added;
+  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations, unallocatedCredit }));
+}
+
 /** A collection or payment pays the party's open statements, and keeps the rest as credit. */
 export function applySettlementVoucherAllocations(change: LedgerChange, voucherId: string): void {
   const found = readRow(change, voucherId);
@@ -112,12 +130,7 @@ export function applyAvailableCreditVouchersToTarget(
     applied += appliedAmt;
     usedAdvance ||= credit.isPrepaid;
     if (credit.date > paidAt) paidAt = credit.date;
-    const settledAllocations = [
-      ...credit.settledAllocations.filter(({ id }) => id !== statementId),
-      allocation(statement, allocatedTo(credit, statementId) + appliedAmt),
-    ];
-    const unallocatedCredit = toWon(credit.unallocatedCredit) - appliedAmt;
-    writeEvent(change, withLedgerData(credit.rawEvent, { settledAllocations, unallocatedCredit }));
+    allocate(change, credit.id, statement.rawEvent, appliedAmt);
   }
   if (!applied) return 0;
   const paid = withVoucherPayment(statement, account.isSales, applied, paidAt);
@@ -162,12 +175,6 @@ export function finishChange(change: LedgerChange, firstIds: readonly string[]):
   return [...ids].flatMap((id) => change.changed.get(id) ?? []);
 }
 
-const allocation = (row: StatementDetails, appliedAmt: number): SettlementAllocation => ({
-  id: row.id,
-  date: row.date,
-  appliedAmt,
-});
-
 /**
  * Money that a statement no longer needs pays the party's next open ones, as it would have done without that statement.
  * Returns what it has paid.
@@ -187,10 +194,10 @@ export function payNextWithCredit(
     const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
     if (!appliedAmt) break;
     pool -= appliedAmt;
-    paid.push(allocation(row, appliedAmt));
+    paid.push({ id: row.id, date: row.date, appliedAmt });
+    allocate(change, payerId, row.rawEvent, appliedAmt);
     writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, payer.date || today()));
   }
-  if (paid.length) moveCredit(change, payer, paid, 1);
   return paid;
 }
 
@@ -204,7 +211,7 @@ export function takeBackPayments(
     const [payer, target] = [readRow(change, payerId)?.row, readRow(change, id)];
     const amount = Math.min(toWon(appliedAmt), payer ? allocatedTo(payer, id) : 0);
     if (!payer || !target || !amount) continue;
-    moveCredit(change, payer, [allocation(target.row, amount)], -1);
+    allocate(change, payerId, target.row.rawEvent, -amount);
     writeEvent(change, withVoucherPayment(target.row, target.account.isSales, -amount));
   }
 }
@@ -222,27 +229,9 @@ export function repeatPayments(
     const payer = found.row;
     const amount = Math.min(toWon(appliedAmt), leftFor(payer, id), toWon(target.row.unpaidAmount));
     if (!amount) continue;
-    moveCredit(change, payer, [allocation(target.row, amount)], 1);
+    allocate(change, payerId, target.row.rawEvent, amount);
     writeEvent(change, withVoucherPayment(target.row, target.account.isSales, amount, payer.date || today()));
   }
-}
-
-/** Adds the payments to what the row's money has paid, or takes them away from it. */
-function moveCredit(
-  change: LedgerChange,
-  payer: StatementDetails,
-  payments: readonly SettlementAllocation[],
-  sign: 1 | -1,
-): void {
-  const changed = payments.map((each) => ({
-    ...each,
-    appliedAmt: allocatedTo(payer, each.id) + sign * each.appliedAmt,
-  }));
-  const others = payer.settledAllocations.filter(({ id }) => !payments.some((each) => each.id === id));
-  const settledAllocations = [...others, ...changed.filter(({ appliedAmt }) => appliedAmt > 0)];
-  const moved = sign * sumOf(payments, ({ appliedAmt }) => appliedAmt);
-  const unallocatedCredit = toWon(payer.unallocatedCredit) - moved;
-  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations, unallocatedCredit }));
 }
 
 const isPaidByAdvance = (account: Account, statementId: string) =>
@@ -274,11 +263,8 @@ export function releaseTargetFromSettlementVouchers(change: LedgerChange, statem
   if (!found) return 0;
   const { account, row: statement } = found;
   const payers = payersOf(account, statementId);
-  for (const voucher of payers) {
-    const settledAllocations = voucher.settledAllocations.filter(({ id }) => id !== statementId);
-    const unallocatedCredit = toWon(voucher.unallocatedCredit) + allocatedTo(voucher, statementId);
-    writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
-  }
+  for (const voucher of payers)
+    allocate(change, voucher.id, statement.rawEvent, -allocatedTo(voucher, statementId));
   const released = sumOf(payers, (voucher) => allocatedTo(voucher, statementId));
   if (released && isPayable(statement)) {
     const reopened = withVoucherPayment(statement, account.isSales, -released);
