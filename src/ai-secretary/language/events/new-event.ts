@@ -8,6 +8,7 @@ import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles
 import { clientOfTitle } from '../../../books/titles/title-client';
 import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
+import { withVat } from '../../../core/values/money';
 import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { PAST } from '../../../korean/looking';
@@ -138,25 +139,71 @@ export function reminderOf(reading: Reading): ParsedIntent {
 /** The price of a job that was spoken of before: 공사 480만원이야, 480만원입니다. */
 const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
 
-/** The job that the words name, whether they order it or not. `price`: what a note's money is. */
-export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
+const WITH_FORM =
+  '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
+/** Work that is repeated, or goes on for days, is set in the job's form. */
+function inForm(reading: Reading, facts: Facts, days: readonly DaySpan[], often = ''): ParsedIntent {
+  const [time] = facts.times;
+  const recurrence = RECURRENCES[often];
+  const [startDate] = days.map(({ from }) => from).sort();
+  const endDate = days
+    .map(({ to }) => to)
+    .sort()
+    .at(-1);
+  const job = {
+    title: titleOf(reading, facts, []),
+    ...(recurrence && { recurrence }),
+    ...(startDate && { startDate, endDate }),
+    ...(time &&
+      !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),
+  };
+  return intent('open_modal', { modalKey: 'new_event', job }, WITH_FORM);
+}
+
+/** The job's price as its form reads the same words, and else what the money most likely is, for the card to show. */
+function priceOf(reading: Reading, facts: Facts, client: string, date: string, known?: PricedTitle) {
+  const read = known ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), client);
+  if (read.hasPrice) {
+    const { rawSupplySum: sum, vatHint: vatMode } = read;
+    const { isUnclear: _, ...payment } = paymentOf(read, date > reading.today);
+    // What the client owes holds the VAT.
+    const amount = vatMode === 'exclusive' ? withVat(sum) : sum;
+    return { price: { amount, ...(vatMode && { hasVat: true, vatMode }), ...payment }, note: '' };
+  }
+  // 간판 옮겨달라함 80만 부가세별도
+  const { amounts, days, times } = facts;
+  const [likeliest] =
+    amounts.length === 1 ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
+  return likeliest?.kind === 'billed'
+    ? {
+        price: {
+          amount: likeliest.sum,
+          hasVat: true,
+          vatMode: 'inclusive' as const,
+          paymentStatus: 'unpaid',
+        },
+        note: '금액은 분명하지 않아 받을 돈으로 적었습니다.',
+      }
+    : {
+        price: { amount: 0, paymentStatus: 'none' },
+        note: amounts[0] && !isNoSale(reading.text) ? '금액은 분명하지 않아 제목에만 적었습니다.' : '',
+      };
+}
+
+/** The job that the words name, whether they order it or not. `known`: what a note's money is. */
+export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   // 매월 25일: the first one is on the next 25th.
   const [often] = REPEATS.exec(said.text) ?? [];
   const reading = often ? readSentence(said.text.replace(often, ''), said) : said;
   const facts = factsOfJob(reading);
   const { text, today } = reading;
-  const { times } = facts;
+  const { times, amounts } = facts;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
   const days = daysOfJob(
     facts.days.filter(({ to, isRough }) => !isRough || to >= today),
     today,
   );
-  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
-  const isForTwo =
-    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
-  const party = isForTwo ? { ...reading.party, name: '' } : reading.party;
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
-  const [time] = times;
   const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
   // Several steps, which no one card holds: 취소하고 다시 잡아줘; 16일 철거하고 17일 시공.
   const isSeveralSteps = facts.verbs.some(
@@ -164,70 +211,39 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
       isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
-  if (isSeveralDays || isPeriod || often) {
-    const reply =
-      '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
-    const recurrence = often && RECURRENCES[often];
-    const [startDate] = days.map(({ from }) => from).sort();
-    const [endDate] = days.map(({ to }) => to).sort((a, b) => (a < b ? 1 : -1));
-    const job = {
-      title: titleOf(reading, facts, []),
-      ...(recurrence && { recurrence }),
-      ...(startDate && { startDate, endDate }),
-      ...(time &&
-        !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),
-    };
-    return intent('open_modal', { modalKey: 'new_event', job }, reply);
-  }
-  // A staff dinner at 7 is in the evening.
-  const isDinner = /회식|동창회|모임|송년회/.test(text);
-  const startTime = (time?.from ?? '').replace(
-    isDinner ? /^0[5-9]/ : /^$/,
-    (hour) => hour && String(Number(hour) + 12),
-  );
-  const prices = facts.amounts.filter(
-    ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
-  );
-  // As the form reads it when the same words are typed there.
-  const parse = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
-  const read = parse.hasPrice ? parse : undefined;
-  // 간판 옮겨달라함 80만 부가세별도: what the money most likely is, for the card to show.
-  const isOpen = !read && facts.amounts.length === 1;
-  const [likeliest] = isOpen ? moneyOptions(wordsLeft(text, [...facts.days, ...times]), party.name) : [];
-  const billed = likeliest?.kind === 'billed' ? likeliest.sum : 0;
-  const sum = read?.rawSupplySum ?? billed;
-  // What the client owes holds the VAT.
-  const vatMode = read ? read.vatHint : billed ? 'inclusive' : undefined;
-  const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
+  if (isSeveralDays || isPeriod || often) return inForm(reading, facts, days, often);
+  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
+  const isForTwo =
+    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
+  const party = isForTwo ? '' : reading.party.name;
   const { date, doubt, otherDate } = dayOf(days, today);
-  const { isUnclear, ...payment } = read
-    ? paymentOf(read, date > today)
-    : { paymentStatus: billed ? 'unpaid' : 'none' };
+  const { price, note } = priceOf(reading, facts, party, date, known);
+  const [cost, other] = amounts.filter(({ role }) => role !== 'deposit' && role !== 'balance');
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const title = titleOf(reading, facts, amount && !prices[1] ? [...prices, ...vats] : []);
-  const client = party.name || isForTwo || !amount ? party : clientOfTitle(title, '');
-  const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client.name;
-  const doubts = [
-    doubt,
-    isPartyOpen && '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
-    (billed > 0 || (!read && prices[0] && !isNoSale(text))) &&
-      `금액은 분명하지 않아 ${billed ? '받을 돈으로' : '제목에만'} 적었습니다.`,
-  ].filter(Boolean);
+  const title = titleOf(reading, facts, cost && price.amount && !other ? [cost, ...vats] : []);
+  const client = party || isForTwo || !price.amount ? { name: party } : clientOfTitle(title, '');
+  const isPartyOpen = price.amount > 0 && reading.seesMoney !== false && !client.name;
+  const doubts = [doubt, isPartyOpen && '누구에게 받을 금액인지 거래처를 말씀해 주세요.', note].filter(
+    Boolean,
+  );
+  const [time] = times;
+  // A staff dinner at 7 is in the evening.
+  const isDinner = /회식|동창회|모임|송년회/.test(text) && /^0[5-9]/.test(time?.from ?? '');
   return intent(
     'create_event',
     {
       ...{ date, otherDate },
-      ...(startTime && { startTime }),
+      ...(time && {
+        startTime: isDinner ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}` : time.from,
+      }),
       ...(time && time.to !== time.from && { endTime: time.to }),
       vendorName: client.name,
       ...('open' in client && { whose: client.open }),
       title,
-      amount,
-      ...(amount > 0 && {
+      ...(price.amount > 0 && {
         mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',
       }),
-      ...(vatMode && { hasVat: true, vatMode }),
-      ...payment,
+      ...price,
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
   );
