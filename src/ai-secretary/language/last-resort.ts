@@ -39,11 +39,11 @@ const compareMonths = ({ text, party }: Reading) =>
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   compareMonths(reading) ??
   readVat(reading) ??
+  readDueWork(reading) ??
   readMoney(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
   invoiceTold(reading) ??
-  readDueWork(reading) ??
   openMoney(reading) ??
   readLastResort(reading);
 
@@ -55,7 +55,7 @@ function readDueWork(reading: Reading): ParsedIntent | undefined {
     text.includes('\n') ||
     facts.senses.has('instead') ||
     // 10만원 주고 나머지는 말일, where 서준이 보내 sends somebody
-    facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order');
+    (facts.amounts.length > 0 && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order'));
   return isForLater(reading) && !isOther ? newEventOf(reading) : undefined;
 }
 
@@ -153,10 +153,12 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   if (hasCome || isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');
-  const isAppointment = days.length === 1 && times.some(({ isRough }) => !isRough);
+  const isAppointment =
+    days.length === 1 && (days[0]!.from > reading.today || times.some(({ isRough }) => !isRough));
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
   const isTrouble = party.isCertain && hasProduct(rest) && !THINKS.test(text.normalize('NFD'));
-  if ((isAppointment || isTrouble) && !TELLS.test(text)) return newEventOf(reading);
+  if ((isAppointment || isTrouble) && !TELLS.test(text))
+    return newEventOf({ ...reading, facts: reading.factsFor('ahead') });
   // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 사다리차 예약, 박사장 010-1234-5678.
   const isNote =
     party.isCertain ||

@@ -1,7 +1,7 @@
 /** What a sentence is for, decided before any rule reads it: `rules.ts` has the readers of each purpose. */
 import { takeAppointment } from '../../books/titles/appointment';
 import { payoutIn } from '../../books/titles/payout';
-import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
+import { hasProduct, isBill, namesGoods } from '../../books/titles/priced-parts';
 import { withoutNames } from '../../books/titles/title-client';
 import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
 import { isOfMoney, type VerbSpan } from '../../korean/verbs';
@@ -25,7 +25,8 @@ export function isForLater({ text, today, facts }: Reading): boolean {
   const day =
     takeAppointment(text, today).day ??
     facts.days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end)));
-  return day !== undefined && day.from > today && !payoutIn(text);
+  const isSpent = facts.amounts.length > 0 && (isBill(text) || payoutIn(text) !== undefined);
+  return day !== undefined && day.from > today && !isSpent;
 }
 
 /** Work on a day to come, or that somebody wants. Money that moves then is none, nor is what was done. */

@@ -233,7 +233,7 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
     'create_event',
     {
       ...{ date, otherDate },
-      ...(time && {
+      ...(time?.from && {
         startTime: isDinner ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}` : time.from,
       }),
       ...(time && time.to !== time.from && { endTime: time.to }),
@@ -261,16 +261,6 @@ export const TELLS = new RegExp(
   `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
 
-/** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
-const isPlan = ({ today, text }: Reading, facts: Facts): boolean =>
-  facts.days.some(({ from, isRough }) => from > today && !isRough) &&
-  // 금요일 중도금 200만원 받기 is one, and 금요일 간판 200만원 a price.
-  (!facts.amounts.length || /기[.!~]*$/.test(text)) &&
-  !hasSense(facts, 'question', 'order', 'instead', 'mistake') &&
-  facts.verbs.every(
-    ({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood),
-  );
-
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);
@@ -279,8 +269,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
   const title = titleOf(reading, facts, []);
   const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
-  if (!isPlan(reading, facts) && (isOther || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB)))
-    return undefined;
+  if (isOther || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB)) return undefined;
   const hasGoods = spans.some(
     (span) => isVerb(span) || (isUnread(span) && !/^(?:더|또|다시|추가로)$/.test(span.text)),
   );

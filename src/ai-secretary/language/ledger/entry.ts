@@ -107,7 +107,9 @@ export function asTitle(
     /^추가\s*$/.test(text.slice(span.start, span.end)) &&
     facts.amounts.some(({ start }) => start >= span.end);
   const orders = facts.spans.filter((span) => isOrderToBook(span) && !isMoreWork(span));
-  const title = collapseSpaces(wordsLeft(text, [...days, ...facts.times, ...orders]));
+  // 어제밤에 황금호프, where 점심 3만원 names what was paid for
+  const times = facts.times.filter(({ start }) => days.some(({ end }) => !text.slice(end, start).trim()));
+  const title = collapseSpaces(wordsLeft(text, [...days, ...times, ...orders]));
   return [title, parties.includes(vendorName) ? vendorName : ''];
 }
 

@@ -1,7 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
-import { readTitledJob } from '../events/new-event';
 import { readWithoutModel } from '../last-resort';
 import { readSentence } from '../reading';
 import { parseLocalKoreanCommand } from '../rules';
@@ -295,9 +294,9 @@ test.each([
   ['하늘카페 간판 50만원?', undefined],
   ['하늘카페 30만원 입금', undefined],
 ])('without a model, "%s" is proposed as the job %o', (text, job) => {
-  const found = readTitledJob(readSentence(text, { today, parties })) as Read | undefined;
+  const found = readWithoutModel(readSentence(text, { today, parties }));
   if (job) expect(found).toMatchObject({ action: 'create_event', params: job });
-  else expect(found).toBeUndefined();
+  else expect(found?.action).not.toBe('create_event');
 });
 
 test('goods that came in with their invoice are a purchase', () => {
