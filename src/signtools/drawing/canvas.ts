@@ -71,6 +71,12 @@ export function drawBox(context: CanvasRenderingContext2D, box: Box, style: BoxS
   }
 }
 
+/** From one colour to the next, at equal distances. */
+export function withColors(gradient: CanvasGradient, ...colors: string[]): CanvasGradient {
+  for (const [at, color] of colors.entries()) gradient.addColorStop(at / (colors.length - 1), color);
+  return gradient;
+}
+
 export function drawLine(
   context: CanvasRenderingContext2D,
   [fromX, fromY, toX, toY]: readonly [number, number, number, number],
@@ -133,7 +139,7 @@ export function drawText(
 
 /** Writes texts that stand on one kind of baseline, each in its font and colour. */
 export const writerOn =
-  (context: CanvasRenderingContext2D, baseline: CanvasTextBaseline) =>
+  (context: CanvasRenderingContext2D, baseline: CanvasTextBaseline = 'alphabetic') =>
   (text: string, x: number, y: number, font: string, color: string, style: Partial<TextStyle> = {}): void =>
     drawText(context, text, x, y, { font, color, baseline, ...style });
 

@@ -8,10 +8,10 @@ import {
   drawBox,
   drawLine,
   drawPicture,
-  drawText,
   type Picture,
   roundRectPath,
   widthOf,
+  writerOn,
 } from '../drawing/canvas';
 import {
   badgeWidth,
@@ -98,9 +98,8 @@ function drawFramed(sheet: Sheet, photo: CardPhoto, role: Role, box: Box, option
     box.w - 2 * inset,
   );
   if (!captionSize || !photo.caption) return;
-  drawText(context, photo.caption, box.x + inset, box.y + box.h - inset, {
-    font: fontOf(800, captionSize),
-    color: '#ffffff',
+  const write = writerOn(context);
+  write(photo.caption, box.x + inset, box.y + box.h - inset, fontOf(800, captionSize), '#ffffff', {
     maxWidth: box.w - 2 * inset,
   });
 }
@@ -194,37 +193,18 @@ function drawHalf({ context, meta }: Sheet, { picture }: CardPhoto, half: Half):
 function drawMagazineTexts({ context, theme, meta }: Sheet): void {
   const x = FRAME.x + 38;
   const maxWidth = FRAME.w - 460;
-  drawText(context, meta.eyebrow.toUpperCase(), x, BOTTOM - 122, {
-    font: fontOf(800, 16),
-    // It stands on the dark, which the light themes' own colour isn't made for.
-    color: theme.isLight || theme.eyebrowText === '#ffffff' ? '#fde047' : theme.eyebrowText,
-    maxWidth,
-  });
-  drawText(context, meta.headline, x, BOTTOM - 70, {
-    font: fontOf(900, 44),
-    color: '#ffffff',
-    maxWidth,
-    shrinkTo: LEAST_SIZE,
-  });
+  const write = writerOn(context);
+  // It stands on the dark, which the light themes' own colour isn't made for.
+  const color = theme.isLight || theme.eyebrowText === '#ffffff' ? '#fde047' : theme.eyebrowText;
+  write(meta.eyebrow.toUpperCase(), x, BOTTOM - 122, fontOf(800, 16), color, { maxWidth });
+  write(meta.headline, x, BOTTOM - 70, fontOf(900, 44), '#ffffff', { maxWidth, shrinkTo: LEAST_SIZE });
   const facts = [meta.client, meta.location, meta.date].filter(Boolean).join('  ·  ') || meta.subCaption;
-  drawText(context, facts, x, BOTTOM - 34, { font: fontOf(600, 19), color: '#cbd5e1', maxWidth });
+  write(facts, x, BOTTOM - 34, fontOf(600, 19), '#cbd5e1', { maxWidth });
   if (!meta.showFooter) return;
   const atRight = { align: 'right', maxWidth: 460 - 38 - 38 - 20 } as const;
-  if (meta.brandName)
-    drawText(context, meta.brandName, RIGHT - 38, BOTTOM - 70, {
-      font: fontOf(900, 26),
-      color: '#fde047',
-      shrinkTo: LEAST_SIZE,
-      ...atRight,
-    });
-  if (meta.brandPhone) {
-    drawText(context, `📞 ${meta.brandPhone}`, RIGHT - 38, BOTTOM - 36, {
-      font: fontOf(800, 20),
-      color: '#ffffff',
-      shrinkTo: 0,
-      ...atRight,
-    });
-  }
+  const [name, phone] = [meta.brandName, meta.brandPhone && `📞 ${meta.brandPhone}`];
+  write(name, RIGHT - 38, BOTTOM - 70, fontOf(900, 26), '#fde047', { shrinkTo: LEAST_SIZE, ...atRight });
+  write(phone, RIGHT - 38, BOTTOM - 36, fontOf(800, 20), '#ffffff', { shrinkTo: 0, ...atRight });
 }
 
 function drawMagazine(sheet: Sheet, { before, after }: PhotoCard): void {
@@ -300,7 +280,7 @@ function drawStoryBlock(sheet: Sheet, { photos }: PhotoCard, block: number, bloc
       ? `POINT ${String(block + 1).padStart(2, '0')}  ·  시공 전·후 비교 상세`
       : 'BEFORE & AFTER DETAIL';
   const font = fontOf(900, 20);
-  drawText(context, label, margin, y + 22, { font, color: theme.accent2 });
+  writerOn(context)(label, margin, y + 22, font, theme.accent2);
   const rule = theme.isLight ? 'rgba(15,23,42,0.12)' : 'rgba(255,255,255,0.14)';
   const ruleStart = margin + widthOf(context, label, font) + 20;
   drawLine(context, [ruleStart, y + 15, width - margin, y + 15], rule, 1);

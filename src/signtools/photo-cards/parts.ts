@@ -9,11 +9,12 @@ import {
   drawBox,
   drawLine,
   drawPicture,
-  drawText,
   type Picture,
   roundRectPath,
   type Shadow,
   widthOf,
+  withColors,
+  writerOn,
 } from '../drawing/canvas';
 import { FONTS } from '../drawing/fonts';
 import type { PhotoCardTheme } from './themes';
@@ -57,27 +58,21 @@ const filled = (texts: readonly (string | false)[], separator: string) =>
 export function drawPcsBackdrop({ context, width, height, theme }: Sheet, hasHeader: boolean): void {
   const whole = { x: 0, y: 0, w: width, h: height };
   const ground = context.createLinearGradient(0, 0, width, height);
-  ground.addColorStop(0, theme.bg1);
-  ground.addColorStop(1, theme.bg2);
-  drawBox(context, whole, { fill: ground });
+  drawBox(context, whole, { fill: withColors(ground, theme.bg1, theme.bg2) });
   for (const [x, y, radius, color] of [
     [0.15, 0.12, 0.55, theme.glowA],
     [0.88, 0.85, 0.5, theme.glowB],
   ] as const) {
     const [centreX, centreY] = [width * x, height * y];
     const glow = context.createRadialGradient(centreX, centreY, 10, centreX, centreY, width * radius);
-    glow.addColorStop(0, color);
-    glow.addColorStop(1, 'transparent');
-    drawBox(context, whole, { fill: glow });
+    drawBox(context, whole, { fill: withColors(glow, color, 'transparent') });
   }
   const grid = theme.isLight ? 'rgba(15,23,42,0.032)' : 'rgba(255,255,255,0.028)';
   for (let x = 48; x < width; x += 48) drawLine(context, [x, 0, x, height], grid, 1);
   for (let y = 48; y < height; y += 48) drawLine(context, [0, y, width, y], grid, 1);
   if (theme.topRibbon && hasHeader) {
     const ribbon = context.createLinearGradient(0, 0, width, 0);
-    ribbon.addColorStop(0, '#0b1f3a');
-    ribbon.addColorStop(1, '#1e3a8a');
-    drawBox(context, { x: 0, y: 0, w: width, h: 172 }, { fill: ribbon });
+    drawBox(context, { x: 0, y: 0, w: width, h: 172 }, { fill: withColors(ribbon, '#0b1f3a', '#1e3a8a') });
   }
   drawBox(
     context,
@@ -98,28 +93,17 @@ export function drawPcsHeader({ context, width, theme, meta }: Sheet): void {
     { x: MARGIN, y: 42, w: eyebrowWidth + 30, h: 32 },
     { radius: 16, fill: theme.eyebrowBg, stroke: theme.eyebrowBorder, width: 1.2 },
   );
-  drawText(context, eyebrow, MARGIN + 15, 59, {
-    font: fontOf(800, 16),
-    color: theme.eyebrowText,
-    baseline: 'middle',
-    maxWidth: eyebrowWidth + 1,
-  });
+  const writeBeside = writerOn(context, 'middle');
+  writeBeside(eyebrow, MARGIN + 15, 59, fontOf(800, 16), theme.eyebrowText, { maxWidth: eyebrowWidth + 1 });
   const facts = [meta.client && `발주처: ${meta.client}`, meta.date && `시공일: ${meta.date}`];
-  drawText(context, filled(facts, '  |  '), width - MARGIN, 59, {
-    font: fontOf(700, 16),
-    color: sub,
+  writeBeside(filled(facts, '  |  '), width - MARGIN, 59, fontOf(700, 16), sub, {
     align: 'right',
-    baseline: 'middle',
     maxWidth: inner - eyebrowWidth - 60,
   });
-  drawText(context, meta.headline, MARGIN, 122, {
-    font: fontOf(900, 42),
-    color: title,
-    maxWidth: inner,
-    shrinkTo: LEAST_SIZE,
-  });
+  const write = writerOn(context);
+  write(meta.headline, MARGIN, 122, fontOf(900, 42), title, { maxWidth: inner, shrinkTo: LEAST_SIZE });
   const place = filled([meta.location && `📍 ${meta.location}`, meta.subCaption], '   ·   ');
-  drawText(context, place, MARGIN, 155, { font: fontOf(600, 19), color: sub, maxWidth: inner });
+  write(place, MARGIN, 155, fontOf(600, 19), sub, { maxWidth: inner });
 }
 
 const BAR_HEIGHT = 84;
@@ -135,7 +119,7 @@ function drawPhone({ context, theme, meta }: Sheet, bar: Box): number {
   const width = widthOf(context, text, font) + 38;
   const pill = { x: bar.x + bar.w - 18 - width, y: bar.y + (bar.h - 48) / 2, w: width, h: 48 };
   drawBox(context, pill, { radius: 24, fill: theme.ctaBg });
-  drawText(context, text, pill.x + 19, pill.y + 25, { font, color: theme.ctaText, baseline: 'middle' });
+  writerOn(context, 'middle')(text, pill.x + 19, pill.y + 25, font, theme.ctaText);
   return width + 18;
 }
 
@@ -162,16 +146,15 @@ export function drawPcsFooterCard(sheet: Sheet): void {
     textX += w + 28;
   }
   const room = bar.x + bar.w - drawPhone(sheet, bar) - 24 - textX;
-  drawText(context, meta.brandName || '프리미엄 맞춤 책임 시공', textX, bar.y + 40, {
-    font: fontOf(900, 24),
-    color: isDark ? '#f8fafc' : '#0f172a',
+  const write = writerOn(context);
+  const name = meta.brandName || '프리미엄 맞춤 책임 시공';
+  write(name, textX, bar.y + 40, fontOf(900, 24), isDark ? '#f8fafc' : '#0f172a', {
     maxWidth: Math.min(520, room),
     shrinkTo: LEAST_SIZE,
   });
   const promise = meta.note || meta.subCaption || '정밀 현장 실측 · 고품격 디자인 · 안전한 책임 시공';
-  drawText(context, promise.replace(/\s+/g, ' '), textX, bar.y + 65, {
-    font: fontOf(600, 16),
-    color: isDark ? '#94a3b8' : '#64748b',
+  const color = isDark ? '#94a3b8' : '#64748b';
+  write(promise.replace(/\s+/g, ' '), textX, bar.y + 65, fontOf(600, 16), color, {
     maxWidth: Math.min(560, room),
   });
 }
@@ -199,12 +182,7 @@ export function drawPcsPillBadge(
     { x, y, w, h: 42 },
     { radius: 21, fill, stroke: outline, width: 1.5, shadow: shade(0.32, 12, 4) },
   );
-  drawText(context, text, x + 17, y + 22, {
-    font: BADGE_FONT,
-    color,
-    baseline: 'middle',
-    maxWidth: w - 33,
-  });
+  writerOn(context, 'middle')(text, x + 17, y + 22, BADGE_FONT, color, { maxWidth: w - 33 });
 }
 
 /** An arrow between the photo before and the photo after. */
@@ -265,9 +243,11 @@ export function drawPcsSmartPhoto(
           castShadow(context);
         } else drawPicture(context, picture, covering(picture, area));
         const dusk = context.createLinearGradient(0, area.y + area.h * 0.68, 0, area.y + area.h);
-        dusk.addColorStop(0, 'rgba(0,0,0,0)');
-        dusk.addColorStop(1, 'rgba(0,0,0,0.62)');
-        drawBox(context, { ...area, y: area.y + area.h * 0.68, h: area.h * 0.32 }, { fill: dusk });
+        drawBox(
+          context,
+          { ...area, y: area.y + area.h * 0.68, h: area.h * 0.32 },
+          { fill: withColors(dusk, 'rgba(0,0,0,0)', 'rgba(0,0,0,0.62)') },
+        );
       },
     );
   }

@@ -8,10 +8,11 @@ import {
   drawBox,
   drawLine,
   drawPicture,
-  drawText,
   fitText,
   roundRectPath,
   widthOf,
+  withColors,
+  writerOn,
 } from '../drawing/canvas';
 import { FONTS } from '../drawing/fonts';
 import { type ProofSpecDimensions, parseDpsSpecDimensions } from './dimensions';
@@ -60,12 +61,8 @@ function drawCadPillLabel(
   const w = labelWidth(context, text) + 20;
   const box = { x: Math.round(x - w / 2), y: Math.round(y - 12.5), w, h: 25 };
   drawBox(context, box, { radius: 12.5, fill: ground, stroke: line, width: 1.6 });
-  drawText(context, text, Math.round(x), Math.round(y) + 0.5, {
-    font: LABEL_FONT,
-    color: line,
-    align: 'center',
-    baseline: 'middle',
-  });
+  const write = writerOn(context, 'middle');
+  write(text, Math.round(x), Math.round(y) + 0.5, LABEL_FONT, line, { align: 'center' });
 }
 
 interface Stage extends Box {
@@ -219,22 +216,16 @@ export function drawSwissSplit(
   const unit = isInMm ? `UNIT: MM   |   W ${w} × H ${h} MM` : `W ${size.wText} × H ${size.hText}`;
   const named = size.wText ? `SPEC: ${size.wText}` : 'ORIGINAL PROPORTION VIEW';
   const underline = size.hasWH ? unit : named;
-  drawText(context, underline, stage.x + stage.w / 2, stage.y + stage.h + 14, {
-    font: mono(600, 13),
-    color: '#6B7280',
+  const write = writerOn(context, 'top');
+  write(underline, stage.x + stage.w / 2, stage.y + stage.h + 14, mono(600, 13), '#6B7280', {
     align: 'center',
-    baseline: 'top',
     maxWidth: stage.w,
   });
 
   const x = stage.x + stage.w + 44;
   const right = slot.x + slot.w;
   let y = stage.y + Math.max(24, (stage.h - 360) / 2);
-  drawText(context, 'PRODUCTION SPECIFICATION', x, y, {
-    font: mono(700, 13.5),
-    color: '#6B7280',
-    baseline: 'top',
-  });
+  write('PRODUCTION SPECIFICATION', x, y, mono(700, 13.5), '#6B7280');
   y += 26;
   drawBox(context, { x, y, w: right - x, h: 2 }, { fill: '#111827' });
   y += 6;
@@ -247,13 +238,11 @@ export function drawSwissSplit(
     ['검토 단계', card.stage],
     price ? ['공급 금액', `${won(price)}원`] : ['납기 안내', '시안 확정 후 즉시 제작 착수'],
   ] as const;
+  const writeCell = writerOn(context, 'middle');
   for (const [key, value] of rows) {
-    drawText(context, key, x, y + 26, { font: sans(500, 15.5), color: '#6B7280', baseline: 'middle' });
-    drawText(context, value, right, y + 26, {
-      font: sans(700, 15.5),
-      color: '#111827',
+    writeCell(key, x, y + 26, sans(500, 15.5), '#6B7280');
+    writeCell(value, right, y + 26, sans(700, 15.5), '#111827', {
       align: 'right',
-      baseline: 'middle',
       maxWidth: right - x - 110,
       shrinkTo: 0.8,
     });
@@ -276,9 +265,8 @@ function drawStageGround(
   let fill: string | CanvasGradient = GROUNDS[fit] ?? theme.stageBg;
   if (theme.id === 'obsidian_dark' && !GROUNDS[fit]) {
     const [x, y] = [stage.x + stage.w / 2, stage.y + stage.h / 2];
-    fill = context.createRadialGradient(x, y, 30, x, y, Math.max(stage.w, stage.h) * 0.65);
-    fill.addColorStop(0, '#252932');
-    fill.addColorStop(1, '#15171C');
+    const glow = context.createRadialGradient(x, y, 30, x, y, Math.max(stage.w, stage.h) * 0.65);
+    fill = withColors(glow, '#252932', '#15171C');
   }
   drawBox(context, stage, { radius, fill });
   const [right, bottom] = [stage.x + stage.w, stage.y + stage.h];
@@ -324,7 +312,7 @@ function drawBadge(
     stroke: theme.isDark ? 'rgba(245,158,11,0.45)' : undefined,
     width: 1.2,
   });
-  drawText(context, text, box.x + 12, box.y + 14.5, { font, color: theme.badgeText, baseline: 'middle' });
+  writerOn(context, 'middle')(text, box.x + 12, box.y + 14.5, font, theme.badgeText);
 }
 
 function drawSerifCaption(
@@ -335,29 +323,22 @@ function drawSerifCaption(
 ): void {
   const { cleanSpec } = parseDpsSpecDimensions(item.spec);
   const price = card.showsPrices && priceOf(item);
-  const centred = { align: 'center', baseline: 'middle', maxWidth: slot.w - 40, shrinkTo: 0.8 } as const;
+  const write = writerOn(context, 'middle');
+  const centred = { align: 'center', maxWidth: slot.w - 40, shrinkTo: 0.8 } as const;
   const x = slot.x + slot.w / 2;
   const size = cleanSpec && ` (규격 ${cleanSpec})`;
   // A long name is shortened, not the size behind it.
   context.font = serif(18 * centred.shrinkTo);
   const room = centred.maxWidth - Math.ceil(context.measureText(size).width) - 2;
   const name = fitText(context, `제안 시안 0${idx + 1} — ${item.label || '디자인 시안'}`, room);
-  drawText(context, name + size, x, top + 24, {
-    font: serif(18),
-    color: '#292524',
-    ...centred,
-  });
+  write(name + size, x, top + 24, serif(18), '#292524', centred);
   if (!item.material && !price) return;
   const facts = [
     item.material && `소재/사양: ${item.material}`,
     item.qty && `수량: ${item.qty}`,
     price && `공급가: ${won(price)}원`,
   ];
-  drawText(context, facts.filter(Boolean).join('   •   '), x, top + 54, {
-    font: sans(500, 14),
-    color: '#78716C',
-    ...centred,
-  });
+  write(facts.filter(Boolean).join('   •   '), x, top + 54, sans(500, 14), '#78716C', centred);
 }
 
 /** What a workshop wants to read first. */
@@ -379,14 +360,8 @@ function drawToleranceBar(
     { x: x - w / 2, y: top - 2, w, h: 30 },
     { fill: '#FFFFFF', stroke: '#0F172A', width: 1.4 },
   );
-  drawText(context, text, x, top + 13.5, {
-    font,
-    color: '#0284C7',
-    align: 'center',
-    baseline: 'middle',
-    maxWidth: w - 20,
-    shrinkTo: 0.8,
-  });
+  const fitting = { align: 'center', maxWidth: w - 20, shrinkTo: 0.8 } as const;
+  writerOn(context, 'middle')(text, x, top + 13.5, font, '#0284C7', fitting);
 }
 
 function drawCaption(
@@ -413,33 +388,19 @@ function drawCaption(
   }
   const price = card.showsPrices && priceOf(item) ? `${won(priceOf(item))}원` : '';
   const priceFont = sans(900, 20);
-  const priceWidth = price && widthOf(context, price, priceFont) + 24;
-  drawText(context, item.label || `시안 #${idx + 1}`, left, top, {
-    font: sans(800, 20),
-    color: theme.textMain,
-    baseline: 'top',
-    maxWidth: right - left - Number(priceWidth),
-  });
+  const maxWidth = right - left - (price ? widthOf(context, price, priceFont) + 24 : 0);
+  const write = writerOn(context, 'top');
+  write(item.label || `시안 #${idx + 1}`, left, top, sans(800, 20), theme.textMain, { maxWidth });
   const { cleanSpec } = parseDpsSpecDimensions(item.spec);
   const facts = [
     cleanSpec && `규격: ${cleanSpec}`,
     item.material && `사양: ${item.material}`,
     item.qty && `수량: ${item.qty}`,
   ];
-  drawText(context, facts.filter(Boolean).join('   |   ') || '세부 규격 및 마감 사양 협의', left, top + 30, {
-    font: sans(600, 14.5),
-    color: theme.textSub,
-    baseline: 'top',
-    maxWidth: right - left - Number(priceWidth),
-    shrinkTo: 0.85,
-  });
-  if (price)
-    drawText(context, price, right, top + 10, {
-      font: priceFont,
-      color: theme.id === 'royal_navy' ? '#0F1C3F' : theme.accent,
-      align: 'right',
-      baseline: 'top',
-    });
+  const details = facts.filter(Boolean).join('   |   ') || '세부 규격 및 마감 사양 협의';
+  write(details, left, top + 30, sans(600, 14.5), theme.textSub, { maxWidth, shrinkTo: 0.85 });
+  const priceColor = theme.id === 'royal_navy' ? '#0F1C3F' : theme.accent;
+  if (price) write(price, right, top + 10, priceFont, priceColor, { align: 'right' });
 }
 
 export function drawDraft(context: CanvasRenderingContext2D, card: ProofCard, slot: ProofCardSlot): void {

@@ -6,6 +6,7 @@ import {
   drawPicture,
   hasDarkInk,
   widthOf,
+  withColors,
   writerOn,
 } from '../drawing/canvas';
 import { mono, sans, serif } from './artwork';
@@ -42,9 +43,7 @@ function drawFirm(
 
 const royalNavy: Draw = (context, card, { width, padX, innerW, headerH, isPhone }) => {
   const write = writerOn(context, 'middle');
-  const band = context.createLinearGradient(0, 0, width, headerH - 18);
-  band.addColorStop(0, '#0F1C3F');
-  band.addColorStop(1, '#1E3A8A');
+  const band = withColors(context.createLinearGradient(0, 0, width, headerH - 18), '#0F1C3F', '#1E3A8A');
   drawBox(context, { x: 0, y: 0, w: width, h: headerH - 18 }, { fill: band });
   drawBox(context, { x: 0, y: headerH - 22, w: width, h: 4 }, { fill: '#D4AF37' });
 
