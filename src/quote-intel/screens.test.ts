@@ -244,6 +244,7 @@ test('a browser without room keeps what it learned and says so once', async () =
   await learn('나');
   const toasts = await toastsOn(page);
   expect(toasts.filter((text) => text.includes('저장하지 못했습니다'))).toHaveLength(1);
+  expect(toasts.filter((text) => text.includes('복원 완료'))).toEqual([]);
   await run(page, 'makeRoom');
   await learn('다');
   await reload(page);

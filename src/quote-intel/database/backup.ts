@@ -13,6 +13,7 @@ import {
   type LearnedDb,
   learnedDb,
   mergeInto,
+  NOT_STORED,
   persistLearnedDb,
   putLearned,
   rebuildMergedGlobalsAndRefreshUI,
@@ -73,8 +74,7 @@ async function addMissing(backup: Record<string, unknown>, nameOf = (party: stri
     cases: readCases(backup['subcontract']),
   });
   rebuildMergedGlobalsAndRefreshUI();
-  await persistLearnedDb();
-  return added;
+  return { added, isStored: await persistLearnedDb() };
 }
 
 /** As one text, of which the browser's daily copies keep the same one only once. */
@@ -130,7 +130,8 @@ export async function importLearnedDbJson(source: Blob | string | object): Promi
   if (!incoming.some((list) => list.length))
     return refuse('⚠️ 선택한 JSON 파일에 복원할 학습 데이터가 없습니다.', 'warn');
   if (!(await isReadyToLearn())) return { ok: false, error: '학습 DB를 읽지 못했습니다.' };
-  const added = await addMissing(backup);
+  const { added, isStored } = await addMissing(backup);
+  if (!isStored) return refuse(`⚠️ AI 학습 DB를 복원했지만 ${NOT_STORED}`, 'warn');
   const { quotes, cases } = published.get();
   showToast(
     `✅ AI 학습 DB 복원 완료! (견적 +${added.addedQ}건 · 하청원가 +${added.addedS}건 병합 / 총 견적 ${quotes.length}건 · 하청 ${cases.length}건)`,

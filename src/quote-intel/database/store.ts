@@ -217,12 +217,16 @@ async function saveOnHost(target: LearnedDb): Promise<string> {
 const save = async (target: LearnedDb) =>
   hostBridge()?.saveQuoteLearnDb ? saveOnHost(target) : saveInBrowser(target);
 
+export const NOT_STORED = '이 기기에 저장하지 못해, 다시 저장될 때까지는 프로그램을 끄면 사라집니다.';
 let isWarned = false;
-let lastSave: Promise<void> = Promise.resolve();
-const waiting = new Map<LearnedDb, Promise<void>>();
+let lastSave = Promise.resolve(true);
+const waiting = new Map<LearnedDb, Promise<boolean>>();
 
-/** One save after the other, each with all that is known when it begins. A failed one is made up for by the next. */
-export function persistLearnedDb(target: LearnedDb = db): Promise<void> {
+/**
+ * One save after the other, each with all that is known when it begins. A failed one, which gives false, is made up for
+ * by the next.
+ */
+export function persistLearnedDb(target: LearnedDb = db): Promise<boolean> {
   const planned = waiting.get(target);
   if (planned) return planned;
   lastSave = lastSave.then(async () => {
@@ -234,6 +238,7 @@ export function persistLearnedDb(target: LearnedDb = db): Promise<void> {
         'error',
       );
     isWarned = Boolean(problem);
+    return !problem;
   });
   waiting.set(target, lastSave);
   return lastSave;

@@ -15,6 +15,7 @@ import { OTHER_ITEMS } from '../database/categories';
 import {
   isReadyToLearn,
   learnedDb,
+  NOT_STORED,
   persistLearnedDb,
   rebuildMergedGlobalsAndRefreshUI,
   replaceIn,
@@ -225,7 +226,7 @@ export async function commitLearningOcrToDb(): Promise<void> {
   forgetEarlierVersions(learnedDb(), { hash: rawHash, fileName, ...learned });
   replaceIn(learnedDb(), rawHash, { history: [[rawHash, entry]], ...learned });
   rebuildMergedGlobalsAndRefreshUI();
-  await persistLearnedDb();
+  if (!(await persistLearnedDb())) return setQloStatus(`⚠️ 단가를 배웠지만 ${NOT_STORED}`, 'danger');
 
   const target = isCost ? '하청 매입 원가 DB' : '고객 견적 단가 DB';
   changeReview({ isSaved: true });
