@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { pageIsReady } from '../../test/loading';
 import { startTiming } from './shared/busy';
 import { partyName } from './shared/firm';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const PARTY = partyName(3);
@@ -49,36 +49,32 @@ const longestBlock = (page: Page) =>
     return longest;
   })()`);
 
-export default async function assistant() {
-  try {
-    const pages = await openFirms();
-    // Other work on the machine makes a block look longer, so the shortest of three starts counts.
-    const blocks: number[] = [];
-    for (let start = 0; start < 3; start++) {
-      blocks.push(await longestBlock(pages[0]!));
-      await pages[0]!.reload();
-      await pageIsReady(pages[0]!);
-    }
-    const first = Math.min(...blocks);
-    const clocks = await Promise.all(pages.map(startTiming));
-    for (const page of pages) {
-      await page.evaluate('toggleAiSecretaryDrawer()');
-      await page.waitForSelector('#ais-input');
-    }
-    const measure = async (what: string, script: string, goal?: number) => {
-      const times = await inTurns(clocks, ROUNDS, (time) => time(script));
-      return compare(`assistant: ${what} (the first time ${times[0]![0]!.toFixed(0)} ms)`, times, goal);
-    };
-    const lines = [];
-    for (const [what, text] of Object.entries(COMMANDS))
-      lines.push(await measure(what, `await handleUserCommand(${JSON.stringify(text)}); await painted();`));
-    const build = `await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);`;
-    lines.push(await measure("a model's context is built", build, 5));
-    const what = `assistant: the longest block while the first context is built (${first.toFixed(0)} ms), against ${LONGEST_BLOCK_MS} ms`;
-    // Each at the start of a word, so that the list is searched anew.
-    lines.push(await measure('a key after "@" is typed', TYPE_NAME));
-    return [...lines, { what, ratio: first / LONGEST_BLOCK_MS, goal: 1 }];
-  } finally {
-    await closeBrowser();
+export default inBrowser(async () => {
+  const pages = await openFirms();
+  // Other work on the machine makes a block look longer, so the shortest of three starts counts.
+  const blocks: number[] = [];
+  for (let start = 0; start < 3; start++) {
+    blocks.push(await longestBlock(pages[0]!));
+    await pages[0]!.reload();
+    await pageIsReady(pages[0]!);
   }
-}
+  const first = Math.min(...blocks);
+  const clocks = await Promise.all(pages.map(startTiming));
+  for (const page of pages) {
+    await page.evaluate('toggleAiSecretaryDrawer()');
+    await page.waitForSelector('#ais-input');
+  }
+  const measure = async (what: string, script: string, goal?: number) => {
+    const times = await inTurns(clocks, ROUNDS, (time) => time(script));
+    return compare(`assistant: ${what} (the first time ${times[0]![0]!.toFixed(0)} ms)`, times, goal);
+  };
+  const lines = [];
+  for (const [what, text] of Object.entries(COMMANDS))
+    lines.push(await measure(what, `await handleUserCommand(${JSON.stringify(text)}); await painted();`));
+  const build = `await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);`;
+  lines.push(await measure("a model's context is built", build, 5));
+  const what = `assistant: the longest block while the first context is built (${first.toFixed(0)} ms), against ${LONGEST_BLOCK_MS} ms`;
+  // Each at the start of a word, so that the list is searched anew.
+  lines.push(await measure('a key after "@" is typed', TYPE_NAME));
+  return [...lines, { what, ratio: first / LONGEST_BLOCK_MS, goal: 1 }];
+});

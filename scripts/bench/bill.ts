@@ -5,8 +5,8 @@ import { computeProject } from '../../src/boq/model/engine';
 import { createBlankProject } from '../../src/boq/model/projects';
 import type { BoqMasterDb, BoqMaterial, BoqProject } from '../../src/boq/model/types';
 import { buildSheets, writeWorkbook } from '../../src/boq/workbook/workbook';
-import { median } from './shared/busy';
-import { closeBrowser, launchPage } from './shared/page';
+import { median, timed } from './shared/busy';
+import { inBrowser, launchPage } from './shared/page';
 import { inTurns } from './shared/two-firms';
 
 const ROUNDS = 15;
@@ -93,11 +93,6 @@ async function writing() {
   const cells = ({ Sheets }: typeof book) =>
     JSON.stringify(utils.sheet_to_json(Sheets['공종별내역서']!, { header: 1, blankrows: false }));
   if (cells(read(library())) !== cells(book)) throw new Error('The two workbooks differ');
-  const timed = (work: () => unknown) => {
-    const start = performance.now();
-    work();
-    return performance.now() - start;
-  };
   const ratios = Array.from({ length: 7 }, () => timed(library) / timed(ours));
   return {
     what: 'a spreadsheet library writing the cells of a cost statement of 2,000 rows ÷ our writer',
@@ -107,10 +102,4 @@ async function writing() {
   };
 }
 
-export default async function bill() {
-  try {
-    return [await edits(), await writing()];
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => [await edits(), await writing()]);

@@ -1,7 +1,7 @@
 /** Opening the capture studio for a party, whose facts are then looked up, from the command to the painted frame, in a large and in a small workspace. */
 import type { Page } from 'playwright-core';
 import { firmsWithBooks } from './ledger';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 11;
@@ -27,11 +27,7 @@ async function openAfterChange(page: Page): Promise<number> {
   return page.evaluate(timeOpening);
 }
 
-export default async function capture() {
-  try {
-    const times = await inTurns(await openFirms(firmsWithBooks()), ROUNDS, openAfterChange);
-    return compare('opening the capture studio for a party', times);
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const times = await inTurns(await openFirms(firmsWithBooks()), ROUNDS, openAfterChange);
+  return compare('opening the capture studio for a party', times);
+});

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { pageIsReady } from '../../test/loading';
 import { median, startTiming } from './shared/busy';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const DRAFTS = 5;
@@ -78,10 +78,4 @@ async function openings() {
   return lines;
 }
 
-export default async function cards() {
-  try {
-    return [await keystroke(), ...(await openings())];
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => [await keystroke(), ...(await openings())]);

@@ -5,7 +5,7 @@
 import type { Page } from 'playwright-core';
 import { startTiming } from './shared/busy';
 import { partyName } from './shared/firm';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 11;
@@ -81,26 +81,22 @@ const CASES: Case[] = [
   },
 ];
 
-export default async function changes() {
-  const wanted = process.env['ONLY'];
-  try {
-    const pages = await openFirms();
-    const clocks = new Map<Page, Awaited<ReturnType<typeof startTiming>>>();
-    for (const page of pages) clocks.set(page, await startTiming(page));
-    const lines = [];
-    for (const { what, before = '', act, after = '' } of CASES) {
-      if (wanted && !what.includes(wanted)) continue;
-      const times = await inTurns(pages, ROUNDS, async (page, round) => {
-        const inRound = (script: string) => `const round = ${round}; ${script}`;
-        await page.evaluate(`(async () => { ${inRound(before)} })()`);
-        const time = await clocks.get(page)!(inRound(act));
-        await page.evaluate(`(async () => { ${inRound(after)} })()`);
-        return time;
-      });
-      lines.push(compare(what, times));
-    }
-    return lines;
-  } finally {
-    await closeBrowser();
+export default inBrowser(async () => {
+  const wanted = process.env['ONLY'] ?? '';
+  const pages = await openFirms();
+  const clocks = new Map<Page, Awaited<ReturnType<typeof startTiming>>>();
+  for (const page of pages) clocks.set(page, await startTiming(page));
+  const lines = [];
+  for (const { what, before = '', act, after = '' } of CASES) {
+    if (!what.includes(wanted)) continue;
+    const times = await inTurns(pages, ROUNDS, async (page, round) => {
+      const inRound = (script: string) => `const round = ${round}; ${script}`;
+      await page.evaluate(`(async () => { ${inRound(before)} })()`);
+      const time = await clocks.get(page)!(inRound(act));
+      await page.evaluate(`(async () => { ${inRound(after)} })()`);
+      return time;
+    });
+    lines.push(compare(what, times));
   }
-}
+  return lines;
+});

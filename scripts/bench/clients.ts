@@ -2,7 +2,7 @@
 
 import { aClient, anEvent } from '../../test/fixtures';
 import { SIZES } from './shared/firm';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, openFirms } from './shared/two-firms';
 
 const WORKS = ['채널 간판', '현수막', '유리 시트', '돌출 간판', '실내 사인'];
@@ -47,12 +47,8 @@ async function timeKeystrokes() {
   return times;
 }
 
-export default async function clients() {
-  try {
-    const pages = await openFirms(SIZES.map(firmOf));
-    const times = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes)));
-    return compare('a keystroke in the client search', times);
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const pages = await openFirms(SIZES.map(firmOf));
+  const times = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes)));
+  return compare('a keystroke in the client search', times);
+});

@@ -5,7 +5,7 @@ import { pageIsReady } from '../../test/loading';
 import { makeJobs, ONE_VIEW, THREE_YEARS } from './calendar';
 import { startTiming } from './shared/busy';
 import { FEW, MANY } from './shared/firm';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const RUNS = 61;
@@ -62,18 +62,14 @@ async function firstOpening(page: Page): Promise<number> {
   `);
 }
 
-export default async function events() {
-  try {
-    const pages = await openFirms([
-      { events: makeJobs(MANY, THREE_YEARS), clients: [] },
-      { events: makeJobs(FEW, ONE_VIEW), clients: [] },
-    ]);
-    const openings = await inTurns(await openFirms(), STARTS, firstOpening);
-    const results = [compare('the first job that is opened after a start', openings)];
-    for (const { what, script, goal } of CASES)
-      results.push(compare(what, await inTurns(pages, RUNS, (page) => page.evaluate<number>(script)), goal));
-    return results;
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const pages = await openFirms([
+    { events: makeJobs(MANY, THREE_YEARS), clients: [] },
+    { events: makeJobs(FEW, ONE_VIEW), clients: [] },
+  ]);
+  const openings = await inTurns(await openFirms(), STARTS, firstOpening);
+  const results = [compare('the first job that is opened after a start', openings)];
+  for (const { what, script, goal } of CASES)
+    results.push(compare(what, await inTurns(pages, RUNS, (page) => page.evaluate<number>(script)), goal));
+  return results;
+});

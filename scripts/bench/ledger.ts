@@ -4,7 +4,7 @@ import type { CalendarEvent } from '../../src/core/types';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { median } from './shared/busy';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, openFirms } from './shared/two-firms';
 
 const RUNS = 21;
@@ -85,21 +85,17 @@ async function timeKeystrokes(runs: number) {
   return times;
 }
 
-export default async function ledger() {
-  try {
-    const pages = await openFirms(firmsWithBooks());
-    const { build, sort } = await pages[0]!.evaluate(timeBuild, RUNS);
-    const keystrokes = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes, RUNS)));
-    const ms = (time: number) => `${time.toFixed(1)} ms`;
-    return [
-      {
-        what: `building a side of 10,000 rows among 20,000 events (${ms(median(build))}) against sorting them by date (${ms(median(sort))})`,
-        ratio: median(build) / median(sort),
-        goal: 5,
-      },
-      compare("a keystroke in the voucher's party field", keystrokes),
-    ];
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const pages = await openFirms(firmsWithBooks());
+  const { build, sort } = await pages[0]!.evaluate(timeBuild, RUNS);
+  const keystrokes = await Promise.all(pages.map((page) => page.evaluate(timeKeystrokes, RUNS)));
+  const ms = (time: number) => `${time.toFixed(1)} ms`;
+  return [
+    {
+      what: `building a side of 10,000 rows among 20,000 events (${ms(median(build))}) against sorting them by date (${ms(median(sort))})`,
+      ratio: median(build) / median(sort),
+      goal: 5,
+    },
+    compare("a keystroke in the voucher's party field", keystrokes),
+  ];
+});

@@ -1,6 +1,7 @@
 /** Dragging a corner of a shape on a large photo, and what the undo steps hold in memory. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
+import { launchPage } from '../../test/browser';
+import { inBrowser } from './shared/page';
 
 const SHAPES = 50;
 const MOVES = 40;
@@ -118,36 +119,32 @@ async function countPixels(page: Page): Promise<number> {
   return pixels;
 }
 
-export default async function measuring() {
-  try {
-    const { page } = await launchPage({ now: 'real', viewport: { width: 1920, height: 1040 } });
-    const project = await page.evaluate<string>(MAKE_PROJECT);
-    await page.evaluate((text) => Object.assign(window, { benchProject: text }), project);
-    await page.evaluate('void openMesuroWorkspaceModal()');
-    const editor = page.frameLocator('#mesuro-iframe');
-    await editor.getByText('작업 ▾').click();
-    const chooser = page.waitForEvent('filechooser');
-    await editor.getByText('📂 열기').click();
-    const file = { name: 'bench.zrproj', mimeType: 'application/json', buffer: Buffer.from(project) };
-    await (await chooser).setFiles(file);
-    await editor.getByText('50개').waitFor();
+export default inBrowser(async () => {
+  const { page } = await launchPage({ now: 'real', viewport: { width: 1920, height: 1040 } });
+  const project = await page.evaluate<string>(MAKE_PROJECT);
+  await page.evaluate((text) => Object.assign(window, { benchProject: text }), project);
+  await page.evaluate('void openMesuroWorkspaceModal()');
+  const editor = page.frameLocator('#mesuro-iframe');
+  await editor.getByText('작업 ▾').click();
+  const chooser = page.waitForEvent('filechooser');
+  await editor.getByText('📂 열기').click();
+  const file = { name: 'bench.zrproj', mimeType: 'application/json', buffer: Buffer.from(project) };
+  await (await chooser).setFiles(file);
+  await editor.getByText('50개').waitFor();
 
-    const before = await countPixels(page);
-    await page.evaluate(`(() => { ${PRESS_FORTY_TIMES} })()`);
-    const held = {
-      what: 'pixels held after 40 undo steps ÷ before them',
-      ratio: (await countPixels(page)) / before,
-      goal: 1.2,
-    };
-    const lines = [];
-    for (const [handle, point] of Object.entries(HANDLES)) {
-      const { move, drawing } = await page.evaluate<Record<'move' | 'drawing', number>>(timesOf(point));
-      const times = `${move.toFixed(1)} ms, ${drawing.toFixed(1)} ms`;
-      const what = `a move of the pointer that drags ${handle}, ${SHAPES} signs on 12 megapixels ÷ drawing the photo (${times})`;
-      lines.push({ what, ratio: move / drawing, goal: 2 });
-    }
-    return [...lines, held];
-  } finally {
-    await closeBrowser();
+  const before = await countPixels(page);
+  await page.evaluate(`(() => { ${PRESS_FORTY_TIMES} })()`);
+  const held = {
+    what: 'pixels held after 40 undo steps ÷ before them',
+    ratio: (await countPixels(page)) / before,
+    goal: 1.2,
+  };
+  const lines = [];
+  for (const [handle, point] of Object.entries(HANDLES)) {
+    const { move, drawing } = await page.evaluate<Record<'move' | 'drawing', number>>(timesOf(point));
+    const times = `${move.toFixed(1)} ms, ${drawing.toFixed(1)} ms`;
+    const what = `a move of the pointer that drags ${handle}, ${SHAPES} signs on 12 megapixels ÷ drawing the photo (${times})`;
+    lines.push({ what, ratio: move / drawing, goal: 2 });
   }
-}
+  return [...lines, held];
+});

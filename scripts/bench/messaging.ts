@@ -7,7 +7,7 @@ import { startDevice } from '../../test/devices';
 import { USERS } from '../../test/fixtures';
 import { LOCAL_ONLY } from '../../test/switches';
 import { median, startTiming } from './shared/busy';
-import { openDevice, timeWords } from './shared/two-devices';
+import { openDevice, timeTexts, timeWords, watchText } from './shared/two-devices';
 
 const ROUNDS = 20;
 
@@ -50,37 +50,16 @@ async function timeKeys(memos: typeof FULL_ROOM): Promise<number> {
 /** From Enter on one device until the text is painted on the other. */
 async function timeMessages(near: Page, far: Page): Promise<number[]> {
   for (const page of [near, far]) await page.click('#office-chat-fab');
-  await far.evaluate(() => {
-    const page = window as unknown as { seen?: { text: string; at: number } };
-    new MutationObserver(() => {
-      const text = document.querySelector('.chat-msg-row:last-child .chat-text')?.textContent ?? '';
-      if (text === page.seen?.text) return;
-      const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => {
-        // Other parts of the page change too, and are no part of it.
-        if (page.seen?.text !== text) page.seen = { text, at: performance.timeOrigin + performance.now() };
-      };
-      port2.postMessage(0);
-    }).observe(document.body, { subtree: true, childList: true, characterData: true });
-  });
-  const times: number[] = [];
-  for (let i = 0; i < ROUNDS; i++) {
-    const text = `message ${i}`;
+  await watchText(far, '.chat-msg-row:last-child .chat-text');
+  // The pause is for the receipt to be written.
+  return timeTexts(far, ROUNDS, 500, async (text) => {
     await near.fill('#office-chat-input', text);
-    const start = await near.evaluate(() => {
+    return near.evaluate(() => {
       const at = performance.timeOrigin + performance.now();
       (window as unknown as { sendOfficeChatMessage(): void }).sendOfficeChatMessage();
       return at;
     });
-    const seen = await far.waitForFunction((wanted) => {
-      const last = (window as unknown as { seen?: { text: string; at: number } }).seen;
-      return last?.text === wanted && last.at;
-    }, text);
-    times.push(Number(await seen.jsonValue()) - start);
-    // Until the receipt has been written.
-    await near.waitForTimeout(500);
-  }
-  return times;
+  });
 }
 
 async function measureMessages(cloud: Cloud) {

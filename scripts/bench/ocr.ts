@@ -1,13 +1,9 @@
 /** Reading documents without key and network: how much is right, and how usable the page is meanwhile. */
-import type { Page } from 'playwright-core';
 import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../src/books/profile';
-import { closeBrowser, launchPage } from '../../test/browser';
+import { launchPage } from '../../test/browser';
 import { OWN_FIRM, type PaperDocument, paperDocuments, photograph } from '../../test/paper-documents';
-import { makeJobs, THREE_YEARS } from './calendar';
 import { median } from './shared/busy';
-import { FEW, MANY } from './shared/firm';
-
-const OPENINGS = 7;
+import { inBrowser } from './shared/page';
 
 const watchTasks = () => {
   Object.assign(window, { longTasks: [] });
@@ -69,41 +65,4 @@ async function readAll() {
   ];
 }
 
-const openStudio = async () => {
-  const commands = window as unknown as Record<string, (id?: string) => void>;
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-  await painted();
-  const start = performance.now();
-  commands['openOcrReceiptModal']!();
-  await painted();
-  const ms = performance.now() - start;
-  if (!document.getElementById('ocr-vendor-name')) throw new Error('The studio did not open');
-  commands['closeModal']!('ocr-receipt-modal');
-  return ms;
-};
-
-async function opening() {
-  const pages: Page[] = [];
-  for (const count of [MANY, FEW]) {
-    pages.push((await launchPage({ events: makeJobs(count, THREE_YEARS), now: 'real' })).page);
-  }
-  const times: number[][] = [[], []];
-  // Turn by turn, so that a busy moment of the machine falls on both.
-  for (let round = 0; round < OPENINGS; round++) {
-    for (const [at, page] of pages.entries()) times[at]!.push(await page.evaluate(openStudio));
-  }
-  const [many = 0, few = 0] = times.map(median);
-  return {
-    what: `opening the capture studio with 20,000 events against 200 (${many.toFixed(0)} ms and ${few.toFixed(0)} ms)`,
-    ratio: many / few,
-    goal: 2,
-  };
-}
-
-export default async function ocr() {
-  try {
-    return [...(await readAll()), await opening()];
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(readAll);

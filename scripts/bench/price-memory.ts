@@ -10,7 +10,7 @@ import { pageIsReady } from '../../test/loading';
 import { type Program, startProgram } from '../../test/program';
 import { median, startTiming } from './shared/busy';
 import { FEW, firmOf } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 import { inTurns } from './shared/two-firms';
 
 const QUOTES = 5000;
@@ -90,24 +90,20 @@ async function openStudio(isFull: boolean): Promise<Page> {
   return page;
 }
 
-async function measureKeys() {
-  const pages = [await openStudio(true), await openStudio(false)];
-  const times: number[][] = [[], []];
+const measureKeys = inBrowser(async () => {
   const timers = [];
-  for (const page of pages) timers.push(await startTiming(page));
-  for (let round = 0; round < ROUNDS; round++)
-    for (const text of TYPED) {
-      await pause(PAUSE_MS);
-      for (const [at, time] of timers.entries()) times[at]!.push(await time(typeName(text)));
-    }
+  for (const isFull of [true, false]) timers.push(await startTiming(await openStudio(isFull)));
+  const times = await inTurns(timers, ROUNDS * TYPED.length, async (time, round) => {
+    await pause(PAUSE_MS);
+    return time(typeName(TYPED[round % TYPED.length]!));
+  });
   const [full = 0, empty = 0] = times.map(median);
-  await closeBrowser();
   return {
     what: `a key in a quote row, ${QUOTES} learned quotes against none (${full.toFixed(1)} ms, ${empty.toFixed(1)} ms)`,
     ratio: full / empty,
     goal: 2,
   };
-}
+});
 
 const startWith = (isFull: boolean) =>
   startProgram({

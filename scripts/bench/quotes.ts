@@ -2,7 +2,7 @@
 
 import { anEvent } from '../../test/fixtures';
 import { busyClock, median } from './shared/busy';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 import { inTurns } from './shared/two-firms';
 
 const ROUNDS = 7;
@@ -40,8 +40,8 @@ async function openQuote({ prefix, open, fold }: Editor, rows: number) {
   };
 }
 
-async function measure(editor: Editor) {
-  try {
+const measure = (editor: Editor) =>
+  inBrowser(async () => {
     const [typeInShort, typeInLong] = [await openQuote(editor, 5), await openQuote(editor, 100)];
     const rounds = await inTurns([typeInLong, typeInShort], ROUNDS, (type) => type());
     const [long = 0, short = 0] = rounds.map(median);
@@ -51,13 +51,10 @@ async function measure(editor: Editor) {
       ratio: long / short,
       goal: 2,
     };
-  } finally {
-    await closeBrowser();
-  }
-}
+  });
 
 export default async function quotes() {
   const results = [];
-  for (const editor of EDITORS) results.push(await measure(editor));
+  for (const editor of EDITORS) results.push(await measure(editor)());
   return results;
 }

@@ -4,7 +4,7 @@ import { USERS } from '../../test/fixtures';
 import { makeJobs, THREE_YEARS } from './calendar';
 import { median } from './shared/busy';
 import { MANY } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 40;
 /** The page's clock is too coarse for a single tick. */
@@ -15,7 +15,7 @@ interface MeasuredPage {
   renderAll(): void;
 }
 
-export default async function reminders() {
+export default inBrowser(async () => {
   const today = new Intl.DateTimeFormat('sv', { timeZone: 'Asia/Seoul' }).format(new Date());
   const users = Object.values(USERS).map((user) => ({ ...user, email: 'member@example.com' }));
   const emailLogs = Array.from({ length: 500 }, (_, i) => ({
@@ -25,32 +25,28 @@ export default async function reminders() {
     created_at: new Date(Date.now() - i * 3_600_000).toISOString(),
   }));
   const { page } = await launchPage({ events: makeJobs(MANY, THREE_YEARS), users, emailLogs, now: 'real' });
-  try {
-    const ticks: number[] = [];
-    const redraws: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      const { tick, redraw } = await page.evaluate(async (count) => {
-        const ours = window as unknown as MeasuredPage;
-        const time = async (work: () => unknown, times: number) => {
-          const start = performance.now();
-          for (let i = 0; i < times; i++) {
-            await work();
-            document.body.getBoundingClientRect();
-          }
-          return (performance.now() - start) / times;
-        };
-        return { redraw: await time(ours.renderAll, 1), tick: await time(ours.runSchedulerTick, count) };
-      }, TICKS);
-      ticks.push(tick);
-      redraws.push(redraw);
-    }
-    const [tick, redraw] = [median(ticks), median(redraws)];
-    return {
-      what: `scheduler tick with nothing due against a redraw, 20,000 events (${tick.toFixed(2)} ms, ${redraw.toFixed(2)} ms)`,
-      ratio: tick / redraw,
-      goal: 0.1,
-    };
-  } finally {
-    await closeBrowser();
+  const ticks: number[] = [];
+  const redraws: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const { tick, redraw } = await page.evaluate(async (count) => {
+      const ours = window as unknown as MeasuredPage;
+      const time = async (work: () => unknown, times: number) => {
+        const start = performance.now();
+        for (let i = 0; i < times; i++) {
+          await work();
+          document.body.getBoundingClientRect();
+        }
+        return (performance.now() - start) / times;
+      };
+      return { redraw: await time(ours.renderAll, 1), tick: await time(ours.runSchedulerTick, count) };
+    }, TICKS);
+    ticks.push(tick);
+    redraws.push(redraw);
   }
-}
+  const [tick, redraw] = [median(ticks), median(redraws)];
+  return {
+    what: `scheduler tick with nothing due against a redraw, 20,000 events (${tick.toFixed(2)} ms, ${redraw.toFixed(2)} ms)`,
+    ratio: tick / redraw,
+    goal: 0.1,
+  };
+});

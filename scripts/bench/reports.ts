@@ -2,7 +2,7 @@
 
 import { aDocument, PARTY } from '../../test/ledger';
 import { median } from './shared/busy';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 
 const ROWS = 2000;
 const ROUNDS = 7;
@@ -29,21 +29,17 @@ function buildAndLayOut(party: string) {
   return { build, layout, rows };
 }
 
-export default async function reports() {
-  try {
-    const events = Array.from({ length: ROWS }, (_, n) => aDocument('sales', 11_000 * (n + 1)));
-    const { page } = await launchPage({ events, now: 'real' });
-    const rounds = [];
-    for (let round = 0; round < ROUNDS; round++) rounds.push(await page.evaluate(buildAndLayOut, PARTY));
-    if (rounds[0]!.rows !== ROWS) throw new Error(`The ledger has ${rounds[0]!.rows} rows`);
-    const build = median(rounds.map((round) => round.build));
-    const layout = median(rounds.map((round) => round.layout));
-    return {
-      what: `building a detailed ledger of 2,000 rows against its layout (${build.toFixed(0)} ms and ${layout.toFixed(0)} ms)`,
-      ratio: build / layout,
-      goal: 1,
-    };
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const events = Array.from({ length: ROWS }, (_, n) => aDocument('sales', 11_000 * (n + 1)));
+  const { page } = await launchPage({ events, now: 'real' });
+  const rounds = [];
+  for (let round = 0; round < ROUNDS; round++) rounds.push(await page.evaluate(buildAndLayOut, PARTY));
+  if (rounds[0]!.rows !== ROWS) throw new Error(`The ledger has ${rounds[0]!.rows} rows`);
+  const build = median(rounds.map((round) => round.build));
+  const layout = median(rounds.map((round) => round.layout));
+  return {
+    what: `building a detailed ledger of 2,000 rows against its layout (${build.toFixed(0)} ms and ${layout.toFixed(0)} ms)`,
+    ratio: build / layout,
+    goal: 1,
+  };
+});

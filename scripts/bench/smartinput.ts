@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { pageIsReady } from '../../test/loading';
 import { startTiming } from './shared/busy';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const FIELDS = [
@@ -65,27 +65,23 @@ async function timeKeys(page: Page, field: Field): Promise<number[]> {
   return times;
 }
 
-export default async function smartInput() {
-  try {
-    const pages = await openFirms();
-    const starts = await inTurns(pages, STARTS, timeFirstKeys);
-    const lines = FIELDS.map(({ what }, field) =>
-      compare(
-        `the first key in ${what}, two seconds after a start`,
-        starts.map((rounds) => rounds.map((times) => times[field]!)),
-      ),
-    );
-    for (const field of FIELDS) {
-      const firms = await inTurns(pages, ROUNDS, (page) => timeKeys(page, field));
-      const [first, later] = [
-        firms.map((rounds) => rounds.map((times) => times[0]!)),
-        firms.map((rounds) => rounds.flatMap((times) => times.slice(1))),
-      ];
-      lines.push(compare(`the first key in ${field.what} after a change`, first));
-      lines.push(compare(`a further key in ${field.what}`, later));
-    }
-    return lines;
-  } finally {
-    await closeBrowser();
+export default inBrowser(async () => {
+  const pages = await openFirms();
+  const starts = await inTurns(pages, STARTS, timeFirstKeys);
+  const lines = FIELDS.map(({ what }, field) =>
+    compare(
+      `the first key in ${what}, two seconds after a start`,
+      starts.map((rounds) => rounds.map((times) => times[field]!)),
+    ),
+  );
+  for (const field of FIELDS) {
+    const firms = await inTurns(pages, ROUNDS, (page) => timeKeys(page, field));
+    const [first, later] = [
+      firms.map((rounds) => rounds.map((times) => times[0]!)),
+      firms.map((rounds) => rounds.flatMap((times) => times.slice(1))),
+    ];
+    lines.push(compare(`the first key in ${field.what} after a change`, first));
+    lines.push(compare(`a further key in ${field.what}`, later));
   }
-}
+  return lines;
+});

@@ -1,6 +1,6 @@
 /** The statement manager with a large firm's books: marking a row paid, and searching the parties. */
 import { firmsWithBooks } from './ledger';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const RUNS = 40;
@@ -30,20 +30,16 @@ async function timeOnce([action, run]: readonly ['badge' | 'search', number]) {
   return time;
 }
 
-export default async function statements() {
-  try {
-    const pages = await openFirms(firmsWithBooks());
-    for (const page of pages) {
-      await page.evaluate("openPurchaseStatementManagerModal('거래처 0', 'sales')");
-      await page.waitForSelector('.psm-pay-badge');
-    }
-    const timesOf = (action: 'badge' | 'search') =>
-      inTurns(pages, RUNS, (page, run) => page.evaluate(timeOnce, [action, run] as const));
-    return [
-      compare('a keystroke in the party search until the repaint', await timesOf('search')),
-      compare('a click on a pay badge until the repaint', await timesOf('badge'), 3),
-    ];
-  } finally {
-    await closeBrowser();
+export default inBrowser(async () => {
+  const pages = await openFirms(firmsWithBooks());
+  for (const page of pages) {
+    await page.evaluate("openPurchaseStatementManagerModal('거래처 0', 'sales')");
+    await page.waitForSelector('.psm-pay-badge');
   }
-}
+  const timesOf = (action: 'badge' | 'search') =>
+    inTurns(pages, RUNS, (page, run) => page.evaluate(timeOnce, [action, run] as const));
+  return [
+    compare('a keystroke in the party search until the repaint', await timesOf('search')),
+    compare('a click on a pay badge until the repaint', await timesOf('badge'), 3),
+  ];
+});

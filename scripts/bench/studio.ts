@@ -4,7 +4,7 @@ import { addDays, today } from '../../src/core/values/dates';
 import { anEvent } from '../../test/fixtures';
 import { pageIsReady } from '../../test/loading';
 import { SIZES } from './shared/firm';
-import { closeBrowser } from './shared/page';
+import { inBrowser } from './shared/page';
 import { compare, inTurns, openFirms } from './shared/two-firms';
 
 const ROUNDS = 9;
@@ -55,19 +55,15 @@ async function openAfterStart(page: Page): Promise<Times> {
   return openAfterChange(page);
 }
 
-export default async function studio() {
-  try {
-    const pages = await openFirms(SIZES.map((size) => ({ events: makeEvents(size), clients: [] })));
-    const first = await inTurns(pages, FIRST_ROUNDS, openAfterStart);
-    const later = await inTurns(pages, ROUNDS, openAfterChange);
-    return (['form', 'lists'] as const).flatMap((part) => {
-      const timesOf = (firms: Times[][]) => firms.map((rounds) => rounds.map((times) => times[part]));
-      return [
-        compare(`first opening of the studio, until its ${part} can be seen`, timesOf(first), 3),
-        compare(`opening after a change, until its ${part} can be seen`, timesOf(later), 3),
-      ];
-    });
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const pages = await openFirms(SIZES.map((size) => ({ events: makeEvents(size), clients: [] })));
+  const first = await inTurns(pages, FIRST_ROUNDS, openAfterStart);
+  const later = await inTurns(pages, ROUNDS, openAfterChange);
+  return (['form', 'lists'] as const).flatMap((part) => {
+    const timesOf = (firms: Times[][]) => firms.map((rounds) => rounds.map((times) => times[part]));
+    return [
+      compare(`first opening of the studio, until its ${part} can be seen`, timesOf(first), 3),
+      compare(`opening after a change, until its ${part} can be seen`, timesOf(later), 3),
+    ];
+  });
+});

@@ -6,7 +6,7 @@ import { mergeList } from '../../src/core/sync/merge/merge';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/switches';
 import { median } from './shared/busy';
-import { openDevice, timeWords } from './shared/two-devices';
+import { openDevice, timeTexts, timeWords, watchText } from './shared/two-devices';
 
 // --- The list ---
 
@@ -92,34 +92,13 @@ const CHANGES = 40;
 interface OurPage {
   state: { events: CalendarEvent[] };
   upsertEventToCloud(event: CalendarEvent): Promise<boolean>;
-  /** On the other screen: when the text of the last change stood there. */
-  seen?: { text: string; at: number };
 }
 
 /** From the change of a record on one device until its text is painted on the other. */
 async function timeChanges(near: Page, far: Page): Promise<number[]> {
-  await far.evaluate(() => {
-    const page = window as unknown as OurPage;
-    const look = () => {
-      const text = document.querySelector('.event-pill')?.textContent ?? '';
-      if (text === page.seen?.text) return;
-      // The redraw is part of a frame: when the next task runs, that frame is painted.
-      const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => {
-        page.seen = { text, at: performance.timeOrigin + performance.now() };
-      };
-      port2.postMessage(0);
-    };
-    new MutationObserver(look).observe(document.body, {
-      subtree: true,
-      childList: true,
-      characterData: true,
-    });
-  });
-  const times: number[] = [];
-  for (let i = 0; i < CHANGES; i++) {
-    const title = `change ${i}`;
-    const start = await near.evaluate((text) => {
+  await watchText(far, '.event-pill');
+  return timeTexts(far, CHANGES, 100, (title) =>
+    near.evaluate((text) => {
       const page = window as unknown as OurPage;
       const event = page.state.events[0]!;
       const at = performance.timeOrigin + performance.now();
@@ -127,15 +106,8 @@ async function timeChanges(near: Page, far: Page): Promise<number[]> {
       event.updated_at = new Date().toISOString();
       void page.upsertEventToCloud(event);
       return at;
-    }, title);
-    const seen = await far.waitForFunction((text) => {
-      const last = (window as unknown as OurPage).seen;
-      return last?.text.includes(text) && last.at;
-    }, title);
-    times.push(Number(await seen.jsonValue()) - start);
-    await near.waitForTimeout(100);
-  }
-  return times;
+    }, title),
+  );
 }
 
 async function measureChanges() {

@@ -3,7 +3,7 @@
 import { buildSample } from '../../test/kit/build';
 import { median } from './shared/busy';
 import { SIZES } from './shared/firm';
-import { closeBrowser, launchPage } from './shared/page';
+import { inBrowser, launchPage } from './shared/page';
 import { inTurns } from './shared/two-firms';
 
 const RUNS = 15;
@@ -20,16 +20,12 @@ const OPEN = `new Promise((done, fail) => requestAnimationFrame(async () => {
   });
 }))`;
 
-export default async function table() {
-  try {
-    const { page } = await launchPage({ setUp: buildSample(), now: 'real' });
-    const times = await inTurns(SIZES, RUNS, async (count) => {
-      await page.evaluate(`sampleEntries(${count})`);
-      return page.evaluate<number>(OPEN);
-    });
-    const [many = 0, few = 0] = times.map(median);
-    return { what: 'opening a table of 20,000 rows ÷ one of 200', ratio: many / few, goal: 2 };
-  } finally {
-    await closeBrowser();
-  }
-}
+export default inBrowser(async () => {
+  const { page } = await launchPage({ setUp: buildSample(), now: 'real' });
+  const times = await inTurns(SIZES, RUNS, async (count) => {
+    await page.evaluate(`sampleEntries(${count})`);
+    return page.evaluate<number>(OPEN);
+  });
+  const [many = 0, few = 0] = times.map(median);
+  return { what: 'opening a table of 20,000 rows ÷ one of 200', ratio: many / few, goal: 2 };
+});

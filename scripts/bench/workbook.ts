@@ -3,6 +3,7 @@ import { read, utils, write } from '@e965/xlsx';
 import { buildBiff8XlsBytes } from '../../src/taxmail/workbook/biff8';
 import { buildRowsMatrix, cellValue } from '../../src/taxmail/workbook/invoice-rows';
 import { uploadSheets } from '../../src/taxmail/workbook/upload-workbook';
+import { median, timed } from './shared/busy';
 
 const ROWS = 5000;
 const ROUNDS = 7;
@@ -27,12 +28,6 @@ const invoices = Array.from({ length: ROWS }, (_, n) => ({
   receiptOrClaim: '02' as const,
 }));
 
-function timed(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
-}
-
 export default function workbook() {
   const sheets = uploadSheets(buildRowsMatrix(invoices, supplier));
   const book = utils.book_new();
@@ -47,10 +42,10 @@ export default function workbook() {
   const asText = (file: Uint8Array) => utils.sheet_to_csv(read(file).Sheets['엑셀업로드양식']!);
   if (asText(ours()) !== asText(library())) throw new Error('The two workbooks differ');
 
-  const rounds = Array.from({ length: ROUNDS }, () => timed(library) / timed(ours)).sort((a, b) => a - b);
+  const ratios = Array.from({ length: ROUNDS }, () => timed(library) / timed(ours));
   return {
     what: `a spreadsheet library writing an upload workbook of ${ROWS} rows ÷ our writer`,
-    ratio: rounds[Math.floor(ROUNDS / 2)]!,
+    ratio: median(ratios),
     goal: 2,
     atLeast: true,
   };

@@ -6,6 +6,12 @@ import type { Page } from 'playwright-core';
 
 export const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
+export function timed(work: () => unknown): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
 /** Call it in the page's scripts after the input. */
 const HELPERS = `
   window.painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));

@@ -9,6 +9,8 @@ const root = path.resolve(import.meta.dirname, '../../..');
 
 interface OurPage {
   realtimeChannel: RealtimeChannel | null;
+  /** What was painted here last of what the other device has sent. */
+  seen?: { text: string; at: number };
 }
 
 export async function openDevice(browser: Browser, cloud: Cloud, workspace: string): Promise<Page> {
@@ -27,13 +29,56 @@ export async function openDevice(browser: Browser, cloud: Cloud, workspace: stri
   return page;
 }
 
+/** Notes from now on when the first element of this kind is painted with another text. */
+export const watchText = (page: Page, selector: string) =>
+  page.evaluate((selector) => {
+    const ours = window as unknown as OurPage;
+    const look = () => {
+      const text = document.querySelector(selector)?.textContent ?? '';
+      if (text === ours.seen?.text) return;
+      // The redraw is part of a frame: when the next task runs, that frame is painted.
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => {
+        // Other parts of the page change too, and are no part of it.
+        if (ours.seen?.text !== text) ours.seen = { text, at: performance.timeOrigin + performance.now() };
+      };
+      port2.postMessage(0);
+    };
+    new MutationObserver(look).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+  }, selector);
+
+/** Until each text is painted on the other device. `send` says when it has sent one. */
+export async function timeTexts(
+  far: Page,
+  count: number,
+  pauseMs: number,
+  send: (text: string) => Promise<number>,
+): Promise<number[]> {
+  const times: number[] = [];
+  for (let i = 0; i < count; i++) {
+    const text = `text ${i}`;
+    const start = await send(text);
+    const seen = await far.waitForFunction((wanted) => {
+      const { seen } = window as unknown as OurPage;
+      return seen?.text.includes(wanted) && seen.at;
+    }, text);
+    times.push(Number(await seen.jsonValue()) - start);
+    await far.waitForTimeout(pauseMs);
+  }
+  return times;
+}
+
 /**
  * The least that can take: from a broadcast on one device until the other has painted a single word of it. On one
  * machine the frame takes several times as long as the way there.
  */
 export async function timeWords(near: Page, far: Page, count: number): Promise<number[]> {
   await far.evaluate(() => {
-    const page = window as unknown as OurPage & { word?: { text: string; at: number } };
+    const page = window as unknown as OurPage;
     const place = document.body.appendChild(document.createElement('b'));
     place.style.cssText = 'position: fixed; top: 0; left: 0';
     page.realtimeChannel!.on('broadcast', { event: 'bench-word' }, ({ payload: { text } }) => {
@@ -41,16 +86,14 @@ export async function timeWords(near: Page, far: Page, count: number): Promise<n
         place.textContent = text;
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => {
-          page.word = { text, at: performance.timeOrigin + performance.now() };
+          page.seen = { text, at: performance.timeOrigin + performance.now() };
         };
         port2.postMessage(0);
       });
     });
   });
-  const times: number[] = [];
-  for (let i = 0; i < count; i++) {
-    const text = `word ${i}`;
-    const start = await near.evaluate((text) => {
+  return timeTexts(far, count, 100, (text) =>
+    near.evaluate((text) => {
       const at = performance.timeOrigin + performance.now();
       void (window as unknown as OurPage).realtimeChannel!.send({
         type: 'broadcast',
@@ -58,13 +101,6 @@ export async function timeWords(near: Page, far: Page, count: number): Promise<n
         payload: { text },
       });
       return at;
-    }, text);
-    const seen = await far.waitForFunction((wanted) => {
-      const { word } = window as unknown as { word?: { text: string; at: number } };
-      return word?.text === wanted && word.at;
-    }, text);
-    times.push(Number(await seen.jsonValue()) - start);
-    await near.waitForTimeout(100);
-  }
-  return times;
+    }, text),
+  );
 }
