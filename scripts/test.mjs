@@ -1,6 +1,6 @@
 /**
  * `npm test`: sets up what is missing, checks types and style, builds, and runs every test once.
- * `npm test -- WORD` runs the test files that have WORD in their path, without the check.
+ * `npm test -- WORD` runs the test files that have WORD, or one of several, in their path, without the check.
  * `npm test -- --fast [WORD]` runs only those that need no browser, no program and no cloud: seconds.
  */
 import { spawn, spawnSync } from 'node:child_process';
@@ -18,7 +18,9 @@ const options = process.argv.slice(2);
 const words = options.filter((option) => !option.startsWith('-'));
 const isFastOnly = options.includes('--fast');
 const filters = isFastOnly
-  ? testFiles().filter((file) => words.every((word) => file.includes(word)) && kindOf(file) === 'node')
+  ? testFiles().filter(
+      (file) => kindOf(file) === 'node' && (!words.length || words.some((word) => file.includes(word))),
+    )
   : words;
 if (isFastOnly && !filters.length) throw new Error('No test file that runs in Node alone has this word');
 
