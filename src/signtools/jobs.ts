@@ -18,6 +18,7 @@ import { getEventImages } from '../core/device/images';
 import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
+import { newestFirst } from '../smartinput/history/best';
 
 /** What a job's work is called on papers for its customer: the 간판 of the visit "간판 실측". */
 export const workOf = (event: CalendarEvent) =>
@@ -39,12 +40,7 @@ export const imageCountLabel = (event: CalendarEvent, label: (count: number) => 
   return length > 0 ? label(length) : '';
 };
 
-const latestFirst = perList((events) =>
-  events.toSorted((a, b) => {
-    if (a.start_date === b.start_date) return 0;
-    return a.start_date < b.start_date ? 1 : -1;
-  }),
-);
+const latestFirst = perList((events) => events.toSorted((a, b) => newestFirst(a.start_date, b.start_date)));
 
 /**
  * Today's jobs, then back in time, then those that are planned. By the calendar's own index: sorting all jobs

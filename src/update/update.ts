@@ -99,7 +99,7 @@ function mayDownload(target: string, isManualClick: boolean): boolean {
     if (!isManualClick && version === target && Date.now() - Number(time) < delay) return false;
     sessionStorage.setItem(LAST_ATTEMPT, `${target}|${Date.now()}`);
   } catch {
-    // localStorage is full: the next check tries this release again.
+    // The storage is full: the next check tries this release again.
   }
   return true;
 }

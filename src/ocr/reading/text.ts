@@ -287,8 +287,8 @@ const BANKS =
   '농협|국민|신한|우리|하나|기업|IBK|KB|NH|SC|씨티|대구|부산|경남|광주|전북|제주|수협|신협|새마을|우체국|카카오|토스|케이뱅크';
 
 /** An account is a bank's name and a number after one of the labels. */
-export function findAccount(text: string, labels: string, leastDigits = 9): string {
-  const pattern = `(?:${labels})\\s*[:：|\\t]?\\s*((?:${BANKS})[가-힣A-Za-z\\s]*[\\d-]{${leastDigits},22})`;
+export function findAccount(text: string, labels: string): string {
+  const pattern = `(?:${labels})\\s*[:：|\\t]?\\s*((?:${BANKS})[가-힣A-Za-z\\s]*[\\d-]{9,22})`;
   return text.match(pattern)?.[1]?.trim() ?? '';
 }
 

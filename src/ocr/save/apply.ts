@@ -96,7 +96,7 @@ function fillQuoteStudio(result: OcrResult): void {
 }
 
 /** The bar reads the amount as that party's VAT rule says. */
-function fillQuickEntry(result: OcrResult, isSales: boolean): void {
+function fillQuickEntry(result: OcrResult, isSales: boolean): string {
   const { exists, vatCalc } = getPartyMasterConfig(result.vendorName);
   const { isTaxFree, total } = breakdownOf(result);
   const vatMode = exists ? vatCalc : isTaxFree ? 'none' : 'inclusive';
@@ -110,6 +110,7 @@ function fillQuickEntry(result: OcrResult, isSales: boolean): void {
     proof: result.taxStatus,
     owedTo: isSales || result.isPaid ? '' : result.vendorName,
   });
+  return `${isSales ? '💰' : '💸'} 정산소 [빠른 기장] 입력란에 [${result.vendorName} · ${formatAmount(result.totalAmount)}원]이 채워졌습니다! [+ 장부 등록]을 누르면 저장됩니다.`;
 }
 
 const titled = (tag: string, party: string, separator: string, items: string): Partial<EventForm> =>
@@ -276,10 +277,14 @@ export const keepPricedJobsSales = () =>
       eventDraft.set({ extraQuoteData: null }, 'amounts');
   });
 
-function finish(message: string): boolean {
-  closeStudio();
-  showToast(message, 'success');
-  return true;
+function fillStudio(result: OcrResult, isAdded: boolean, isSales: boolean): string {
+  if (isAdded) addToQuoteStudio(result);
+  else fillQuoteStudio(result);
+  studioDraft.set({ memo: appended(studioDraft.get().memo, summaryOf(result, isSales)) });
+  toggleQsmStudioBody(true);
+  const goods = result.items.length ? `품목 ${result.items.length}건` : '';
+  const filledIn = isAdded ? `${goods}이` : `${goods && `${goods} 및 `}사업자정보가`;
+  return `📸 [${result.vendorName || '거래명세서'}] ${filledIn} 명세서 스튜디오에 자동 입력되었습니다!`;
 }
 
 const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
@@ -292,10 +297,8 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   const result = readForm();
   const isSalesDocument = result.mode === 'sales';
   if (isEmptyResult(result)) {
-    const asked = isSalesDocument
-      ? '매출 거래처명 또는 매출 합계금액을 확인해 주세요!'
-      : '거래처명 또는 매입 합계금액을 확인해 주세요!';
-    showToast(asked, 'warn');
+    const asked = isSalesDocument ? '매출 거래처명 또는 매출' : '거래처명 또는 매입';
+    showToast(`${asked} 합계금액을 확인해 주세요!`, 'warn');
     return false;
   }
   const { source, doubts } = studio.get();
@@ -323,28 +326,19 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   if (!way) return false;
   if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void saveCardOfPaper(result, isSales);
 
-  if (isForStudio) {
-    if (way === 'add') addToQuoteStudio(result);
-    else fillQuoteStudio(result);
-    studioDraft.set({ memo: appended(studioDraft.get().memo, summaryOf(result, isSales)) });
-    toggleQsmStudioBody(true);
-    const goods = result.items.length ? `품목 ${result.items.length}건` : '';
-    const filledIn = way === 'add' ? `${goods}이` : `${goods && `${goods} 및 `}사업자정보가`;
-    return finish(
-      `📸 [${result.vendorName || '거래명세서'}] ${filledIn} 명세서 스튜디오에 자동 입력되었습니다!`,
-    );
+  const isAdded = way === 'add';
+  let message: string;
+  if (isForStudio) message = fillStudio(result, isAdded, isSales);
+  else if (isForEntryBar) message = fillQuickEntry(result, isSalesDocument);
+  else {
+    if (!isModalOpen('event-modal')) openEventModal(null, result.date);
+    const fillEvent = isAdded ? addToSale : fillSale;
+    message = isSales ? fillEvent(result, photo) : fillPurchase(result, photo, mode);
+    bringModalToFront('event-modal');
   }
-  if (isForEntryBar) {
-    fillQuickEntry(result, isSalesDocument);
-    return finish(
-      `${isSalesDocument ? '💰' : '💸'} 정산소 [빠른 기장] 입력란에 [${result.vendorName} · ${formatAmount(result.totalAmount)}원]이 채워졌습니다! [+ 장부 등록]을 누르면 저장됩니다.`,
-    );
-  }
-  if (!isModalOpen('event-modal')) openEventModal(null, result.date);
-  const fillEvent = way === 'add' ? addToSale : fillSale;
-  const message = isSales ? fillEvent(result, photo) : fillPurchase(result, photo, mode);
-  bringModalToFront('event-modal');
-  return finish(message);
+  closeStudio();
+  showToast(message, 'success');
+  return true;
 });
 
 function servesNoForm(): boolean {

@@ -3,6 +3,7 @@
 import { command } from '../../core/command';
 import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
+import { newestFirst } from '../../smartinput/history/best';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
 import { bestScored, yearOf } from './subcontract';
@@ -84,7 +85,7 @@ export const findSimilarHistoricalQuotes = command(
     if (found.length || rawQuery) return found;
     return dated
       .filter(({ items }) => items.length >= 2)
-      .sort((a, b) => Number(a.date < b.date) - Number(a.date > b.date))
+      .sort((a, b) => newestFirst(a.date, b.date))
       .slice(0, limit);
   },
 );

@@ -100,13 +100,13 @@ function isOtherWork({ cleanReply, searchText }: CleanSubcontractRecord): boolea
 }
 
 /** What suppliers have asked for goods of this very name, the latest first. */
-export function costsOfItem(name: string, limit = 3): CleanSubcontractRecord[] {
+export function costsOfItem(name: string): CleanSubcontractRecord[] {
   const key = compactName(name);
   if (key.length < 2 || !hasFinancePermission()) return [];
   return getCleanSubcontractRecords()
     .filter(({ cleanReq }) => compactName(cleanReq).startsWith(key))
     .toSorted((a, b) => b.date.localeCompare(a.date))
-    .slice(0, limit);
+    .slice(0, 3);
 }
 
 export const findSubcontractAcrylicCases = command(

@@ -27,6 +27,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
+import { newestFirst } from '../../smartinput/history/best';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 
@@ -153,13 +154,8 @@ function readerFor(vatMode: VatMode) {
 const keyOfReader = () => [vatModeOrDefault(), today(), viewerKey()].join();
 let reader: ({ key: string } & ReturnType<typeof readerFor>) | undefined;
 
-function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
-  const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
-  return dayA === dayB ? 0 : dayA > dayB ? -1 : 1;
-}
-
 const visibleEvents = eventsWhere((event) => canViewEvent(event), {
-  compare: latestFirst,
+  compare: (a, b) => newestFirst(a.start_date || '', b.start_date || ''),
   key: viewerKey,
 });
 

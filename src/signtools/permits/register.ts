@@ -21,6 +21,7 @@ import { holds } from '../../core/user/desk';
 import { daysBetween, formatDateYMD, LAST_DAY, now, today } from '../../core/values/dates';
 import { sharedId, uuid } from '../../core/values/ids';
 import { parseJson } from '../../core/values/json';
+import { newestFirst } from '../../smartinput/history/best';
 import { copyWithFeedback } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { workOf } from '../jobs';
@@ -183,11 +184,7 @@ const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) => permitE
 /** What runs out first comes first. */
 export function collectAllPermitAndAsRecords(): PermitTrackerRecord[] {
   const rows = [...typedPermits(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
-  return rows.sort((a, b) => {
-    const [first, second] = [firstExpiry(a), firstExpiry(b)];
-    if (first === second) return 0;
-    return first < second ? -1 : 1;
-  });
+  return rows.sort((a, b) => newestFirst(firstExpiry(b), firstExpiry(a)));
 }
 
 export const daysUntil = (day: string) => (day ? daysBetween(today(), day) : 9999);

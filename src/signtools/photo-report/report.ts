@@ -78,8 +78,8 @@ followRenames(reportDraft, 'client', 'project');
 
 const STEPS_OF_GRID = ['시공 전', '철거 · 기초작업', '시공 중', '시공 완료'] as const;
 
-export function nextDefaultStage(position: number, layout: ReportLayout = reportDraft.get().layout): string {
-  if (layout === 'grid4') return STEPS_OF_GRID[position % 4]!;
+export function nextDefaultStage(position: number): string {
+  if (reportDraft.get().layout === 'grid4') return STEPS_OF_GRID[position % 4]!;
   return position % 2 ? '시공 완료' : '시공 전';
 }
 
