@@ -55,13 +55,8 @@ export const togglePurchaseStatementPayStatus = command(
   'togglePurchaseStatementPayStatus',
   async (id: string): Promise<void> => {
     const isPaid = () => findLedgerRow(id)?.isPaid;
-    if (
-      !requireFinance(
-        PURPOSE,
-        whenStill(isPaid, () => togglePurchaseStatementPayStatus(id)),
-      )
-    )
-      return;
+    const retry = whenStill(isPaid, () => togglePurchaseStatementPayStatus(id));
+    if (!requireFinance(PURPOSE, retry)) return;
     const row = findLedgerRow(id);
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
@@ -112,13 +107,8 @@ export const togglePurchaseStatementTaxStatus = command(
   'togglePurchaseStatementTaxStatus',
   async (id: string): Promise<void> => {
     const taxStatus = () => findLedgerEvent(id)?.tax_invoice_status;
-    if (
-      !requireFinance(
-        PURPOSE,
-        whenStill(taxStatus, () => togglePurchaseStatementTaxStatus(id)),
-      )
-    )
-      return;
+    const retry = whenStill(taxStatus, () => togglePurchaseStatementTaxStatus(id));
+    if (!requireFinance(PURPOSE, retry)) return;
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));

@@ -2,10 +2,10 @@
 interface DocumentTheme {
   label: string;
   titleWeight: number;
-  titleBar: string;
-  /** The rules over table and grand total, and the bar before the notices. */
+  /** The rules over table and grand total, and the bar before the notices. The other two have it unless they say otherwise. */
   rule: string;
-  grandTotal: string;
+  titleBar?: string;
+  grandTotal?: string;
   headFill: string;
   summary: { text: string; figure: string; frame: string; radius: number };
   table: { headText: string; rowRule: string };
@@ -19,9 +19,7 @@ export const DOCUMENT_THEMES = {
   orange: {
     label: '🟠 테마 1: 모던 오렌지 포인트',
     titleWeight: 800,
-    titleBar: '#f97316',
     rule: '#f97316',
-    grandTotal: '#f97316',
     headFill: '#f3f4f6',
     summary: { text: '#111827', figure: '#111827', frame: '#e5e7eb', radius: 0 },
     table: { headText: '#111827', rowRule: '#f3f4f6' },
@@ -33,7 +31,6 @@ export const DOCUMENT_THEMES = {
     titleWeight: 400,
     titleBar: '#27272a',
     rule: '#18181b',
-    grandTotal: '#18181b',
     headFill: '#ffffff',
     summary: { text: '#18181b', figure: '#18181b', frame: '#e5e7eb', radius: 0 },
     table: { headText: '#18181b', rowRule: '#f4f4f5' },
@@ -42,9 +39,7 @@ export const DOCUMENT_THEMES = {
   classic_gold: {
     label: '🏛️ 테마 3: 클래식 네이비 & 골드 명조',
     titleWeight: 700,
-    titleBar: '#c59b27',
     rule: '#c59b27',
-    grandTotal: '#c59b27',
     headFill: '#1e293b',
     summary: { text: '#ffffff', figure: '#ffffff', frame: '#e2e8f0', radius: 0 },
     table: { headText: '#ffffff', rowRule: '#f1f5f9' },
@@ -55,9 +50,7 @@ export const DOCUMENT_THEMES = {
   corporate_slate: {
     label: '🟦 테마 4: 비즈니스 다크블루 실선',
     titleWeight: 800,
-    titleBar: '#1e3a5f',
     rule: '#1e3a5f',
-    grandTotal: '#1e3a5f',
     headFill: '#e5e7eb',
     summary: { text: '#111827', figure: '#111827', frame: '#d1d5db', radius: 0 },
     table: { headText: '#111827', rowRule: '#6b7280' },
@@ -67,9 +60,7 @@ export const DOCUMENT_THEMES = {
   soft_blue: {
     label: '💠 테마 5: 소프트 로열블루 라운드',
     titleWeight: 800,
-    titleBar: '#0070f3',
     rule: '#0070f3',
-    grandTotal: '#0070f3',
     headFill: '#e8f1fc',
     summary: { text: '#1e3a8a', figure: '#0070f3', frame: '#dbeafe', radius: 8 },
     table: { headText: '#1e3a8a', rowRule: '#f1f5f9' },
@@ -79,7 +70,6 @@ export const DOCUMENT_THEMES = {
   emerald_trust: {
     label: '🌿 테마 6: 에메랄드 포레스트 그린',
     titleWeight: 800,
-    titleBar: '#059669',
     rule: '#059669',
     grandTotal: '#047857',
     headFill: '#ecfdf5',
@@ -91,9 +81,7 @@ export const DOCUMENT_THEMES = {
   burgundy_rose: {
     label: '🍷 테마 7: 프리미엄 버건디 와인',
     titleWeight: 800,
-    titleBar: '#be123c',
     rule: '#be123c',
-    grandTotal: '#be123c',
     headFill: '#fff1f2',
     summary: { text: '#881337', figure: '#be123c', frame: '#fecdd3', radius: 6 },
     table: { headText: '#881337', rowRule: '#f1f5f9' },
@@ -116,7 +104,7 @@ function themeCss([key, theme]: [string, DocumentTheme]): string {
   const rules = {
     '': theme.serif ? `font-family:${SERIF}` : '',
     '#sheet-main-title': `font-weight:${theme.titleWeight}`,
-    '.title-bar': `background:${theme.titleBar}`,
+    '.title-bar': `background:${theme.titleBar ?? theme.rule}`,
     '.summary': `border-color:${summary.frame};border-radius:${summary.radius}px`,
     '.summary-row': `border-color:${summary.frame}`,
     '.summary-head': `background:${theme.headFill};color:${summary.text}`,
@@ -124,7 +112,7 @@ function themeCss([key, theme]: [string, DocumentTheme]): string {
     '.items :where(thead) th': `border-top-color:${theme.rule};background:${theme.headFill};color:${table.headText}`,
     '.items :where(.line) td': `border-color:${table.rowRule}`,
     '.totals .grand': `border-color:${theme.rule}`,
-    '#bot-grand-val': `color:${theme.grandTotal}`,
+    '#bot-grand-val': `color:${theme.grandTotal ?? theme.rule}`,
     '.notice-bar': `background:${theme.rule}`,
     '.notice-box': box
       ? `background:${box.fill};border:1px solid ${box.frame};border-radius:${box.radius}px`
