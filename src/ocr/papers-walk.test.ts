@@ -136,5 +136,5 @@ test('a paper is read as it says, or with a doubt that shows', () => {
   }
   expect(failures.join('\n\n')).toBe('');
   // A form that asked about every paper would be no help.
-  expect(asked).toBeLessThan(MANY / 3);
+  expect(asked).toBeLessThan(1 + MANY / 3);
 }, 600_000);

@@ -299,6 +299,9 @@ export function readParties(
     // Below what it has written to somebody.
     (buyer !== undefined &&
       sides.unsided.split(/[\n\t]/).some((cell) => plainName(cell) === own && own !== ''));
+  // Another firm's letterhead above an order: it has bought, however its name was read.
+  if (isOrder && supplier && !buyer && !isFirmInHead && numbers.length)
+    buyer = loose(head.find(isOther) ?? '');
   const contacts = findContacts(sides.unsided);
   const first = [
     ...[partyInNotice(text)].filter(Boolean),
