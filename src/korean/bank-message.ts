@@ -1,14 +1,11 @@
 /** What banks and card companies write to the phone, as its owner would tell it: "12/28 박정민 20,000,000원 입금". */
 import { bankListIn } from './bank-list';
-import { BANK } from './codes';
+import { BANK, CARD_COMPANY } from './codes';
 import { collapseSpaces } from './text';
 
-/** Of credit cards. */
-export const ISSUER =
-  '(?:신한|KB국민|KB|국민|삼성|현대|롯데|하나|우리|BC|비씨|NH농협|NH|농협|씨티|카카오페이)';
 /** "BC카드정산 482,300원 입금": what customers have paid by card, some days later. But 신한카드로 was how one of them paid. */
 export const CARD_COMPANY_PAYS = new RegExp(
-  String.raw`(?<![가-힣])(?:${ISSUER}카드|카드사|카드\s?(?:매출|정산)(?:금|대금)?)(?!\S*(?:으?로|승인))\S*(?:\s(?:매출|정산|대금|입금)\S*)*\s[\d,.만천원]+\s?(?:정산\s?)?(?:입금|들어[왔옴온])`,
+  String.raw`(?<![가-힣])(?:${CARD_COMPANY}카드|카드사|카드\s?(?:매출|정산)(?:금|대금)?)(?!\S*(?:으?로|승인))\S*(?:\s(?:매출|정산|대금|입금)\S*)*\s[\d,.만천원]+\s?(?:정산\s?)?(?:입금|들어[왔옴온])`,
   'i',
 );
 const SENT_BY_WEB = String.raw`\[?Web\s?발신\]?`;
@@ -24,7 +21,7 @@ const IS_MESSAGE = new RegExp(
     `${WHEN}.*${BALANCE}|${BALANCE}.*${WHEN}`,
     MY_ACCOUNT,
     `^\\s*\\[?(?:MG)?${BANK}\\]?[\\s,]*[입출]금\\s?[\\d,]+원`,
-    `^\\s*\\[?${ISSUER}카드\\S*\\s?승인`,
+    `^\\s*\\[?${CARD_COMPANY}카드\\S*\\s?승인`,
     String.raw`^\s*\[?[입출]금\]?\s?[\d,]+원?\s\S+$`,
   ].join('|'),
   'i',
@@ -35,7 +32,10 @@ const SUM = /(?<![\d*,-])(?:\d{1,3}(?:,\d{3})+|\d+(?=원))원?/;
 /** Neither the sum nor whose it is: the account and its owner, and how the bank calls the move. */
 const OTHERS = [
   /\[[^\]]*\]/g,
-  new RegExp(`${ISSUER}(?:카드)?(?:\\(\\d+\\)|\\d{4})?(?=\\s?승인)|${ISSUER}카드(?=.*승인)`, 'gi'),
+  new RegExp(
+    `${CARD_COMPANY}(?:카드)?(?:\\(\\d+\\)|\\d{4})?(?=\\s?승인)|${CARD_COMPANY}카드(?=.*승인)`,
+    'gi',
+  ),
   /[\d-]*\*[\d*-]*|[가-힣]\*+[가-힣]*(?:\s?고객)?님?/g,
   /(?:전자금융|인터넷|모바일|스마트|타행|대체|오픈뱅킹|자동|FB|CD)*(?:입금|출금|이체)(?:액|됨)?|승인|일시불|할부|\d+개월/g,
   new RegExp(`(?<!\\S)(?:MG)?${BANK}[,:]?(?!\\S)`, 'gi'),

@@ -27,6 +27,10 @@ export const BANK = `${oneOf(`
   농협 국민 신한 우리 하나 기업 산업 IBK KB NH SC SC제일 씨티 대구 iM 부산 경남 광주 전북 제주 수협 신협 새마을 새마을금고 우체국
   카카오 카카오뱅크 토스 토스뱅크 케이뱅크`)}(?:은행|뱅크)?`;
 
+/** Of credit cards. */
+export const CARD_COMPANY =
+  '(?:신한|KB국민|KB|국민|삼성|현대|롯데|하나|우리|BC|비씨|NH농협|NH|농협|씨티|카카오페이)';
+
 /** Each form with the numbers that stand by themselves. The first that fits has the place. */
 const FORMS: [CodeKind, string][] = [
   // 1234-5678-1234-5678, 5361-****-****-1234

@@ -125,8 +125,9 @@ export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|�
 /** How somebody is addressed. 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
 export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 
+export const DAYS_IN_WORDS = '하루|이틀|사흘|나흘|닷새';
 /** How long, how many or when: 2일, 이틀간, 3명, 1/6~7 */
-const EFFORT = /^(?:\d.*|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치|동안)?$/;
+const EFFORT = new RegExp(`^(?:\\d.*|${DAYS_IN_WORDS}|반나절)(?:간|치|동안)?$`);
 export const withoutEffort = (words: string) =>
   words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
 
@@ -143,7 +144,7 @@ const isLabour = isWordFor('labour', 'wage');
 export const DAY_WORKER = `(?<![가-힣])(?:[가-힣]씨|${FAMILY}군|[가-힣]{1,3}(?:반장|목수|기사))`;
 /** "박씨 이틀 50만원", "박반장 이번주 4일 100만원" */
 const HIRED_FOR_DAYS = new RegExp(
-  `(${DAY_WORKER})(?:한테|에게)? (?:이번\\s?주 )?(?:\\d+일|하루|이틀|사흘|나흘|닷새|반나절)(?:간|치)?(?![가-힣])`,
+  `(${DAY_WORKER})(?:한테|에게)? (?:이번\\s?주 )?(?:\\d+일|${DAYS_IN_WORDS}|반나절)(?:간|치)?(?![가-힣])`,
 );
 export const isHiredForDays = (text: string) => HIRED_FOR_DAYS.test(text);
 /**

@@ -8,7 +8,13 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { DAY_WORKER, isProductOrSpecWord, isWorkWord, saysHow } from '../../korean/trade-words';
+import {
+  DAY_WORKER,
+  DAYS_IN_WORDS,
+  isProductOrSpecWord,
+  isWorkWord,
+  saysHow,
+} from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -49,12 +55,11 @@ export function isLength(title: string, { start, end }: Span): boolean {
   );
 }
 
-const WORDS_FOR_DAYS = ['하루', '이틀', '사흘', '나흘', '닷새'];
-const DAYS = new RegExp(`\\d{1,2}일(?:간|치|동안)?|${WORDS_FOR_DAYS.join('|')}`, 'g');
+const DAYS = new RegExp(`\\d{1,2}일(?:간|치|동안)?|${DAYS_IN_WORDS}`, 'g');
 /** How many days a title says that the work takes; 1 when it says none. */
 export function daysOfWork(title: string): number {
   for (const { 0: said, index: start } of title.matchAll(DAYS)) {
-    const word = WORDS_FOR_DAYS.indexOf(said) + 1;
+    const word = DAYS_IN_WORDS.split('|').indexOf(said) + 1;
     const isCounted =
       /[간치동안]$/.test(said) || isLength(title, { kind: 'length', start, end: start + said.length });
     if (word || isCounted) return word || Number.parseInt(said, 10);

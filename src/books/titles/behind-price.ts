@@ -12,9 +12,9 @@ import { HIRED_PERSON, isOfTrade, PERSON, paysTradesman } from '../../korean/tra
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
-import { INVOICE_CAME } from './payment-note';
+import { INVOICE_CAME, PROOF } from './payment-note';
 
-const PAPER = '(?:(?:전자)?(?:세금)?계산서|현금영수증|현영|영수증|명세[서표]|청구서)';
+const PAPER = `(?:${PROOF}|영수증|명세[서표]|청구서)`;
 const COST = `(?:${wordsFor('materialCost', 'labour', 'hired', 'outsourced')}|[가-힣]{1,4}비)`;
 
 /** What is said in several words, or in one that means something only here. */

@@ -3,6 +3,7 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
+import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { readText } from '../../korean/read';
@@ -239,13 +240,12 @@ export function tellsOfPrices(text: string, party: string): boolean {
   return hasRisen && !isMoved && !isBill(text) && !isOfCustomer;
 }
 
-const BANK =
-  '(?:국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|카카오|토스|케이|KB|NH|IBK)(?:은행|뱅크|금고|통장|계좌)?';
+const ACCOUNT = `${BANK}(?:통장|계좌)?`;
 /** "대표 가수금 200만원", "통장이체 국민에서 신한 300만", "대출 5천만원 들어옴": the firm has neither earned nor spent it. */
 const STAYS_OURS = new RegExp(
   [
     '가(?:수|지급)금',
-    String.raw`(?<![가-힣])${BANK}에서\s(?:\S+\s)?${BANK}(?:으?로|에)?(?![가-힣])`,
+    String.raw`(?<![가-힣])${ACCOUNT}에서\s(?:\S+\s)?${ACCOUNT}(?:으?로|에)?(?![가-힣])`,
     String.raw`(?<![가-힣])대출(?:금|\s?(?:실행|받))?\s*(?:\d\S*\s*)?(?:실행|입금|받[음았]|들어[왔옴])`,
     String.raw`(?<![가-힣])(?:시재|(?:ATM|현금)(?:에서)?\s?(?:인출|출금)(?!기))`,
   ].join('|'),

@@ -1,5 +1,6 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
 import { today } from '../../core/values/dates';
+import { BANK, CARD_COMPANY } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import { DEPOSIT } from '../../korean/money/amounts';
 import { verbsInNames } from '../../korean/own-verbs';
@@ -26,7 +27,7 @@ export interface PaymentNote extends Span<'payment'> {
 /** Stands for a sum, so that a pattern can tell what is said right behind it. */
 const SUM = '₩';
 /** Whose card or account it is: 법인카드, 농협 이체 */
-export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|KB|NH|IBK)(?:은행|금고)?\s?)?`;
+export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|${CARD_COMPANY}|${BANK})\s?)?`;
 const TRANSFER = wordsFor('transfer');
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
@@ -99,9 +100,13 @@ const MEANS_ALONE = new RegExp(
 export const INVOICE_CAME = String.raw`계산서[를도]?\s?(?:${wordsFor('came')}|수취|도착|왔|옴)[가-힣]*`;
 const INVOICES_CAME = new RegExp(INVOICE_CAME, 'g');
 export const hasInvoice = (text: string) => text.search(INVOICES_CAME) >= 0;
+/** What proves a sale, whatever was paid of it. */
+export const PROOF = '(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)';
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
-const INVOICE =
-  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+const INVOICE = new RegExp(
+  String.raw`(?<![가-힣])${PROOF}(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))`,
+  'g',
+);
 const blank = (said: string) => ' '.repeat(said.length);
 
 /** `open`: a day, or who has sent it, leaves open whether the money has come. */

@@ -1,4 +1,5 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
+import { CARD_COMPANY } from '../../korean/codes';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
 import { verbsInNames } from '../../korean/own-verbs';
@@ -44,7 +45,7 @@ const BILLS = [
   wordsFor('wage', 'ownBill'),
   '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
   // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
-  String.raw`(?<![가-힣])(?:삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협)카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
+  String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
   String.raw`(?<![가-힣])(?:세무사|기름)(?=\s*(?:\d|$|(?:카드|현금|긁|결제|먹|사|넣)))`,
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|[세료](?![가-힣]))|(?:수도|가스|전화|인터넷)비(?![가-힣])|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.

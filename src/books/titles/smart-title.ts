@@ -28,6 +28,7 @@ import {
   askedPart,
   ISSUER,
   notesOn,
+  PROOF,
   paymentNotesIn,
   portionsIn,
   shareOf,
@@ -112,7 +113,7 @@ const TERMS = new RegExp(
   String.raw`(?:[\s,(/]*(?<![가-힣])(?:${[
     String.raw`(?:\d+\s?[회번]\s?)?(?:분납|분할|할부)|\d+\/\d+에?\s?입금`,
     String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|${wordsFor('transfer')})`,
-    String.raw`(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*`,
+    String.raw`${PROOF}(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*`,
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
 const CALL_OFF = new RegExp(`^${wordsFor('callOff')}`);

@@ -1,8 +1,7 @@
 import { sumLabelIn } from '../../books/party/printed-words';
 import { productAt } from '../../books/tables/cells';
 import { withoutSpaces } from '../../core/values/text';
-import { ISSUER } from '../../korean/bank-message';
-import { BANK } from '../../korean/codes';
+import { BANK, CARD_COMPANY } from '../../korean/codes';
 import { printedUnitOf } from '../../korean/money/printed-unit';
 import type { ScannedItem } from './document';
 import { isSumLabel } from './sums';
@@ -27,7 +26,7 @@ const MADE_THING =
 export const PRICE_OF_ONE = /(?:^\D*단\s*가\s*[:：]|\t단\s*가\t)\s*[\d,]+\s*원?$/;
 /** How a receipt was paid. */
 const PAYMENT = new RegExp(
-  `^(?:\\d[.)])?(?:신용|법인|[가-힣]크|${BANK}|${ISSUER})?(?:카드|현금|외상|계좌이체|[가-힣]{2,3}페이)(?:\\([^)]*\\)|\\d{4}[^\\d가-힣]+)?(?:결제|승인|금액)?[\\d,]+원?$`,
+  `^(?:\\d[.)])?(?:신용|법인|[가-힣]크|${BANK}|${CARD_COMPANY})?(?:카드|현금|외상|계좌이체|[가-힣]{2,3}페이)(?:\\([^)]*\\)|\\d{4}[^\\d가-힣]+)?(?:결제|승인|금액)?[\\d,]+원?$`,
   'i',
 );
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
