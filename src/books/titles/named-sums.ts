@@ -193,7 +193,7 @@ export function sumsIn(text: string): number[] {
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
   const all = isCountedUp ? 0 : sumOfAll(text, sums, amounts);
   // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
-  const [count, other] = findQuantities(text);
+  const [count, other] = findQuantities(text).filter(({ measure }) => ['개', '명', '일'].includes(measure));
   const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;
   return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
 }

@@ -26,7 +26,6 @@ import {
   paysTradesman,
   tradesmanIn,
 } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -41,6 +40,7 @@ import {
   IS_GIVEN,
   IS_HANDED_OVER,
   isBoughtAt,
+  isBuying,
   isCost,
   isDealer,
   isSold,
@@ -252,7 +252,7 @@ export function seemsSpent(text: string, client: string): boolean {
   if (client && !isSupplier(client) && HAS_COME_IN.test(text)) return false;
   // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
   const isSpent =
-    findVerbs(text).some(({ verb }) => verb === 'buy') ||
+    isBuying(text) ||
     SAYS_SPENT.test(text) ||
     saysGone(text, client) ||
     BY_DAY.test(text) ||

@@ -10,9 +10,9 @@ import {
   type MoneyOption,
   moneyBeside,
   moneyOptions,
+  namesAdvance,
   readMoney,
 } from '../../books/titles/money';
-import { namesAdvance } from '../../books/titles/paid-ahead';
 import { isPayableLater, payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
