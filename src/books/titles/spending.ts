@@ -164,23 +164,30 @@ function mayBeTheirs(client: string, goods: string, text: string): boolean {
   );
 }
 
-/** In doubt it may be: then the user says so with a tap. */
-export function isSpentByFirm(title: TitleOfSum): boolean {
-  const { words, work, behind, client, isClientKnown, isClientChosen, text } = title;
+/** The job takes it, or the firm has it done, whoever the client is. */
+function isOfFirm({ words, work, behind, client }: TitleOfSum): boolean {
   const goods = withoutClient(words, client);
-  if (isOnlySupplier(client) || isBoughtAt(client, goods) || shopIn(words, client)) return true;
-  if (isSupplier(client) && namesOnlyCosts(goods)) return true;
-  if (wordsIn(work).some(isWorker) || COUNTS_WORKERS.test(words) || OF_FIRM.test(words)) return true;
-  if (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) return true;
-  // "용달비 4만원 하늘카페" was paid for them.
-  if (behind && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) return true;
   // "보성빌라 합판 12만원": while it is done up, that is what the job takes. And what comes by the box, a dealer sells.
   const isByLot = LOTS.test(words) && !wordsIn(work).some(isStock);
-  if (namesOnlyCosts(work) && (isByLot || isUnderContract(client))) return true;
-  // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
-  if (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work))) return true;
-  if (mayBeTheirs(client, withoutClient(work, client), text)) return true;
-  if (isClientChosen) return false;
+  return (
+    isOnlySupplier(client) ||
+    isBoughtAt(client, goods) ||
+    shopIn(words, client) !== '' ||
+    (isSupplier(client) && namesOnlyCosts(goods)) ||
+    wordsIn(work).some(isWorker) ||
+    COUNTS_WORKERS.test(words) ||
+    OF_FIRM.test(words) ||
+    (TAKEN_BY_JOB.test(goods) && !namesSale(goods)) ||
+    // "용달비 4만원 하늘카페" was paid for them.
+    (behind !== '' && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) ||
+    (namesOnlyCosts(work) && (isByLot || isUnderContract(client))) ||
+    // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
+    (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work)))
+  );
+}
+
+/** Whom nobody has chosen may have sold it or sent for the money as well as ordered it. */
+function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): boolean {
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;
@@ -196,6 +203,12 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(words) && (isSupply(first) || isGoodsWord(first))) return true;
   return !(namesGoods(work) || (client !== '' && countsGoods(words)));
 }
+
+/** In doubt it may be: then the user says so with a tap. */
+export const isSpentByFirm = (title: TitleOfSum): boolean =>
+  isOfFirm(title) ||
+  mayBeTheirs(title.client, withoutClient(title.work, title.client), title.text) ||
+  (!title.isClientChosen && mayBeSeller(title));
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
 const COUNTS_WORKERS = new RegExp(
@@ -240,34 +253,38 @@ export const asksForPrice = (text: string, client: string) =>
 
 const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 
+type Says = (text: string, client: string) => boolean;
+
+/** "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work. */
+const isOwnOffer: Says = (text, client) =>
+  (client ? !isSupplier(client) : namesSale(text)) && namesOffer(text) && !OF_FIRM.test(text);
+
+/** "철거 인부 3명 17만원씩", "철거 박반장 품값 40만원 송금": whoever was paid by the day, worked for the firm. */
+const tellsOfCost: Says = (text, client) =>
+  isBuying(text) ||
+  SAYS_SPENT.test(text) ||
+  saysGone(text, client) ||
+  BY_DAY.test(text) ||
+  COUNTS_WORKERS.test(text) ||
+  paysTradesman(text) ||
+  ((isWages(text) || IS_HANDED_OVER.test(text)) && tradesmanIn(withoutNames(text)) !== '') ||
+  isBill(text) ||
+  isSupplier(client);
+
+/** Besides the client somebody is named who is hired or sells: "타일나라 600각 25박스 72만원 김영희 현장". */
+const namesSeller: Says = (text, client) => {
+  const sums = findAmounts(text);
+  return (
+    clientsIn(text).some(({ name }) => name !== client && isSupplier(name)) ||
+    shopIn(wordsLeft(text, sums), client) !== '' ||
+    // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
+    (sums[0] !== undefined && isByTradesman(withoutNames(text.slice(0, sums[0].start))))
+  );
+};
+
 const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
-/** Whether the firm seems to have spent it: then that is offered first. */
-export function seemsSpent(text: string, client: string): boolean {
-  if (payoutIn(text) || hasInvoice(text)) return true;
-  // "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work.
-  const isOurs = client ? !isSupplier(client) : namesSale(text);
-  if (isOurs && namesOffer(text) && !OF_FIRM.test(text)) return false;
-  if (asksForPrice(text, client) || asksForWork(text)) return false;
-  // "김순자 싱크대 5만원 받았고 문고리는 나중에"
-  if (client && !isSupplier(client) && HAS_COME_IN.test(text)) return false;
-  // "철거 인부 3명 17만원씩": whoever was paid by the day, worked for the firm.
-  const isSpent =
-    isBuying(text) ||
-    SAYS_SPENT.test(text) ||
-    saysGone(text, client) ||
-    BY_DAY.test(text) ||
-    COUNTS_WORKERS.test(text) ||
-    paysTradesman(text) ||
-    // "철거 박반장 품값 40만원 송금"
-    ((isWages(text) || IS_HANDED_OVER.test(text)) && tradesmanIn(withoutNames(text)) !== '');
-  if (isSpent || isBill(text) || isSupplier(client)) return true;
-  // "이반장 목공 90만원 분당 김영희 현장": of two known names, one is hired or sells.
-  if (clientsIn(text).some(({ name }) => name !== client && isSupplier(name))) return true;
-  // "타일나라 600각 25박스 72만원 김영희 현장"
-  if (shopIn(wordsLeft(text, findAmounts(text)), client)) return true;
-  const [sum] = findAmounts(text);
-  // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
-  if (sum && isByTradesman(withoutNames(text.slice(0, sum.start)))) return true;
+/** Nothing else than its goods tells whether it was bought. */
+const namesWhatIsBought: Says = (text, client) => {
   // "크레인 32만원 카드 푸르지오 1103호": whoever lives there
   const customers = partiesIn(text);
   const isForClient = client !== '' || customers.length > 0;
@@ -286,7 +303,22 @@ export function seemsSpent(text: string, client: string): boolean {
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
   return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
-}
+};
+
+/** The first of these that holds says whether the firm has spent it. */
+const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
+  [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
+  [false, isOwnOffer],
+  [false, (text, client) => asksForPrice(text, client) || asksForWork(text)],
+  // "김순자 싱크대 5만원 받았고 문고리는 나중에"
+  [false, (text, client) => client !== '' && !isSupplier(client) && HAS_COME_IN.test(text)],
+  [true, tellsOfCost],
+  [true, namesSeller],
+  [true, namesWhatIsBought],
+];
+/** Whether the firm seems to have spent it: then that is offered first. */
+export const seemsSpent: Says = (text, client) =>
+  EVIDENCE.find(([, says]) => says(text, client))?.[0] ?? false;
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
