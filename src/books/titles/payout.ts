@@ -192,43 +192,44 @@ export const mayBePaid = (name: string) => maySell(name) || isDealer(name) || CA
 const isBeforeWork = (word: string, next = '') =>
   CALLED_BY_GOODS.test(word) && !isOfTrade(word) && next !== '' && isOfTrade(next) && !isAct(next);
 
-/** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
-export function namedPayee(title: string): string {
-  if (IS_GIVEN.test(title)) return '';
-  const parties = partiesIn(title);
-  const supplier = parties.find(({ name }) => isSupplier(name));
-  if (supplier) return supplier.name;
-  const isPaidOut = isHandedOver(title) || hasInvoice(title);
-  // "한일전기 하늘카페 콘센트 20만원 매입": one of two customers sells as well.
-  const sellers = parties.filter(({ name }) => mayBePaid(name));
-  const isForOther = parties.some(({ name }) => !mayBePaid(name));
-  if (isPaidOut && isForOther && sellers[0]) return sellers[0].name;
+/** Somebody whom the books don't know. */
+function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean): string {
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
-  const rest = typed.join(' ');
   const words = typed.map((word) => word.replace(PARTICLE, ''));
   // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
-  const worker = tradesmanIn(rest) || words.find((word) => HIRED_PERSON.test(word));
-  if (worker) return worker;
-  const receiver = isPaidOut && receiverIn(typed);
-  if (receiver) return receiver;
-  const shop = words.find(sellsGoods);
-  if (shop) return shop;
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
   // Only who has sold something sends an invoice, be it a client.
-  if (hasInvoice(title) && parties[0] && !parties[1] && !words.some(isName)) return parties[0].name;
+  const hasSold = hasInvoice(title) && parties.length === 1 && !words.some(isName);
   const isHired = (word: string, at: number) =>
     (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
     // "하청 시공 정사장"
     (PERSON.test(word) && words.slice(0, at).some(isOutsourced));
-  const hired = words.find(isHired);
-  if (hired) return hired;
-  if (!isPaidOut) return '';
-  // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
   const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
   const isBeside = (word: string, at: number) =>
     (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
-  return words.find(isSeller) ?? words.find(isCalledByFamily) ?? words.find(isBeside) ?? '';
+  return (
+    tradesmanIn(typed.join(' ')) ||
+    words.find((word) => HIRED_PERSON.test(word)) ||
+    (isPaidOut && receiverIn(typed)) ||
+    words.find(sellsGoods) ||
+    (hasSold && parties[0]!.name) ||
+    words.find(isHired) ||
+    // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"
+    (isPaidOut && (words.find(isSeller) ?? words.find(isCalledByFamily) ?? words.find(isBeside))) ||
+    ''
+  );
+}
+
+/** The tiler, the shop or the firm that a title calls by name: of "목수 이씨 노임 56만원 하늘카페" 이씨, and never the customer. */
+export function namedPayee(title: string): string {
+  if (IS_GIVEN.test(title)) return '';
+  const parties = partiesIn(title);
+  const names = parties.map(({ name }) => name);
+  const isPaidOut = isHandedOver(title) || hasInvoice(title);
+  // "한일전기 하늘카페 콘센트 20만원 매입": one of two customers sells as well.
+  const seller = isPaidOut && !names.every(mayBePaid) && names.find(mayBePaid);
+  return names.find((name) => isSupplier(name)) ?? (seller || strangerIn(title, parties, isPaidOut));
 }
 
 // ---- whether it is surely such a payment
