@@ -256,54 +256,71 @@ export interface Payout {
   payee: string;
 }
 
-/**
- * What a text surely tells to be paid by the firm, or owed by it. Whoever only ever gets money is paid, unless it is said to have
- * come. In doubt there is nothing, and the user is asked.
- */
-export function payoutIn(text: string): Payout | undefined {
-  const verbs = findVerbs(text);
-  if (isByClient(text) || isOldDebt(text) || verbs.some((verb) => hasCome(text, verb))) return undefined;
-  const payee = namedPayee(text);
-  const isPaidOut = isHandedOver(text);
-  const parties = partiesIn(text);
-  if (payee && isSupplier(payee)) {
-    // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
-    const isForSite = isPaidOut && parties.some(({ name }) => !isSupplier(name));
-    const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
-    const isNew = saysOwedByUs(text) || isWages(text) || isHiredForDays(text) || isForSite || isPart;
-    return isNew && !OF_DEBT.test(text) ? { payee } : undefined;
-  }
+/** A supplier gets money for something new, where "외상값 30만원 송금" pays what is open with him. */
+function isNewPurchase(text: string, parties: readonly Named[]): boolean {
+  // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
+  const isForSite = isHandedOver(text) && parties.some(({ name }) => !isSupplier(name));
+  const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
+  const isNew = saysOwedByUs(text) || isWages(text) || isHiredForDays(text) || isForSite || isPart;
+  return isNew && !OF_DEBT.test(text);
+}
+
+/** Somebody new surely gets the money: he is hired, or is named as its receiver. */
+function isSurelyPaid(payee: string, text: string, parties: readonly Named[]): boolean {
   const typed = wordsBeside(text, parties);
   const words = typed.map((word) => word.replace(PARTICLE, '')).filter((word) => word !== payee);
-  if (payee) {
-    const isTradesman = HIRED_PERSON.test(payee) || tradesmanIn(typed.join(' ')) === payee;
-    // "김씨 전등 5만원 보냄" may be a sale.
-    const isHired =
-      isTradesman || (isCalledByFamily(payee) && !words.some((word) => isSold(word) || isCost(word)));
-    if (isHired && (isWages(text) || isHiredForDays(text))) return { payee };
-    const isByUs = BY_US.test(text) && mayBePaid(payee);
-    const isReceiver = receiverIn(typed) === payee;
-    // "한양크레인 반나절 38만원 보냄"
-    const isForTime = sellsGoods(payee) && withoutEffort(words.join(' ')).length < words.length;
-    const isPaid =
-      isHired || isReceiver || isByUs || isForTime || parties[0] || namesOnlyCosts(words.join(' '));
-    return isPaidOut && isPaid ? { payee } : undefined;
-  }
+  const isTradesman = HIRED_PERSON.test(payee) || tradesmanIn(typed.join(' ')) === payee;
+  // "김씨 전등 5만원 보냄" may be a sale.
+  const isHired =
+    isTradesman || (isCalledByFamily(payee) && !words.some((word) => isSold(word) || isCost(word)));
+  if (isHired && (isWages(text) || isHiredForDays(text))) return true;
+  // "한양크레인 반나절 38만원 보냄"
+  const isForTime = sellsGoods(payee) && withoutEffort(words.join(' ')).length < words.length;
+  return (
+    isHandedOver(text) &&
+    (isHired ||
+      receiverIn(typed) === payee ||
+      (BY_US.test(text) && mayBePaid(payee)) ||
+      isForTime ||
+      parties.length > 0 ||
+      namesOnlyCosts(words.join(' ')))
+  );
+}
+
+/** Nobody is named, and all of the words are understood as what a job takes. */
+function isSurelyBought(text: string, parties: readonly Named[]): boolean {
+  const words = wordsBeside(text, parties).map((word) => word.replace(PARTICLE, ''));
   const isBought =
     IS_SPENT.test(text) ||
     // Who is owed something has a name.
     (isBuying(text) && !OWED.test(text)) ||
-    verbs.some(({ verb, mood }) => verb === 'pay' && mood !== 'modifier');
+    findVerbs(text).some(({ verb, mood }) => verb === 'pay' && mood !== 'modifier');
   // "푸른환경 폐기물 35만원 결제" names somebody, whoever that is.
   const isUnderstood = withoutEffort(words.join(' ')).every(
     (word) =>
       [isOfTrade, isCost, isMeans].some((isKind) => isKind(word.replace(/으?로$/, ''))) || LOTS.test(word),
   );
-  if (!isBought || !isUnderstood || !namesOnlyCosts(words.join(' '))) return undefined;
   // "하늘카페 시트지 5m 12만원 결제" may have been paid by them, but nobody sells "두 롤".
   const isForFirm =
     !parties[0] ||
     LOTS.test(text) ||
-    (!words.some(isStock) && (IS_SPENT.test(text) || findQuantities(text)[0]));
-  return isForFirm ? { payee: '' } : undefined;
+    (!words.some(isStock) && (IS_SPENT.test(text) || findQuantities(text).length > 0));
+  return isBought && isUnderstood && namesOnlyCosts(words.join(' ')) && isForFirm;
+}
+
+/**
+ * What a text surely tells to be paid by the firm, or owed by it. Whoever only ever gets money is paid, unless it is said to have
+ * come. In doubt there is nothing, and the user is asked.
+ */
+export function payoutIn(text: string): Payout | undefined {
+  if (isByClient(text) || isOldDebt(text) || findVerbs(text).some((verb) => hasCome(text, verb)))
+    return undefined;
+  const payee = namedPayee(text);
+  const parties = partiesIn(text);
+  const isSure = !payee
+    ? isSurelyBought(text, parties)
+    : isSupplier(payee)
+      ? isNewPurchase(text, parties)
+      : isSurelyPaid(payee, text, parties);
+  return isSure ? { payee } : undefined;
 }
