@@ -43,7 +43,7 @@ const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)|달�
 const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
 /** "콘센트 20만원 매입", "각재 샀어" */
-export const isBuying = (title: string) =>
+const isBuying = (title: string) =>
   findVerbs(title).some(({ verb, mood }) => verb === 'buy' && mood !== 'modifier');
 const BY_MEANS = new RegExp(`${wordsFor('means')}|법카`);
 const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);

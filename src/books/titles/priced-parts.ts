@@ -93,9 +93,9 @@ const NO_SALE = new RegExp(
 );
 export const isNoSale = (words: string) => NO_SALE.test(words) || isBill(words);
 
-/** "대성전기 블라인드 달아달래", "고쳐주기로 함": whoever asks for work buys it. Of money somebody says 보내달래. */
+/** "대성전기 블라인드 달아달래", "고쳐주기로 함": whoever asks for work buys it, where 30만원에 해주기로 names a price alone. Of money somebody says 보내달래. */
 export const asksForWork = (text: string) =>
-  /[아어해려여쳐워와꿔]\s?(?:달(?:래|라|란)|주기로|줘야)/.test(
+  /[아어해려여쳐워와꿔]\s?(?:달(?:래|라|란)|줘야|(?<!에\s?해\s?)주기로)/.test(
     text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?[달주줘]/g, ' '),
   );
 

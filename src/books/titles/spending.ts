@@ -26,6 +26,7 @@ import {
   paysTradesman,
   tradesmanIn,
 } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -40,7 +41,6 @@ import {
   IS_GIVEN,
   IS_HANDED_OVER,
   isBoughtAt,
-  isBuying,
   isCost,
   isDealer,
   isSold,
@@ -261,7 +261,7 @@ const isOwnOffer: Says = (text, client) =>
 
 /** "철거 인부 3명 17만원씩", "철거 박반장 품값 40만원 송금": whoever was paid by the day, worked for the firm. */
 const tellsOfCost: Says = (text, client) =>
-  isBuying(text) ||
+  findVerbs(text).some(({ verb }) => verb === 'buy') ||
   SAYS_SPENT.test(text) ||
   saysGone(text, client) ||
   BY_DAY.test(text) ||
