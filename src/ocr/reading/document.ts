@@ -21,42 +21,45 @@ export interface OcrPartyProfile {
 }
 
 /** Texts are empty and amounts 0 where the document doesn't say. */
-export interface OcrParsedDocument {
-  docCategory: DocMode;
+const blankFields = () => ({
+  docCategory: 'purchase' as DocMode,
   /** The other party: the supplier of a purchase, the customer of a sale, the issuer of a notice. */
-  vendorName: string;
+  vendorName: '',
   /** "000-00-00000" */
-  bizNumber: string;
-  ceoName: string;
-  phone: string;
-  email: string;
-  address: string;
-  bizType: string;
-  bankAccount: string;
-  date: string;
+  bizNumber: '',
+  ceoName: '',
+  phone: '',
+  email: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  date: '',
   /** `issued`, `unissued`, `card` or `cash_receipt`. */
-  taxStatus: string;
-  vatModeHint: VatModeHint;
-  supplyAmount: number;
-  vatAmount: number;
+  taxStatus: 'unissued',
+  vatModeHint: '' as VatModeHint,
+  supplyAmount: 0,
+  vatAmount: 0,
   /** What is due, VAT inside. */
-  totalAmount: number;
+  totalAmount: 0,
+  items: [] as ScannedItem[],
+  /** Of a public notice. */
+  giroCategory: 'other_giro',
+  dueDate: '',
+  afterDueAmount: 0,
+  electronicPayNo: '',
+  virtualAccount: '',
+  vehicleNo: '',
+  /** Whom the page names, as they were read. The firm itself may be among them. */
+  profiles: [] as OcrPartyProfile[],
+  /** What the user may choose from instead, the chosen value first. */
+  detectedBizNos: [] as string[],
+  detectedAmounts: [] as number[],
+  detectedItems: [] as string[],
+});
+
+export interface OcrParsedDocument extends ReturnType<typeof blankFields> {
   /** Another total that is printed, and that supply and VAT don't come to. */
   otherTotal?: number;
-  items: ScannedItem[];
-  /** Of a public notice. */
-  giroCategory: string;
-  dueDate: string;
-  afterDueAmount: number;
-  electronicPayNo: string;
-  virtualAccount: string;
-  vehicleNo: string;
-  /** Whom the page names, as they were read. The firm itself may be among them. */
-  profiles: OcrPartyProfile[];
-  /** What the user may choose from instead, the chosen value first. */
-  detectedBizNos: string[];
-  detectedAmounts: number[];
-  detectedItems: string[];
   rawSummary?: string;
   payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer' | 'paid_cash';
   /** The page itself says that the firm is the buyer. */
@@ -91,34 +94,7 @@ export interface OcrParsedDocument {
   isPriceList?: boolean;
 }
 
-export const emptyDocument = (): OcrParsedDocument => ({
-  docCategory: 'purchase',
-  vendorName: '',
-  bizNumber: '',
-  ceoName: '',
-  phone: '',
-  email: '',
-  address: '',
-  bizType: '',
-  bankAccount: '',
-  date: '',
-  taxStatus: 'unissued',
-  vatModeHint: '',
-  supplyAmount: 0,
-  vatAmount: 0,
-  totalAmount: 0,
-  items: [],
-  giroCategory: 'other_giro',
-  dueDate: '',
-  afterDueAmount: 0,
-  electronicPayNo: '',
-  virtualAccount: '',
-  vehicleNo: '',
-  profiles: [],
-  detectedBizNos: [],
-  detectedAmounts: [],
-  detectedItems: [],
-});
+export const emptyDocument: () => OcrParsedDocument = blankFields;
 
 export interface KnownPurchaseVendor {
   name: string;

@@ -104,36 +104,13 @@ export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): strin
   return '';
 }
 
-/** What the form says, as every save and every screen that takes it over reads it. */
-export interface OcrResult {
-  mode: DocMode;
-  vendorName: string;
-  bizNumber: string;
-  date: string;
-  ceoName: string;
-  phone: string;
-  email: string;
-  address: string;
-  bizType: string;
-  bankAccount: string;
-  projectMemo: string;
-  taxStatus: string;
-  isPaid: boolean;
-  paymentMethod: PaymentMethod;
-  vatModeHint: VatModeHint;
-  supplyAmount: number;
-  vatAmount: number;
-  totalAmount: number;
-  items: ScannedItem[];
-}
-
 /** What is still open says nothing about how it will be paid, and is stored as a transfer. */
 function methodOf({ payStatus, taxStatus }: Pick<OcrForm, 'payStatus' | 'taxStatus'>): PaymentMethod {
   if (payStatus === 'paid_cash') return '현금';
   return payStatus === 'paid_card' || taxStatus === 'card' ? '카드' : '계좌이체';
 }
 
-export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaultDate: string): OcrResult {
+export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaultDate: string) {
   const items = form.items.flatMap((row): ScannedItem[] => {
     const item = { ...row, name: row.name.trim(), qty: Number(row.qty), unitPrice: Number(row.unitPrice) };
     return item.qty > 0 && (item.name || item.unitPrice > 0) ? [item] : [];
@@ -162,6 +139,9 @@ export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaul
     items,
   };
 }
+
+/** What the form says, as every save and every screen that takes it over reads it. */
+export type OcrResult = ReturnType<typeof collectCurrentOcrFormResult>;
 
 export const isEmptyResult = ({ vendorName, totalAmount, items }: OcrResult) =>
   !vendorName && !totalAmount && !items.length;

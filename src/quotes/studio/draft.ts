@@ -31,40 +31,15 @@ export interface Recipient extends PartyDetails {
   client: string;
 }
 
-export interface StudioForm extends Recipient {
+export const BLANK_FORM = {
   /** The job that a save to the calendar updates; empty for a new one. */
-  eventId: string;
-  /** The saved quote that a save to the vault gives a new version; empty for a new one. */
-  vaultId: string;
-  badge: { mode: string; text: string; tone: Tone };
-  isCollapsed: boolean;
-  title: string;
-  date: string;
-  category: string;
-  memo: string;
-  /** Replace a row that changes: one that is changed in place isn't redrawn. */
-  items: QuoteItem[];
-  /** Lines of a pasted table that no row was made of. */
-  leftOut: readonly QuoteItem[];
-  vatMode: VatMode;
-  /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
-  userManualVat: boolean;
-  theme: string;
-  stage: string;
-  paymentStatus: StudioPayment;
-  /** The job's status when it was loaded or saved. Only a choice that differs overrules the books. */
-  loadedPaymentStatus: StudioPayment;
-  /** The loaded job's figures in the books, which hold as long as sum and VAT mode are these. */
-  booked?: { rawSum: number; vatMode: VatMode; totals: VatBreakdown };
-}
-
-export const BLANK_FORM: StudioForm = {
   eventId: '',
+  /** The saved quote that a save to the vault gives a new version; empty for a new one. */
   vaultId: '',
   badge: {
     mode: 'new',
     text: '🆕 신규 단독 작성 모드 (달력에 바로 저장하거나 인쇄만 할 수도 있습니다)',
-    tone: 'info',
+    tone: 'info' as Tone,
   },
   isCollapsed: false,
   client: '',
@@ -76,17 +51,25 @@ export const BLANK_FORM: StudioForm = {
   location: '',
   title: '',
   date: '',
-  category: DEFAULT_CATEGORY,
+  category: DEFAULT_CATEGORY as string,
   memo: '',
-  items: [],
-  leftOut: [],
-  vatMode: 'inclusive',
+  /** Replace a row that changes: one that is changed in place isn't redrawn. */
+  items: [] as QuoteItem[],
+  /** Lines of a pasted table that no row was made of. */
+  leftOut: [] as readonly QuoteItem[],
+  vatMode: 'inclusive' as VatMode,
+  /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
   userManualVat: false,
   theme: 'orange',
   stage: '상담중',
-  paymentStatus: 'none',
-  loadedPaymentStatus: 'none',
+  paymentStatus: 'none' as StudioPayment,
+  /** The job's status when it was loaded or saved. Only a choice that differs overrules the books. */
+  loadedPaymentStatus: 'none' as StudioPayment,
+  /** The loaded job's figures in the books, which hold as long as sum and VAT mode are these. */
+  booked: undefined as { rawSum: number; vatMode: VatMode; totals: VatBreakdown } | undefined,
 };
+
+export type StudioForm = typeof BLANK_FORM;
 
 export const studioDraft = createDraft(BLANK_FORM);
 followRenames(studioDraft, 'client', 'title');
