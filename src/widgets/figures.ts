@@ -18,23 +18,6 @@ interface Tally {
   sum: number;
 }
 
-export interface StudioFigures {
-  /** 1 to 12 */
-  month: number;
-  /** Without it every amount, and every count of unpaid things, is 0. */
-  isFinancePermitted: boolean;
-  todayCount: number;
-  /** The month's events and their revenue. */
-  revenue: Tally;
-  donePercent: number;
-  /** What clients owe and what suppliers are owed today, from whichever month. */
-  receivables: Tally;
-  payables: Tally;
-  unpaidBills: Tally;
-  overdue: CalendarEvent[];
-  suppliers: [name: string, unpaid: number][];
-}
-
 const OVERDUE_ROWS = 3;
 const SUPPLIER_ROWS = 5;
 
@@ -80,7 +63,9 @@ function firstSuppliers(purchases: Ledgers): [name: string, unpaid: number][] {
   return [...suppliers];
 }
 
-export function computeStudioFigures(): StudioFigures {
+export type StudioFigures = ReturnType<typeof computeStudioFigures>;
+
+export function computeStudioFigures() {
   const stats = monthStats();
   const isFinancePermitted = hasFinancePermission();
   const purchases = isFinancePermitted ? getPartyLedgers(false) : NO_LEDGERS;
@@ -88,10 +73,13 @@ export function computeStudioFigures(): StudioFigures {
 
   return {
     month: state.currentMonth + 1,
+    /** Without it every amount, and every count of unpaid things, is 0. */
     isFinancePermitted,
     todayCount: eventsFallingOn(today()).filter((event) => isJob(event) && isDaysWork(event)).length,
+    /** The month's events and their revenue. */
     revenue: { count: stats.total, sum: isFinancePermitted ? stats.sales : 0 },
     donePercent: stats.percent,
+    /** What clients owe and what suppliers are owed today, from whichever month. */
     receivables: openIn('receivables', isFinancePermitted ? getPartyLedgers(true) : NO_LEDGERS),
     payables: openIn('payables', purchases),
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),

@@ -24,23 +24,6 @@ export interface MasterPrices {
   unitCosts: Map<string, BoqUnitCost>;
 }
 
-interface BoqItemCalc {
-  mAmt: number;
-  lAmt: number;
-  eAmt: number;
-  tUnit: number;
-  tAmt: number;
-}
-
-export interface BoqSectionSummary {
-  sec: BoqSection;
-  sMat: number;
-  sLab: number;
-  sExp: number;
-  sTot: number;
-  itemCalcs: BoqItemCalc[];
-}
-
 /** A row that moves what stands above it, material and labour, into the expenses. */
 export const isExpenseTransfer = ({ name, spec }: Pick<BoqComponent, 'name' | 'spec'>) =>
   /경비로\s*적용/.test(name ?? '') || /합계의\s*100%/.test(spec ?? '');
@@ -107,7 +90,7 @@ export function pricesFor(
   );
 }
 
-function priceItem(item: BoqItem, prices: MasterPrices): BoqItemCalc {
+function priceItem(item: BoqItem, prices: MasterPrices) {
   if (item.manualOverride !== true) Object.assign(item, pricesFor(item, prices));
   const qty = num(item.qty);
   const mAmt = trunc(num(item.matUnit) * qty);
@@ -116,8 +99,17 @@ function priceItem(item: BoqItem, prices: MasterPrices): BoqItemCalc {
   return { mAmt, lAmt, eAmt, tUnit: totalOf(item), tAmt: mAmt + lAmt + eAmt };
 }
 
-function summarize(sec: BoqSection, prices: MasterPrices): BoqSectionSummary {
-  const summary = { sec, sMat: 0, sLab: 0, sExp: 0, sTot: 0, itemCalcs: [] as BoqItemCalc[] };
+export type BoqSectionSummary = ReturnType<typeof summarize>;
+
+function summarize(sec: BoqSection, prices: MasterPrices) {
+  const summary = {
+    sec,
+    sMat: 0,
+    sLab: 0,
+    sExp: 0,
+    sTot: 0,
+    itemCalcs: [] as ReturnType<typeof priceItem>[],
+  };
   for (const item of sec.items ?? []) {
     const calc = priceItem(item, prices);
     summary.itemCalcs.push(calc);

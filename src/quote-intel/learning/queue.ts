@@ -28,38 +28,24 @@ const STAGES: Record<LearnFileTask['kind'], string> = {
   txt: '💬 카톡/텍스트',
 };
 
-export interface Progress {
-  isRunning: boolean;
-  finished: number;
-  total: number;
-  skipped: number;
-  addedQuotes: number;
-  addedSubs: number;
-  /** Files that don't say whose prices they hold. */
-  undecided: number;
-  /** Files that were too long to be read to their end. */
-  cut: number;
-  failed: number;
-  /** Why the first of them failed. */
-  failure: string;
-  fileName: string;
-  stage: string;
-}
-
-const IDLE: Progress = {
+const IDLE = {
   isRunning: false,
   finished: 0,
   total: 0,
   skipped: 0,
   addedQuotes: 0,
   addedSubs: 0,
+  /** Files that don't say whose prices they hold. */
   undecided: 0,
+  /** Files that were too long to be read to their end. */
   cut: 0,
   failed: 0,
+  /** Why the first of them failed. */
   failure: '',
   fileName: '',
   stage: '',
 };
+export type Progress = typeof IDLE;
 
 export const progress = observable(IDLE);
 

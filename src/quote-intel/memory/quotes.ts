@@ -8,29 +8,6 @@ import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 
-interface CleanHistoricalItem {
-  name: string;
-  rawName: string;
-  category: string;
-  specs: string;
-  qty: number;
-  unit_price: number;
-  amount: number;
-}
-
-export interface CleanHistoricalQuote {
-  /** Its place among the published quotes. */
-  idx: number;
-  quote_no: string;
-  date: string;
-  file_name: string;
-  raw_client: string;
-  client: string;
-  total_supply_amount: number;
-  items: readonly CleanHistoricalItem[];
-  searchBlob: string;
-}
-
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** What stands in the client's place in a form that nobody has filled in. */
@@ -54,14 +31,7 @@ export const cleanHistItemName = (name: string) =>
     .replace(/^\d+[A-Z]{2,5}-\d{3}/, '')
     .trim();
 
-function cleanItem({
-  name,
-  category,
-  specs,
-  qty,
-  unit_price,
-  amount,
-}: LearnedQuoteItem): CleanHistoricalItem {
+function cleanItem({ name, category, specs, qty, unit_price, amount }: LearnedQuoteItem) {
   const clean = cleanHistItemName(name);
   return {
     name: clean || name,
@@ -74,7 +44,7 @@ function cleanItem({
   };
 }
 
-function cleanQuote(quote: LearnedQuote): Omit<CleanHistoricalQuote, 'idx'> {
+function cleanQuote(quote: LearnedQuote) {
   const { quote_no, date, file_name, client: raw_client, total_supply_amount } = quote;
   const client = cleanHistClientName(raw_client, file_name);
   const items = quote.items.filter(({ name, unit_price }) => name && isUnitPrice(unit_price)).map(cleanItem);
@@ -89,6 +59,11 @@ function cleanQuote(quote: LearnedQuote): Omit<CleanHistoricalQuote, 'idx'> {
     items,
     searchBlob: `${client} ${raw_client} ${file_name} ${words}`.toLowerCase(),
   };
+}
+
+export interface CleanHistoricalQuote extends ReturnType<typeof cleanQuote> {
+  /** Its place among the published quotes. */
+  idx: number;
 }
 
 /** While files are learned the list grows by one quote after the other. */

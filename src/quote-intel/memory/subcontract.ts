@@ -16,23 +16,15 @@ import {
 } from './measures';
 import { tokensOf } from './words';
 
-export interface CleanSubcontractRecord extends SubcontractRecord {
-  cleanReply: string;
-  cleanReq: string;
-  parsedDims: readonly Size[];
-  parsedThick: readonly string[];
-  /** 0 when no price is read. */
-  estUnitPrice: number;
-  searchText: string;
-}
-
 /** Whether the request was more than a picture. */
 export const hasRequestText = ({ cleanReq }: CleanSubcontractRecord) =>
   cleanReq !== '' && cleanReq !== NO_REQUEST_TEXT;
 
 const isPriceReply = (reply: string) => !isAboutFiles(reply) && /[\d만천원]/.test(reply);
 
-function clean(record: SubcontractRecord): CleanSubcontractRecord {
+export type CleanSubcontractRecord = ReturnType<typeof clean>;
+
+function clean(record: SubcontractRecord) {
   const { category, request_context: request, sizes, thickness, vendor_reply: reply } = record;
   return {
     ...record,
@@ -41,6 +33,7 @@ function clean(record: SubcontractRecord): CleanSubcontractRecord {
     cleanReq: request.replace(/\s+/g, ' ').trim(),
     parsedDims: extractDimensionsFromText([...sizes, request, reply].join(' ')),
     parsedThick: extractThicknessFromText([...thickness, request, reply].join(' ')),
+    /** 0 when no price is read. */
     estUnitPrice: parseKoreanSubcontractPrice(reply),
     searchText: [category, request, sizes.join(' '), thickness.join(' '), reply].join(' ').toLowerCase(),
   };

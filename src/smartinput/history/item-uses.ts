@@ -24,17 +24,6 @@ export interface ItemUse extends UnitPrices {
   client: string;
 }
 
-export interface ItemHistory {
-  key: string;
-  name: string;
-  /** The last client and the key: what a query is matched against. */
-  searchText: string;
-  patternTag: string;
-  lastDate: string;
-  lastClient: string;
-  uses: ItemUse[];
-}
-
 const NO_ITEM = new Set(['', '매출 내역', '매입 내역', '일정', '새 일정']);
 const SUMMARY = /외\s*\d+\s*건$/;
 const FAMILIES =
@@ -117,15 +106,17 @@ export const readItems = perEvent((event: CalendarEvent) => {
 
 const searchTextOf = (use: ItemUse) => compactName(use.client) + use.key;
 
-export const newHistory = (use: ItemUse): ItemHistory => ({
+export const newHistory = (use: ItemUse) => ({
   key: use.key,
   name: use.name,
+  /** The last client and the key: what a query is matched against. */
   searchText: searchTextOf(use),
   patternTag: extractPatternTag(use.name),
   lastDate: use.date,
   lastClient: use.client,
   uses: [use],
 });
+export type ItemHistory = ReturnType<typeof newHistory>;
 
 function historyOf(uses: readonly ItemUse[]): ItemHistory {
   const history = { ...newHistory(uses[0]!), uses: [...uses] };

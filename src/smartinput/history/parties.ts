@@ -26,19 +26,14 @@ const partyNames = derived(['cal_clients', eventsOfParty.keys], () => {
 });
 
 const turnoverOf = perRecord((ledger: Ledger) => sumOf(ledger.filter(isPayable), (row) => row.totalAmount));
-interface SideFigures {
-  count: number;
-  total: number;
-  unpaid: number;
-  /** What is still to come for work of later days. */
-  planned: number;
-}
-
-function figuresOf(name: string, isSales: boolean): SideFigures {
+function figuresOf(name: string, isSales: boolean) {
   const ledger = getPartyLedger(name, isSales);
+  // `planned` is still to come for work of later days.
   const { total: unpaid, planned } = claimOfLedger(ledger);
   return { count: ledger.length, total: turnoverOf(ledger), unpaid, planned };
 }
+
+type SideFigures = ReturnType<typeof figuresOf>;
 
 export interface ClientSmartCandidate {
   isClientCandidate: true;
