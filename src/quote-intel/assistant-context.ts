@@ -3,7 +3,6 @@
 import { isFilledItem } from '../books/quotes/rows';
 import { EVENT_MODAL } from '../calendar/event-modal/draft';
 import { command } from '../core/command';
-import type { VatMode } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
 import { formatAmount, formatWon } from '../core/values/money';
 import { quoteEditors } from '../quotes/editors';
@@ -13,68 +12,45 @@ import { isModalOpen } from '../ui/modal/modal-stack';
 import { getPricingSummary } from './database/published';
 import { newOnes } from './database/records';
 import { EQUIPMENT, isAcrylicSubcontractRelated, LABOUR, OTHER_ITEMS } from './memory/categories';
-import {
-  analyzeMissingIncidentalCosts,
-  getItemPricingGuide,
-  type MissingCostCheck,
-  signed,
-} from './memory/price-guide';
+import { analyzeMissingIncidentalCosts, getItemPricingGuide, signed } from './memory/price-guide';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './memory/quotes';
 import { findSimilarHistoricalQuotes } from './memory/similar';
 import { type CleanSubcontractRecord, findSubcontractAcrylicCases } from './memory/subcontract';
 
-interface DraftLine {
-  name: string;
-  spec: string;
-  qty: number;
-  unitPrice: number;
-  subtotal: number;
-  category: string;
-  catAvg: number;
-  devPct?: number | undefined;
-}
-
-interface DraftQuoteSnapshot {
-  mode: ItemEditor;
-  client: string;
-  title: string;
-  vatMode: VatMode;
-  total: number;
-  items: DraftLine[];
-  missing: MissingCostCheck;
-}
-
 /** The quote that is being written; nothing when no editor is open or it is blank. */
-const getActiveDraftQuoteSnapshotForAi = command(
-  'getActiveDraftQuoteSnapshotForAi',
-  (): DraftQuoteSnapshot | undefined => {
-    const mode = isModalOpen(STUDIO_MODAL) ? 'qsm' : isModalOpen(EVENT_MODAL) ? 'evt' : undefined;
-    if (!mode || !hasFinancePermission()) return undefined;
-    const written = quoteEditors[mode].get();
-    const client = written.client.trim();
-    const title = written.title.trim();
-    const { vatMode } = written;
-    const rows = written.items.filter(isFilledItem);
-    if (!rows.length && !client && !title) return undefined;
-    const items = rows.map((row): DraftLine => {
-      const qty = Number(row.qty) || 1;
-      const unitPrice = Number(row.unitPrice) || 0;
-      const guide = getItemPricingGuide(row.name ?? '', unitPrice, vatMode, row.spec);
-      return {
-        name: row.name,
-        spec: row.spec ?? '',
-        qty,
-        unitPrice,
-        subtotal: qty * unitPrice,
-        category: guide?.cat ?? OTHER_ITEMS,
-        catAvg: guide?.avg ?? 0,
-        devPct: guide?.devPct,
-      };
-    });
-    const total = items.reduce((sum, { subtotal }) => sum + subtotal, 0);
-    return { mode, client, title, vatMode, total, items, missing: analyzeMissingIncidentalCosts(rows) };
-  },
-);
+const getActiveDraftQuoteSnapshotForAi = command('getActiveDraftQuoteSnapshotForAi', () => {
+  const mode: ItemEditor | undefined = isModalOpen(STUDIO_MODAL)
+    ? 'qsm'
+    : isModalOpen(EVENT_MODAL)
+      ? 'evt'
+      : undefined;
+  if (!mode || !hasFinancePermission()) return undefined;
+  const written = quoteEditors[mode].get();
+  const client = written.client.trim();
+  const title = written.title.trim();
+  const { vatMode } = written;
+  const rows = written.items.filter(isFilledItem);
+  if (!rows.length && !client && !title) return undefined;
+  const items = rows.map((row) => {
+    const qty = Number(row.qty) || 1;
+    const unitPrice = Number(row.unitPrice) || 0;
+    const guide = getItemPricingGuide(row.name ?? '', unitPrice, vatMode, row.spec);
+    return {
+      name: row.name,
+      spec: row.spec ?? '',
+      qty,
+      unitPrice,
+      subtotal: qty * unitPrice,
+      category: guide?.cat ?? OTHER_ITEMS,
+      catAvg: guide?.avg ?? 0,
+      devPct: guide?.devPct,
+    };
+  });
+  const total = items.reduce((sum, { subtotal }) => sum + subtotal, 0);
+  return { mode, client, title, vatMode, total, items, missing: analyzeMissingIncidentalCosts(rows) };
+});
+
+type DraftQuote = NonNullable<ReturnType<typeof getActiveDraftQuoteSnapshotForAi>>;
 
 /** The average of what fits no group is nobody's price. */
 const statistics = () =>
@@ -87,13 +63,13 @@ const statistics = () =>
     return `- ${category}: 전체평균 ${formatWon(prices.avg_unit_price)}${recent} / 중앙값 ${formatWon(prices.median_unit_price)} / 범위 ${range} (${prices.count}건)`;
   });
 
-const draftLine = (line: DraftLine, index: number) =>
+const draftLine = (line: DraftQuote['items'][number], index: number) =>
   `  ${index + 1}. ${line.name} (${line.spec || '1식'}) x ${line.qty} | 단가 ${formatWon(line.unitPrice)} (소계 ${formatWon(line.subtotal)})` +
   ` | 카테고리:${line.category}, 과거평균 ${formatWon(line.catAvg)}${line.devPct === undefined ? '' : ` (${signed(line.devPct)})`}`;
 
 const EDITOR_NAMES = { qsm: '견적서 스튜디오', evt: '일정 견적패널' };
 
-function draftSection(draft: DraftQuoteSnapshot | undefined): string[] {
+function draftSection(draft: DraftQuote | undefined): string[] {
   if (!draft) return [];
   const { mode, client, title, vatMode, total, items, missing } = draft;
   const forgotten = [missing.missingCrane && EQUIPMENT, missing.missingLabor && LABOUR].filter(Boolean);
@@ -118,7 +94,7 @@ function quoteLine(quote: CleanHistoricalQuote, index: number): string {
 const ASKS_ABOUT_COST = /하청|원가|마진/;
 const ASKS_ABOUT_DRAFT = /지금|현재|쓰는|작성|초안|마진|이\s*견적/;
 
-function subcontractCases(question: string, draft: DraftQuoteSnapshot | undefined): CleanSubcontractRecord[] {
+function subcontractCases(question: string, draft: DraftQuote | undefined): CleanSubcontractRecord[] {
   const lines = (draft?.items ?? [])
     .map(({ name, spec }) => `${name} ${spec}`)
     .filter(isAcrylicSubcontractRelated);

@@ -6,19 +6,6 @@ import type { BoqMasterDb, PpsPriceItem, UnitPrices } from './types';
 
 type CatalogSource = '일위대가' | '단가대비표' | '조달청';
 
-export interface CatalogHit extends UnitPrices {
-  source: CatalogSource;
-  badgeColor: string;
-  /** Empty for a procurement item, which the master database doesn't hold. */
-  id: string;
-  code: string;
-  name: string;
-  spec: string;
-  unit: string;
-  totalUnit: number;
-  score: number;
-}
-
 type Entry = UnitPrices & { id?: string; code?: string; name?: string; spec?: string; unit?: string };
 
 const BADGES: Record<CatalogSource, { color: string; bonus: number }> = {
@@ -52,7 +39,7 @@ export function searchCatalog(
   { unitCosts, materials }: BoqMasterDb,
   ppsItems: readonly PpsPriceItem[],
   limit = 30,
-): CatalogHit[] {
+) {
   const scoreOf = scorer(query ?? '');
   const found: { entry: Entry; source: CatalogSource; score: number }[] = [];
   const collect = (source: CatalogSource, entries: readonly Entry[]) => {
@@ -68,6 +55,7 @@ export function searchCatalog(
   return found.slice(0, limit).map(({ entry, source, score }) => ({
     source,
     badgeColor: BADGES[source].color,
+    /** Empty for a procurement item, which the master database doesn't hold. */
     id: source === '조달청' ? '' : (entry.id ?? ''),
     code: entry.code ?? '',
     name: entry.name ?? '',
@@ -89,3 +77,5 @@ export function matchesFilter(filter: string): (entry: Entry) => boolean {
     `${name ?? ''} ${spec ?? ''} ${code ?? ''}`.toLowerCase().includes(wanted) ||
     toChoseong(`${name ?? ''} ${spec ?? ''}`).includes(initials);
 }
+
+export type CatalogHit = ReturnType<typeof searchCatalog>[number];

@@ -12,17 +12,8 @@ const MOST_PAST_ITEMS = 8;
 const MOST_ITEMS = 16;
 const SHOWN_SAMPLES = 3;
 
-interface Searched {
-  item: HistoricalItemCandidate;
-  key: string;
-  name: string;
-  client: string;
-  /** The name with what it is also found by in front. */
-  whole: string;
-}
-
 /** Every keystroke scores all of them. */
-const searchedItems = fromPublished((): readonly Searched[] =>
+const searchedItems = fromPublished(() =>
   getFlatHistoricalItems().map((item) => {
     const key = keyOfItem(item);
     return {
@@ -30,6 +21,7 @@ const searchedItems = fromPublished((): readonly Searched[] =>
       key,
       name: item.name.toLowerCase(),
       client: item.lastClient.toLowerCase(),
+      /** The name with what it is also found by in front. */
       whole: compactName(`${item.lastClient} ${item.category}`) + key,
     };
   }),

@@ -129,19 +129,11 @@ export interface BoardInput {
 export const KERF = 5;
 
 /** How the pieces lie on a board whose long side is horizontal. */
-export interface Nesting {
-  long: number;
-  short: number;
-  columns: number;
-  rows: number;
-  pieceW: number;
-  pieceH: number;
-  isTurned: boolean;
-}
+export type Nesting = ReturnType<typeof nestPieces>;
 
-function nestPieces({ w, h, board }: Pick<BoardInput, 'w' | 'h' | 'board'>): Nesting {
+function nestPieces({ w, h, board }: Pick<BoardInput, 'w' | 'h' | 'board'>) {
   const [short = 1220, long = 2440] = board.split('x').map(Number);
-  const laid = (pieceW: number, pieceH: number, isTurned: boolean): Nesting => ({
+  const laid = (pieceW: number, pieceH: number, isTurned: boolean) => ({
     long,
     short,
     columns: Math.floor((long + KERF) / (pieceW + KERF)),

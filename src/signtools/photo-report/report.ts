@@ -95,16 +95,7 @@ export const photosOf = (sources: readonly string[], others = 0): PhotoReportIte
 export const pageCount = (photos: number, layout: ReportLayout) =>
   Math.max(1, Math.ceil(photos / LAYOUTS[layout].perPage));
 
-export interface SupplierReportInfo {
-  company: string;
-  ceo: string;
-  bizNo: string;
-  phone: string;
-  stampData: string;
-  logo: string;
-}
-
-export const getSupplierInfoForReport = command('getSupplierInfoForReport', (): SupplierReportInfo => {
+export const getSupplierInfoForReport = command('getSupplierInfoForReport', () => {
   const { ceoName, bizNo, telFax, stampDataUrl, logoDataUrl } = getQuoteSupplierConfig();
   return {
     company: firmName(),
@@ -115,3 +106,4 @@ export const getSupplierInfoForReport = command('getSupplierInfoForReport', (): 
     logo: logoDataUrl,
   };
 });
+export type SupplierReportInfo = ReturnType<typeof getSupplierInfoForReport>;

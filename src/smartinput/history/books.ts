@@ -16,15 +16,6 @@ const ALL_CARDS =
   하나카드, 농협카드, BC카드, 기업카드, 카카오페이, 토스페이, 네이버페이`);
 const NOTES = [noteBook(true), noteBook(false)];
 
-export interface BookComboItem {
-  name: string;
-  count: number;
-  total: number;
-  isBank: boolean;
-  isCard: boolean;
-  searchText: string;
-}
-
 function standardBooks(payMethod: string, isSales: boolean): string[] {
   const credit = creditBook(isSales);
   if (payMethod === '은행') return [bankBook(), ...ALL_BANKS, credit, CASH_BOOK, ...ALL_CARDS];
@@ -52,7 +43,7 @@ const turnoverOf = (isSales: boolean) =>
 const [salesTurnover, purchaseTurnover] = [turnoverOf(true), turnoverOf(false)];
 
 /** The books that suit the payment method first, then any other that the side uses. */
-export function collectErpBookItems(payMethod: string, isSales: boolean): BookComboItem[] {
+export function collectErpBookItems(payMethod: string, isSales: boolean) {
   const turnover = isSales ? salesTurnover() : purchaseTurnover();
   return [...new Set([...standardBooks(payMethod, isSales), ...turnover.keys()])].map((name) => ({
     name,
@@ -62,3 +53,5 @@ export function collectErpBookItems(payMethod: string, isSales: boolean): BookCo
     searchText: searchTextOf(name),
   }));
 }
+
+export type BookComboItem = ReturnType<typeof collectErpBookItems>[number];
