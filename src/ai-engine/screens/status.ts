@@ -9,13 +9,7 @@ export const liveEngine = observable('');
 
 const withoutCredit = (provider: ProviderId) => getProviderHealth(provider).status === 'quota_exhausted';
 
-interface KeyButtonLook {
-  text: string;
-  title: string;
-  look: 'none' | 'connected' | 'quota-warn';
-}
-
-export function keyButtonLook(): KeyButtonLook {
+export function keyButtonLook() {
   const { id, icon, short, label } = PROV_META[getActiveProvider()];
   if (!hasAnyPersonalKey()) return { text: '🔑 API키', title: MANAGE, look: 'none' };
   if (!withoutCredit(id)) return { text: `${icon} ${short} 연결됨`, title: MANAGE, look: 'connected' };

@@ -4,38 +4,13 @@ import { priceInQuote } from '../../books/documents/supply-price';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
-import { type Measure, sizeUnitOf } from '../../korean/units';
+import { sizeUnitOf } from '../../korean/units';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { pricesOf } from '../database/summary';
 import type { CategoryPrices } from '../database/types';
 import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
 import { getFlatHistoricalItems } from './quotes';
 import { wordsOf } from './words';
-
-/** All prices are with VAT for a quote whose prices hold it. */
-export interface PricingGuide {
-  cat: string;
-  /** Whose prices these are, where the item itself was never sold: those of similar ones, or of its whole group. */
-  basis: string;
-  avg: number;
-  med: number;
-  min: number;
-  max: number;
-  cnt: number;
-  recent1YrAvg: number;
-  recent1YrCnt: number;
-  /** What was asked last for an item of this name; 0 for a new one. */
-  last: number;
-  /** What of a size that price is for, where the row itself is counted otherwise. */
-  lastPer: Measure | undefined;
-  /** Of past items with a word in common; 0 when there are fewer than two. */
-  kwAvg: number;
-  kwCnt: number;
-  entered: number;
-  /** By how many per cent the entered price is off. */
-  devPct?: number;
-  devStatus: 'none' | 'ok' | 'high' | 'low';
-}
 
 export const SIMILAR_ITEMS = '비슷한 품목';
 
@@ -96,9 +71,7 @@ function ownPrices(name: string, spec: string, category: string): readonly numbe
   );
 }
 
-type Figures = Pick<PricingGuide, 'avg' | 'med' | 'min' | 'max' | 'cnt' | 'recent1YrAvg' | 'recent1YrCnt'>;
-
-const figuresOf = (stats: CategoryPrices): Figures => ({
+const figuresOf = (stats: CategoryPrices) => ({
   avg: stats.avg_unit_price,
   med: stats.median_unit_price || stats.avg_unit_price,
   min: stats.min_unit_price,
@@ -108,23 +81,30 @@ const figuresOf = (stats: CategoryPrices): Figures => ({
   recent1YrCnt: stats.recent_1yr_count,
 });
 
-function figuresOfCategory(category: string): Figures | undefined {
+function figuresOfCategory(category: string) {
   const stats = Object.hasOwn(getPricingSummary(), category) ? getPricingSummary()[category] : undefined;
   return category === OTHER_ITEMS || !stats?.count ? undefined : figuresOf(stats);
 }
 
-function deviation(entered: number, reference: number): Pick<PricingGuide, 'devPct' | 'devStatus'> {
+/** By how many per cent the entered price is off. */
+function deviation(
+  entered: number,
+  reference: number,
+): { devPct?: number; devStatus: 'none' | 'ok' | 'high' | 'low' } {
   if (entered <= 0 || reference <= 0) return { devStatus: 'none' };
   const devPct = Math.round(((entered - reference) / reference) * 100);
   return { devPct, devStatus: devPct >= 20 ? 'high' : devPct <= -20 ? 'low' : 'ok' };
 }
 
+export type PricingGuide = NonNullable<ReturnType<typeof getItemPricingGuide>>;
+
+/** All prices are with VAT for a quote whose prices hold it. */
 export function getItemPricingGuide(
   itemName: string,
   price: unknown,
   vatMode: VatMode = 'exclusive',
   spec = '',
-): PricingGuide | undefined {
+) {
   const name = itemName.trim();
   if (name.length < 2) return undefined;
   const cat = inferQuoteCategory(name);
@@ -141,14 +121,18 @@ export function getItemPricingGuide(
   return {
     ...figures,
     cat,
+    /** Whose prices these are, where the item itself was never sold: those of similar ones, or of its whole group. */
     basis: last ? '' : own.length ? SIMILAR_ITEMS : cat,
     avg,
     med,
     min: inQuote(figures.min),
     max: inQuote(figures.max),
     recent1YrAvg: inQuote(figures.recent1YrAvg),
+    /** What was asked last for an item of this name; 0 for a new one. */
     last: inQuote(last?.price ?? 0),
+    /** What of a size that price is for, where the row itself is counted otherwise. */
     lastPer: lastPer === sizeUnitOf(spec) ? undefined : lastPer,
+    /** Of past items with a word in common; 0 when there are fewer than two. */
     kwAvg: similar.length >= 2 ? inQuote(pricesOf(similar, []).avg_unit_price) : 0,
     kwCnt: similar.length,
     entered,
@@ -170,18 +154,12 @@ interface NamedItem {
   note?: string | undefined;
 }
 
-export interface MissingCostCheck {
-  hasSignWork: boolean;
-  missingCrane: boolean;
-  missingLabor: boolean;
-}
-
 /** What hangs outside on a wall. Acrylic, LEDs and front walls are in rooms as well, where nobody needs a crane. */
 const SIGN_WORK = /간판|채널|화면교체|스카시|어닝|플렉스|후렉스|백라이트|옥외/;
 const HAS_EQUIPMENT = /크레인|스카이|고소|사다리차|장비|리프트|바가지/;
 const HAS_LABOUR = /인건비|시공|설치|철거|기능공|기공|작업비|출장/;
 
-export function analyzeMissingIncidentalCosts(items: readonly NamedItem[]): MissingCostCheck {
+export function analyzeMissingIncidentalCosts(items: readonly NamedItem[]) {
   const text = items
     .filter(({ name }) => name?.trim())
     .map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`)
@@ -194,24 +172,15 @@ export function analyzeMissingIncidentalCosts(items: readonly NamedItem[]): Miss
   };
 }
 
-export interface MissingCost {
-  category: string;
-  /** The row that a press adds. */
-  name: string;
-  label: string;
-  price: number;
-  /** The firm's own price, and no guess. */
-  isRecorded: boolean;
-}
-
 function usualPrice(category: string, guess: number, vatMode: VatMode) {
   const { median_unit_price = 0, avg_unit_price = 0 } = getPricingSummary()[category] ?? {};
   const price = median_unit_price || avg_unit_price;
+  // Recorded is the firm's own price, and no guess.
   return { price: price ? priceInQuote(price, vatMode) : guess, isRecorded: price > 0 };
 }
 
 /** What is often forgotten, at the firm's own price. */
-export function missingCosts(items: readonly NamedItem[], vatMode: VatMode = 'exclusive'): MissingCost[] {
+export function missingCosts(items: readonly NamedItem[], vatMode: VatMode = 'exclusive') {
   const { missingCrane, missingLabor } = analyzeMissingIncidentalCosts(items);
   const crane = { category: EQUIPMENT, name: '크레인/스카이 장비비', label: '크레인' };
   const labour = { category: LABOUR, name: '시공 인건비', label: '시공비' };
