@@ -1,4 +1,5 @@
 /** One read document, whichever engine read it, and what a reader knows of the firm. */
+import { provesPayment } from '../../books/rules/settlement/payment';
 import { withoutSpaces } from '../../core/values/text';
 import type { PartyNames } from '../../korean/names/parties';
 
@@ -126,8 +127,7 @@ export const isOnlyCustomer = (name: string, { clients, vendors }: ReadingContex
 };
 
 /** A slip of a till: it says who has sold, and is printed when it has been paid. */
-export const isTillSlip = ({ taxStatus }: Pick<OcrParsedDocument, 'taxStatus'>) =>
-  taxStatus === 'card' || taxStatus === 'cash_receipt';
+export const isTillSlip = ({ taxStatus }: Pick<OcrParsedDocument, 'taxStatus'>) => provesPayment(taxStatus);
 
 /** A purchase from somebody who has only ever bought: even a label that says so may have been misread. */
 export const hasCustomerSold = (

@@ -4,17 +4,16 @@ import { perRecord } from '../../core/data/event-views';
 import { withVat } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
 import { compactName } from '../../core/values/text';
+import { collapseSpaces } from '../../korean/text';
 import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
-
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** What stands in the client's place in a form that nobody has filled in. */
 const NO_CLIENT = /^(?:번호|공|미상거래처|미지정|견\s*적\s*서)$/i;
 
 export function cleanHistClientName(client: string, fileName = ''): string {
-  const name = oneLine(client.replace(/\s+(?:번호|공|공급자|귀하|귀중|님|담당자)\s*$/, ''));
+  const name = collapseSpaces(client.replace(/\s+(?:번호|공|공급자|귀하|귀중|님|담당자)\s*$/, ''));
   if (name && !NO_CLIENT.test(name)) return name;
   const fromFile = fileName
     .replace(/\.pdf$/i, '')
@@ -22,12 +21,12 @@ export function cleanHistClientName(client: string, fileName = ''): string {
     .replace(/^(?:20\d{2}[-_.]?\d{2}[-_.]?\d{2}|\d{4,8})[-_\s]*/, '')
     .replace(/[()[\]]/g, ' ')
     .replaceAll('견적서', '');
-  return oneLine(fromFile) || '과거견적';
+  return collapseSpaces(fromFile) || '과거견적';
 }
 
 /** Text recognition joins a table's number and code to the name: "1LED-001청담 채널". */
 export const cleanHistItemName = (name: string) =>
-  oneLine(name)
+  collapseSpaces(name)
     .replace(/^\d+[A-Z]{2,5}-\d{3}/, '')
     .trim();
 

@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/user/rights';
 import { compactName } from '../../core/values/text';
+import { collapseSpaces } from '../../korean/text';
 import { isMaterial, isProductWord, isStock } from '../../korean/trade-words';
 import { fromPublished } from '../database/published';
 import type { SubcontractRecord } from '../database/types';
@@ -30,7 +31,7 @@ function clean(record: SubcontractRecord) {
     ...record,
     // A chat export has this character in the place of a picture.
     cleanReply: reply.replaceAll('\ufffc', '').trim(),
-    cleanReq: request.replace(/\s+/g, ' ').trim(),
+    cleanReq: collapseSpaces(request),
     parsedDims: extractDimensionsFromText([...sizes, request, reply].join(' ')),
     parsedThick: extractThicknessFromText([...thickness, request, reply].join(' ')),
     /** 0 when no price is read. */
