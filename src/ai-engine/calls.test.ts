@@ -91,6 +91,29 @@ test('a refused key is not kept, and the reason never names it', async () => {
   expect(getKeys()).toEqual({ gemini: '', openai: '', claude: '' });
 });
 
+test('a key that no call gets through with is kept, and is not called connected', async () => {
+  server.script('openai', { status: 403, code: 'model_not_found', message: 'Project has no access' });
+  const result = await verifyAndSaveAnyKey(GPT);
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('Project has no access') });
+  expect(getKeys().openai).toBe(GPT);
+});
+
+test.each([CLASSIC, GPT])(
+  'the key %s that this device has no room for is not called connected',
+  async (key) => {
+    vi.stubGlobal('localStorage', {
+      ...localStorage,
+      setItem() {
+        throw new Error('QuotaExceededError');
+      },
+    });
+    expect(await verifyAndSaveAnyKey(key)).toEqual({
+      ok: false,
+      error: expect.stringContaining('저장 공간'),
+    });
+  },
+);
+
 test('a newer Google key that works on Vertex AI only is asked there', async () => {
   server.script('gemini list', { status: 401, message: 'no' });
   server.script('vertex', BUSY);

@@ -11,7 +11,7 @@ import { apiErrorOf, postJson } from '../models/http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';
 import { isValidOcrGeminiKey, keptGoogleKey, sanitizeOcrGeminiKey, typedGoogleKey } from './google-key';
 import { workspaceName } from './key-marks';
-import { clearPersonalGeminiKey, saveGoogleKey } from './verify';
+import { clearPersonalGeminiKey, NO_ROOM, saveGoogleKey } from './verify';
 
 /** While the user hasn't chosen, the guide is one line, so that the paper has the room; a key to be saved opens it. */
 export const ocrAiGuideManualState = observable<'' | 'open' | 'closed'>('');
@@ -93,19 +93,20 @@ const PROBES = [
   'gemini-flash-lite-latest',
 ];
 
-/** The models that a key lists, and the best one that answers. */
-async function testKey(key: string): Promise<{ model: string; count: number }> {
+/** How many models a key lists, and the best one that answers, if any does. */
+async function testKey(key: string): Promise<{ model?: string; count: number }> {
   const list = await fetchWithTimeout(geminiAddress(key, '/v1beta/models', true));
   if (!list.ok) throw new Error((await apiErrorOf(list, key)).message || `HTTP ${list.status}`);
   const listed = generatingModels(await list.json()).filter((name) => /gemini/i.test(name));
   const body = { contents: [{ parts: [{ text: 'OK' }] }], generationConfig: { maxOutputTokens: 4 } };
-  for (const model of PROBES.filter((name) => !listed.length || listed.includes(name))) {
+  const known = PROBES.filter((name) => !listed.length || listed.includes(name));
+  const newer = listed.find((name) => /flash-lite/i.test(name)) ?? listed[0]!;
+  for (const model of known.length ? known : [newer]) {
     const address = geminiAddress(key, `/v1beta/models/${model}:generateContent`, true);
     const answer = await postJson(address, {}, body, 15_000).catch(() => undefined);
     if (answer?.ok) return { model, count: listed.length };
   }
-  const model = listed.find((name) => /flash-lite/i.test(name)) ?? listed[0] ?? 'gemini-3.5-flash-lite';
-  return { model, count: listed.length };
+  return { count: listed.length };
 }
 
 export const testOcrGeminiKeyConnection = command('testOcrGeminiKeyConnection', async (): Promise<void> => {
@@ -117,7 +118,8 @@ export const testOcrGeminiKeyConnection = command('testOcrGeminiKeyConnection', 
   showToast('⚡ 구글 Gemini AI 서버와 키 연결 및 사용 가능 모델을 검증 중...', 'info');
   try {
     const { model, count } = await testKey(key);
-    showToast(`✅ 구글 AI 키 연결 성공! 최적 가동 모델: ${model} (총 ${count}개 확인)`, 'success');
+    if (model) showToast(`✅ 구글 AI 키 연결 성공! 최적 가동 모델: ${model} (총 ${count}개 확인)`, 'success');
+    else showToast('⚠️ 키는 맞지만 지금 답하는 모델이 없습니다. 잠시 뒤 다시 테스트해 주세요.', 'warn');
   } catch (error) {
     // A network failure and a time-out have English messages of the browser's.
     const isNetwork = error instanceof TypeError || error instanceof DOMException;
@@ -137,7 +139,10 @@ export const saveOcrGeminiKeyForWorkspace = command(
       showToast(`🔑 올바른 구글 Gemini API 키(${KEY_STARTS})를 입력해 주세요.`, 'warn');
       return false;
     }
-    await saveGoogleKey(key);
+    if (!(await saveGoogleKey(key))) {
+      showToast(NO_ROOM.error, 'error');
+      return false;
+    }
     ocrAiGuideManualState.set('');
     showToast(`👑 현재 회사 캘린더(${workspaceName()}) 전용 초정밀 AI 비전 키가 저장되었습니다!`, 'success');
     return true;

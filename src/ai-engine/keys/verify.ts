@@ -46,9 +46,7 @@ export type KeySaveResult =
       provider: ProviderId;
       label: string;
       masked: string;
-      billingOk?: true;
       billingWarning?: true;
-      billingUrl?: string;
       warningMessage?: string;
     };
 
@@ -105,12 +103,17 @@ const USABLE_MODELS: Record<PaidProvider, (listed: readonly string[]) => string[
   claude: (listed) => listed.filter((id) => /claude-(sonnet|haiku|3-5)/i.test(id)).slice(0, 4),
 };
 
+export const NO_ROOM = {
+  ok: false,
+  error: '이 기기의 저장 공간이 부족해 API 키를 저장하지 못했습니다.',
+} as const;
+
 const refusal = (name: string, status: number, message: string) =>
   `${name} 키 인증 실패 (HTTP ${status})${message ? `: ${message.slice(0, 70)}` : ''}`;
 
 async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string): Promise<KeySaveResult> {
   const api = PAID_APIS[provider];
-  const { label, billingUrl } = PROV_META[provider];
+  const { label } = PROV_META[provider];
   let models: string[];
   try {
     const answer = await fetchWithTimeout(api.models(), { headers: api.headers(key) }, 10_000);
@@ -133,15 +136,17 @@ async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string):
     ...(models.length && { [`${provider}Models`]: models }),
     activeProvider: provider,
   });
+  if (getKeys()[provider] !== key) return NO_ROOM;
   await shareKeyChange(provider);
   const probe = await runLiveInferenceProbe(provider, key, models[0]);
   const saved = { ok: true, provider, label, masked: maskKey(key, 10) } as const;
-  if (!probe.billingExhausted) return { ...saved, billingOk: true };
+  if (probe.ok) return saved;
+  if (!probe.billingExhausted)
+    return { ok: false, error: `API 키는 저장했지만 실제 호출에 실패했습니다: ${probe.message}` };
   const subscription = provider === 'openai' ? 'ChatGPT Plus 웹 구독' : 'Claude Pro 웹 구독';
   return {
     ...saved,
     billingWarning: true,
-    billingUrl,
     warningMessage: `API 키는 저장됐지만 ${label} API 크레딧 잔액이 0원(insufficient_quota)입니다. (${subscription}과 별도로 Billing 크레딧 충전 필요 · 충전 전까지 무료 Gemini로 자동 답변합니다)`,
   };
 }
@@ -185,8 +190,7 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   } catch {
     return { ok: false, error: '네트워크 오류로 키를 확인하지 못했습니다. 인터넷 연결을 확인해 주세요.' };
   }
-  await saveGoogleKey(key);
-  return { ok: true, masked: maskKey(key) };
+  return (await saveGoogleKey(key)) ? { ok: true, masked: maskKey(key) } : NO_ROOM;
 }
 
 export const verifyAndSavePersonalGeminiKey = command(
@@ -194,13 +198,14 @@ export const verifyAndSavePersonalGeminiKey = command(
   verifyAndSaveGoogleKey,
 );
 
-/** Keeps a key here, on the host and for the firm's other devices. */
-export async function saveGoogleKey(key: string): Promise<void> {
+/** Keeps a key here, on the host and for the firm's other devices. False when there is no room for it. */
+export async function saveGoogleKey(key: string): Promise<boolean> {
   typedGoogleKey.set(undefined);
   keepGoogleKey(key);
   await keepOnHost(key);
   await shareKeyChange('gemini');
   aiKeysChanged.emit();
+  return getKeys().gemini === key;
 }
 
 export const clearPersonalGeminiKey = command('clearPersonalGeminiKey', async (): Promise<void> => {

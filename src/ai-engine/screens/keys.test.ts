@@ -103,6 +103,9 @@ test('the key guide leads to a saved key, folds itself, and opens again without 
   }
   await page.locator('#ocr-ai-collapsed-notice').waitFor();
   await press('사용방법 & 키 변경');
+  server.script('gemini', { status: 503, message: 'Overloaded' });
+  await tryOut();
+  await says(page, '⚠️ 키는 맞지만 지금 답하는 모델이 없습니다.');
   await press('키 해제');
   await page.getByText('✨ 초정밀 인식 추천 · 100% 무료').waitFor();
   expect(await page.inputValue('#ocr-gemini-key-input')).toBe('');
