@@ -26,6 +26,8 @@ test.each([
   [NEW_YEAR, '31일까지 계단 논슬립', '2027-01-31'],
   [NEW_YEAR, '31일에 조명 시공했어', '2026-12-31'],
   [NEW_YEAR, '수요일에 준대', '2027-01-06'],
+  [NEW_YEAR, '5월 10일 간판 30만원', '2027-05-10'],
+  [NEW_YEAR, '청구서\n5월 10일 간판 30만원', '2026-05-10'],
 ])('on %s, "%s" is on %s', (today, text, day) => {
   expect(findDays(text, { today })[0]?.from).toBe(day);
 });

@@ -254,7 +254,5 @@ export function pricePaidInPart(text: string): number[] {
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
   const isPaidOut =
     between !== undefined && !namesGoods(between) && !isBill(between) && payoutIn(text) !== undefined;
-  // "하청 300만원 줬고 나머지 100만원은 담달"
-  if (isPaidOut && second?.role === 'balance') return [price + paid, price];
   return isPart || isPaidOut || NAMES_PAID_PART.test(text) || OF_WHOLE.test(text) ? [price, paid] : [];
 }
