@@ -103,7 +103,7 @@ export interface MoneyOption {
 
 const MOST_SUMS = 4;
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
-function customerIn(text: string, client: string): string {
+function buyerIn(text: string, client: string): string {
   if (!isNoParty(client)) return client;
   if (namesSeveralClients(text)) return '';
   const spans = readText(text);
@@ -340,7 +340,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
     : sumsAndPart(text, seemsSpent(text, known));
   const [price] = sums;
   if (!price) return optionsWithoutSum(text, known);
-  const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
+  const customer = parse.hasPrice ? parse.vendorName : buyerIn(text.replace(STARTS_EARLIER, ''), client);
   const deal = { text, known, customer, part };
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
   const kinds = kindsOf(text, known);

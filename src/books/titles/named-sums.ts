@@ -157,7 +157,7 @@ function loweredSum(text: string, [first = 0, second = 0]: readonly number[]): n
 
 const REST = new RegExp(wordsFor('rest'));
 /** What several sums make together; 0 where they are parts of one, or one holds the others. */
-function sumOfAll(text: string, sums: readonly number[], amounts: readonly Amount[]): number {
+function totalOf(text: string, sums: readonly number[], amounts: readonly Amount[]): number {
   const isWhole =
     (areTwoPayments(text, amounts) && !knownClientIn(text)) ||
     amounts.some(({ role }) => role === 'total') ||
@@ -191,7 +191,7 @@ export function sumsIn(text: string): number[] {
   if (whole) return [whole, ...sums];
   // "인부 3명 4일 18만씩 216만": both are one sum.
   const isCountedUp = sums.some((sum, at) => sum !== figures[at] && figures.includes(sum));
-  const all = isCountedUp ? 0 : sumOfAll(text, sums, amounts);
+  const all = isCountedUp ? 0 : totalOf(text, sums, amounts);
   // "목수 2명 일당 50만": for each of them, or for both? But "모듈 200개 개당 850원" are never 850원.
   const [count, other] = findQuantities(text).filter(({ measure }) => ['개', '명', '일'].includes(measure));
   const isOfOne = (at: number) => amounts[at]?.per === '개' && count?.measure === '개' && !other;

@@ -234,7 +234,7 @@ function countOf(title: string, part: PricedPart, quantities: readonly Quantity[
 }
 
 /** The figures of its row. */
-function figuresOf({ value, per }: Amount, counted: Quantity | undefined, specs: readonly string[]) {
+function rowOf({ value, per }: Amount, counted: Quantity | undefined, specs: readonly string[]) {
   const qty = counted?.value ?? 1;
   const unit = counted ? counted.unit || '개' : '식';
   const spec = specs.join(' · ');
@@ -278,7 +278,7 @@ export function itemOf(
   return {
     name: workOr(name, specs.join(' ') || '매출 내역'),
     note: '',
-    ...figuresOf(price, counted, specs),
+    ...rowOf(price, counted, specs),
   };
 }
 
