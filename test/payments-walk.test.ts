@@ -187,6 +187,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
   user.choose = (title, values) => {
     // Each line is meant for the side that is open.
     if (title.startsWith('매출인가요')) return ledgerView.get().psmActiveLedgerMode;
+    // And each quote for a job of its own.
+    if (title.startsWith('달력에 있는 그 일인가요')) return 'other';
     const answer = random(8) ? pick(values) : undefined;
     log.push(`    ${title} ${answer}`);
     if (answer) answers.push(answer);
