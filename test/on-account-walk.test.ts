@@ -118,6 +118,8 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
   const offered = new Set<string>();
   const discounted = new Set<string>();
   const handedBack = new Set<string>();
+  /** Written off before the goods came back: that closes again what a refund would open. */
+  const lossesReplaced = new Set<string>();
   /** What each worker is owed. */
   const owedTo = new Map<string, number>();
   let invoiced = 0;
@@ -246,16 +248,13 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       const client = pick(CLIENTS);
       const sum = received.get(client) ?? 0;
       log.push(`  ${client} ${sum}`);
-      if (sum <= 0) return;
-      // Of work that was delivered in part, something is owed.
-      const isBegun = [...sales.values()].some((sale) => sale.client === client && sale.returned);
-      user.choose = (values) => (isBegun ? 'goes-on' : pick(values));
+      if (sum <= 0 || lossesReplaced.has(client)) return;
+      const prices = new Map([...sales.keys()].map((id) => [id, findRow('cal_events', id)!.amount]));
       await voucher({ direction: 'payment', party: client, sum, isRefund: true });
-      user.choose = pick;
       add(received, client, -sum);
       const calledOff = user.asked.find((asked) => asked.endsWith('→ cancelled'));
       if (!calledOff) return;
-      const gone = [...sales].filter(([id, { price }]) => price && !findRow('cal_events', id)!.amount);
+      const gone = [...sales].filter(([id]) => findRow('cal_events', id)!.amount !== prices.get(id));
       expect(calledOff, where()).toContain(`청구액 ${formatWon(sumOf(gone, ([, { price }]) => price))}이`);
       for (const [id] of gone) sales.delete(id);
     },
@@ -284,7 +283,9 @@ test.each(LIVES)('life %i: whoever pays ahead, or gets money back, owes the rest
       // What came back needn't be written off any more.
       const { _closings: closings, unpaidAmount } = before.get(lowersSale)!;
       const lost = sumOf(closings, (closing) => (closing.name === '대손' ? closing.sum : 0));
-      add(writtenOff, client, -Math.min(lost, Math.max(0, sum - unpaidAmount)));
+      const replaced = Math.min(lost, Math.max(0, sum - unpaidAmount));
+      add(writtenOff, client, -replaced);
+      if (replaced) lossesReplaced.add(client);
     },
     async 'another price'() {
       const [id, sale] =

@@ -43,6 +43,10 @@ const returnsBySale = eventsBy((event) => getLedgerData(event).lowersSale);
 /** What came back of these sales, also what was deleted. */
 export const returnsOf = (sales: readonly string[]) => sales.flatMap((id) => returnsBySale(id));
 
+/** What of the sale's price that comes to. */
+export const returnedOf = (sale: string) =>
+  sumOf(returnsBySale(sale), ({ is_deleted, amount }) => (is_deleted ? 0 : -Number(amount)));
+
 /** The same question for all events, without reading their figures. */
 export function takesOff(event: CalendarEvent): boolean {
   const { lowersSale, ledgerBook = '' } = getLedgerData(event);

@@ -24,6 +24,7 @@ import {
   findLedgerRow,
   getPartyLedger,
 } from '../../books/rules/ledger/ledgers';
+import { returnedOf } from '../../books/rules/reductions';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
 import type { EnrichedStatement, Refund } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
@@ -169,7 +170,8 @@ async function withCancelledWork(
     isEven: true,
   });
   if (answer !== 'cancelled') return answer && refunds;
-  const cancelled = jobs.map((each) => withTypedAmount(each, 'total', 0));
+  // What came back of it is off the books already.
+  const cancelled = jobs.map((each) => withTypedAmount(each, 'total', returnedOf(each.id)));
   return [...refunds.filter(({ id }) => !jobs.some((each) => each.id === id)), ...cancelled];
 }
 
@@ -222,19 +224,24 @@ async function withCollectionAnswer(
   return answer === 'refund' ? refund : answer && form;
 }
 
-/**
- * For a new document that its party has moved to the other side than it was begun on. It may be a supplier's first order
- * or a purchase begun among the sales, and a debt must not be booked for a claim.
- */
-export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
-  const isSupplier = form.direction === 'purchase';
+/** A debt must not be booked for a claim. `deal`: "이번 거래는" */
+export function askWhichSide(party: string, isSupplier: boolean, deal: string) {
   const sale = { value: 'sales', label: '매출 (받을 돈)' } as const;
   const purchase = { value: 'purchase', label: '매입 (줄 돈)' } as const;
-  const direction = await askWhichWay({
+  return askWhichWay({
     title: '매출인가요, 매입인가요?',
-    text: `${form.party}: 지금까지 ${isSupplier ? '매입처' : '매출처'}로만 등록된 거래처입니다. 이번 ${formatWon(form.total)}은 어느 쪽인가요?`,
+    text: `${party}: 지금까지 ${isSupplier ? '매입처' : '매출처'}로만 등록된 거래처입니다. ${deal} 어느 쪽인가요?`,
     choices: isSupplier ? [sale, purchase] : [purchase, sale],
   });
+}
+
+/**
+ * For a new document that its party has moved to the other side than it was begun on. It may be a supplier's first order
+ * or a purchase begun among the sales.
+ */
+export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+  const { party, total } = form;
+  const direction = await askWhichSide(party, form.direction === 'purchase', `이번 ${formatWon(total)}은`);
   return direction && withDirection(form, direction);
 }
 

@@ -33,8 +33,8 @@ import { holds } from '../../core/user/desk';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
+import { askWhichSide } from '../../ledger/voucher/questions';
 import {
-  askWhichWay,
   createDraft,
   followToday,
   holdsUnreadNumber,
@@ -166,13 +166,7 @@ const isSideUnusual = (party: string, isSales: boolean) =>
   isSales ? isOnlySupplier(party) : isOnOtherSideOnly(party, false);
 
 async function isMeantForSide(party: string, isSales: boolean): Promise<boolean> {
-  const sale = { value: 'sales', label: '매출 (받을 돈)' } as const;
-  const purchase = { value: 'purchase', label: '매입 (줄 돈)' } as const;
-  const side = await askWhichWay({
-    title: '매출인가요, 매입인가요?',
-    text: `${party}: 지금까지 ${isSales ? '매입처' : '매출처'}로만 등록된 거래처입니다. 이번 거래는 어느 쪽인가요?`,
-    choices: isSales ? [sale, purchase] : [purchase, sale],
-  });
+  const side = await askWhichSide(party, isSales, '이번 거래는');
   if (!side || (side === 'sales') === isSales) return side !== undefined;
   ledgerView.patch({ psmActiveLedgerMode: side, psmSelectedVendor: party });
   showToast(`${isSales ? '매입' : '매출'} 장부로 바꾸었습니다. 금액을 확인하고 다시 등록해 주세요.`, 'info');
