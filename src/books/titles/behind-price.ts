@@ -51,7 +51,7 @@ const PHRASES = [
 const PHRASE = new RegExp(`(?<![가-힣A-Za-z])(?:${PHRASES.join('|')})(?![가-힣A-Za-z])`, 'g');
 
 /** What is done for the job, told or still to do. What is done with its money is read by `paymentNotesIn`. */
-const ABOUT_JOB: readonly Verb[] = ['work', 'finish', 'send', 'write', 'show', 'add', 'move', 'remember'];
+const ABOUT_JOB: Verb[] = ['work', 'sell', 'finish', 'send', 'write', 'show', 'add', 'move', 'remember'];
 
 /** What hangs on a word that is known without it: 철거포함, 설치완료, 행사후, 입구에. */
 const ENDING =

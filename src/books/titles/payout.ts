@@ -228,7 +228,9 @@ export function namedPayee(title: string): string {
   const names = parties.map(({ name }) => name);
   const isPaidOut = isHandedOver(title) || hasInvoice(title);
   // "한일전기 하늘카페 콘센트 20만원 매입": one of two customers sells as well.
-  const seller = isPaidOut && !names.every(mayBePaid) && names.find(mayBePaid);
+  // Of "대한아크릴 포맥스 11만원 외상" alone nobody can tell who owes it, until something was bought.
+  const isSeller = names[1] ? !names.every(mayBePaid) : isBuying(title);
+  const seller = isPaidOut && isSeller && names.find(mayBePaid);
   return names.find((name) => isSupplier(name)) ?? (seller || strangerIn(title, parties, isPaidOut));
 }
 

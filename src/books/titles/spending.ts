@@ -190,7 +190,8 @@ function isOfFirm({ words, work, behind, client }: TitleOfSum): boolean {
 function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): boolean {
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
-  if (isClientKnown) return false;
+  // "대한출력 출력비 6만원 이체함": who sells to sign-makers may be their customer too.
+  if (isClientKnown) return /외상|송금|이체/.test(text) && maySell(client);
   // "25톤 크레인"
   const [first = ''] = wordsIn(words).filter((word) => !/^\d/.test(word));
   if (/외상|송금|이체/.test(text) && maySell(first)) return true;

@@ -463,8 +463,10 @@ test.each([
   ['하늘카페 목수 최반장 일당 5일 140만원', '최반장'],
   ['하늘카페 한국유통 몰딩 12만원', '한국유통'],
   ['하늘카페 자재 30만원', ''],
+  ['한별아크릴 포맥스 5장 27만원 외상으로 삼', '한별아크릴'],
+  ['하늘카페 포맥스 5장 27만원 외상으로 삼', ''],
 ])('for "%s" the firm pays "%s"', (title, payee) => {
-  state.clients = [aClient({ client_name: '하늘카페' })];
+  state.clients = [aClient({ client_name: '하늘카페' }), aClient({ client_name: '한별아크릴' })];
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
   announceAllRows();
   expect(payeeIn(title)).toBe(payee);

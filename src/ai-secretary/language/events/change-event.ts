@@ -89,8 +89,9 @@ const isHung = ({ text, facts }: Reading, { mood, start, isNegated }: VerbSpan) 
   text.startsWith('달', start) &&
   hasProduct(text.slice(0, start));
 
-/** 리플렛 납품 완료: as 간판 설치 완료 */
-const isDelivered = ({ text }: Reading, { start }: VerbSpan) => /^납품\s?완료/.test(text.slice(start));
+/** 리플렛 납품 완료, 납품함: as 간판 설치 완료 */
+const isDelivered = ({ text }: Reading, { mood, start, isNegated }: VerbSpan) =>
+  mood === 'done' && !isNegated && text.startsWith('납품', start);
 
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const { facts } = reading;
