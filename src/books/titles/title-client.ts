@@ -203,17 +203,17 @@ function openNameIn(title: string): Whose | undefined {
   }
   const namesakes = namesakesIn(title);
   const names = namesakes.map(({ name }) => name);
-  const [first = ''] = titleWithoutTag(title).split(' ');
+  const [first = '', next = ''] = titleWithoutTag(title).split(' ');
   return (
     openBetween(namesakes[0]?.part ?? '', names) ??
     // "래미안 추가공사 16만원" sounds like a thing that is worked on, and of "치과 시트지" only the user knows which one.
-    (guessNewClient(titleWithoutTag(title)) ? undefined : (openAtSite(first) ?? openShop(first)))
+    (guessNewClient(titleWithoutTag(title)) ? undefined : (openAtSite(first) ?? openShop(first, next)))
   );
 }
 
-/** A shop by its kind alone, of which the firm may know one. */
-function openShop(word: string): Whose | undefined {
-  const whose = isAnyShop(word) ? whoseName(word) : undefined;
+/** A shop by its kind alone, of which the firm may know one. "카페 온도" is called so. */
+function openShop(word: string, next: string): Whose | undefined {
+  const whose = isAnyShop(word) && isOfTrade(next) ? whoseName(word) : undefined;
   return whose?.choices[0] && whose;
 }
 
