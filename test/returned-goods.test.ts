@@ -221,3 +221,16 @@ test("a supplier's discount lowers what was bought and its VAT", () => {
   expect(taxedOf(bought, false, () => true)).toEqual({ supply: 90_000, vat: 9000 });
   expect(told().taxed).toBe(0);
 });
+
+test('a return that was deleted by itself stays deleted when its sale comes back', async () => {
+  const sign = book({ amount: 60_000, items: items('안내판') });
+  const back = returned(10_000);
+  const move = (take: typeof deleteWithSettlement, id: string) => commitRows({ cal_events: take([id]) });
+  await move(deleteWithSettlement, sign);
+  await move(restoreWithSettlement, sign);
+  expect(claimOn(party).balance).toBe(55_000);
+  await move(deleteWithSettlement, back);
+  await move(deleteWithSettlement, sign);
+  await move(restoreWithSettlement, sign);
+  expect(claimOn(party).balance).toBe(66_000);
+});

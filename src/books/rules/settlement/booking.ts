@@ -180,6 +180,7 @@ export function asUnsettled(original: CalendarEvent): CalendarEvent {
       writtenOff: undefined,
       corrections: undefined,
       invoicedOn: undefined,
+      lowersSale: undefined,
       ...{ isPrepaid: false, ...NO_ADVANCE_APPLIED },
       ...(voucherNo && { voucherNo: '' }),
     }),
@@ -402,15 +403,18 @@ export function revertWithSettlement(
 }
 
 /** Nothing can have come back of what wasn't sold: returns are deleted along with their sale, and restored with it. */
-function withReturns(change: LedgerChange, ids: readonly string[], isDeleting: boolean): string[] {
-  const returns = returnsOf(ids).filter(
-    (event) =>
-      !ids.includes(event.id) &&
-      (isDeleting ? !event.is_deleted : Boolean(getLedgerData(event).isDeletedWithSale)),
+function withReturns(change: LedgerChange, asked: readonly string[], isDeleting: boolean): string[] {
+  const returns = returnsOf(asked).filter((event) =>
+    isDeleting ? !event.is_deleted : getLedgerData(event).isDeletedWithSale,
   );
-  for (const event of returns)
-    writeEvent(change, withLedgerData(event, { isDeletedWithSale: isDeleting || undefined }));
-  return [...ids, ...returns.map(({ id }) => id)];
+  const ids = [...new Set([...asked, ...returns.map(({ id }) => id)])];
+  for (const id of ids) {
+    const event = readEvent(change, id);
+    const isDeletedWithSale = (isDeleting && !asked.includes(id)) || undefined;
+    if (event && getLedgerData(event).isDeletedWithSale !== isDeletedWithSale)
+      writeEvent(change, withLedgerData(event, { isDeletedWithSale }));
+  }
+  return ids;
 }
 
 /**
