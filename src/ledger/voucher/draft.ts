@@ -81,7 +81,10 @@ const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 
 voucherDraft.on(({ origin, keys }) => {
   const form = voucherDraft.get();
   const isNewStatement = !form.id && !isSettlement(form.direction) && origin !== 'initial';
-  if (!isNewStatement || !keys.some((key) => ['memo', 'items', 'party', 'direction'].includes(key))) return;
+  // What a new party changes is told once its name is complete.
+  const isFollowed = form.party === followed.get();
+  if (!isNewStatement || !isFollowed) return;
+  if (!keys.some((key) => ['memo', 'items', 'party', 'vatMode', 'direction'].includes(key))) return;
   const named = form.items.flatMap(({ name }) => name.trim() || []);
   const names = named.length ? named : [form.memo.trim()].filter(Boolean);
   const vatMode = usualVatMode(form.party, form.direction === 'sales', names);
