@@ -212,6 +212,11 @@ export const getRecurrenceLabel = command('getRecurrenceLabel', (event: Calendar
   }
 });
 
+export function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
+  const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
+  return dayA === dayB ? 0 : dayA > dayB ? -1 : 1;
+}
+
 /** By start time; an event without one counts as starting at `missing`. */
 export function byStartTime(a: CalendarEvent, b: CalendarEvent, missing = '00:00'): number {
   const timeA = a.start_time || missing;

@@ -7,16 +7,11 @@ import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { lastDayOf } from '../core/values/dates';
+import { addMonths, lastDayOf } from '../core/values/dates';
 
 /** The events that may fall on any month: recurring ones, and those of very many months. */
 const ANY_MONTH = '';
 const MOST_MONTHS = 36;
-
-const monthAfter = (month: string) => {
-  const [year, number] = [Number(month.slice(0, 4)), Number(month.slice(5))];
-  return number === 12 ? `${year + 1}-01` : `${month.slice(0, 5)}${String(number + 1).padStart(2, '0')}`;
-};
 
 const isOneDay = ({ start_date: start, end_date: end }: CalendarEvent) => !end || end === start;
 
@@ -29,7 +24,7 @@ function placesOf(event: CalendarEvent): string | string[] | undefined {
   const last = event.end_date!.slice(0, 7);
   while (months.at(-1)! < last) {
     if (months.length > MOST_MONTHS) return ANY_MONTH;
-    months.push(monthAfter(months.at(-1)!));
+    months.push(addMonths(months.at(-1)!, 1));
   }
   return months;
 }

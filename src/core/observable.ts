@@ -33,3 +33,17 @@ export function observable<T>(initial: T): Observable<T> {
     keep: keeping(get, set),
   };
 }
+
+type Writable<T> = { get(): T } & ({ patch(fields: Partial<T>): void } | { set(fields: Partial<T>): void });
+
+/** Fields of a view or a draft, under the names by which the page's other scripts read and write them. */
+export function pageValues<T extends object>(source: Writable<T>, names: Record<string, keyof T>): void {
+  const write = 'patch' in source ? source.patch : source.set;
+  for (const [name, field] of Object.entries(names)) {
+    Object.defineProperty(globalThis, name, {
+      configurable: true,
+      get: () => source.get()[field],
+      set: (value) => write({ [field]: value } as Partial<T>),
+    });
+  }
+}

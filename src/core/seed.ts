@@ -1,8 +1,9 @@
 import { command } from './command';
+import { newEvent } from './data/new-event';
 import { readLocal } from './device/local-storage';
 import { state } from './state';
 import type { CalendarEvent, Memo, Row, StoreLists } from './types';
-import { now, today } from './values/dates';
+import { now } from './values/dates';
 import { uuid } from './values/ids';
 
 /** What a new device calls its first user, who may never have typed a name. */
@@ -27,7 +28,6 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
   const adminId = uuid();
   const seed = { workspace_id: state.workspaceId, created_at: now(), _isSeed: true as const };
   const owner = { owner_id: adminId, owner_name: userName };
-  const day = today();
   return {
     users: [
       {
@@ -46,31 +46,18 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
       },
     ],
     events: [
-      {
+      newEvent({
         ...seed,
         ...owner,
-        id: uuid(),
         title: WELCOME,
         description: WELCOME_DETAILS,
-        scope: 'shared',
         category: '실측/견적',
         color: '#0ea5e9',
-        start_date: day,
-        end_date: day,
         start_time: '09:30',
         end_time: '10:30',
-        all_day: true,
         attendees: [adminId],
-        recurrence_type: 'none',
-        recurrence_interval: 1,
-        recurrence_days: [],
-        recurrence_until: null,
-        excluded_dates: [],
-        alert_minutes_before: [30],
         email_alert_enabled: true,
-        pc_alert_enabled: true,
-        is_deleted: false,
-      },
+      }),
     ],
     memos: [
       {

@@ -2,7 +2,7 @@
 
 import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
-import { observable } from '../core/observable';
+import { observable, pageValues } from '../core/observable';
 import { state } from '../core/state';
 import { holds } from '../core/user/desk';
 import { formatDateYMD } from '../core/values/dates';
@@ -37,14 +37,8 @@ export const INITIAL_GIRO_VIEW = {
 
 export const giroView = observable(INITIAL_GIRO_VIEW);
 holds([giroView.keep]);
-
-for (const key of ['gbmSelectedIssuer', 'gbmSelectedCategory', 'gbmSelectedBillIds'] as const) {
-  Object.defineProperty(globalThis, key, {
-    configurable: true,
-    get: () => giroView.get()[key],
-    set: (value) => giroView.patch({ [key]: value }),
-  });
-}
+for (const key of ['gbmSelectedIssuer', 'gbmSelectedCategory', 'gbmSelectedBillIds'] as const)
+  pageValues(giroView, { [key]: key });
 
 export const listPlates = () =>
   [...new Set(_getCachedGiroBills().flatMap(({ vehicleNo }) => vehicleNo || []))].sort();

@@ -6,7 +6,7 @@ import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { showToast } from '../core/toast';
 import { clamp } from '../core/values/numbers';
-import { closeModal, Icon, Modal, observable, openModals, showModal, useObservable } from '../ui';
+import { closeModal, Icon, Modal, observable, openModals, pageValues, showModal, useObservable } from '../ui';
 import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
 
@@ -23,19 +23,12 @@ const lightbox = observable({
   zoomed: false,
 });
 holds([lightbox.keep]);
-
-for (const [name, field] of [
-  ['lightboxGallery', 'gallery'],
-  ['lightboxIndex', 'index'],
-  ['lightboxTitle', 'title'],
-  ['lightboxZoomed', 'zoomed'],
-] as const) {
-  Object.defineProperty(globalThis, name, {
-    configurable: true,
-    get: () => lightbox.get()[field],
-    set: (value) => lightbox.patch({ [field]: value }),
-  });
-}
+pageValues(lightbox, {
+  lightboxGallery: 'gallery',
+  lightboxIndex: 'index',
+  lightboxTitle: 'title',
+  lightboxZoomed: 'zoomed',
+});
 
 function shownImage() {
   const { gallery, index } = lightbox.get();

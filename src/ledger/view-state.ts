@@ -3,7 +3,7 @@
 import { whenRenamed } from '../books/party/rename';
 import type { PayFilter, PeriodChoice, TaxFilter } from '../books/rules/ledger/filters';
 import type { LedgerSide } from '../books/rules/types';
-import { observable } from '../core/observable';
+import { observable, pageValues } from '../core/observable';
 import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 
@@ -62,12 +62,7 @@ whenRenamed(
 );
 
 for (const key of Object.keys(INITIAL_LEDGER_VIEW) as (keyof LedgerView)[]) {
-  if (!key.startsWith('psm')) continue;
-  Object.defineProperty(globalThis, key, {
-    configurable: true,
-    get: () => ledgerView.get()[key],
-    set: (value) => ledgerView.patch({ [key]: value }),
-  });
+  if (key.startsWith('psm')) pageValues(ledgerView, { [key]: key });
 }
 
 export const isSalesSideShown = () => ledgerView.get().psmActiveLedgerMode === 'sales';

@@ -32,37 +32,24 @@ const MOST_AT_ONCE = 2;
 const isUnread = (memo: Memo) => isChatMsgUnreadForMe(memo) || isDmUnreadForMe(memo);
 const ageOf = (memo: Memo) => (sentAt(memo) ? Date.now() - sentAt(memo) : 0);
 
-function chatArrival(memo: Memo): Arrival {
-  const target = getChatPeerTargetForMsg(memo);
-  return {
-    kind: 'chat',
-    sender: memo.owner_name || '관리자',
-    isForAll: target === ALL,
-    preview: beginningOf(formatChatHumanPreview(memo.content), PREVIEW_LENGTH),
-    memoId: memo.id,
-    target,
-  };
-}
-
-const noteArrival = (memo: Memo): Arrival => ({
-  kind: 'dm',
-  sender: memo.owner_name || '관리자',
-  isForAll: isForAll(memo),
-  preview: beginningOf(memo.content || '📷 사진이 첨부된 쪽지입니다.', PREVIEW_LENGTH),
-  memoId: memo.id,
-  target: ALL,
-});
-
 function alert(memo: Memo): void {
-  const kind = memo.scope === 'chat' ? 'chat' : 'dm';
+  const isChat = memo.scope === 'chat';
+  const kind = isChat ? 'chat' : 'dm';
   if (ageOf(memo) > TOO_OLD_MS[kind]) return;
   speakSecretaryVoiceAlert(kind);
-  const arrival = kind === 'chat' ? chatArrival(memo) : noteArrival(memo);
+  const target = isChat ? getChatPeerTargetForMsg(memo) : ALL;
   const isTyping = document.activeElement?.id === 'office-chat-input';
   // On a phone the popup would cover the chat; from the chat's own window, nobody sees it.
-  const isInTheWay =
-    kind === 'chat' && isWatching(arrival.target) && (isTyping || isPhoneLayout() || isInPopout());
-  if (!isInTheWay) showRoleAwareArrivalPopup(arrival);
+  if (isChat && isWatching(target) && (isTyping || isPhoneLayout() || isInPopout())) return;
+  const text = isChat ? formatChatHumanPreview(memo.content) : memo.content || '📷 사진이 첨부된 쪽지입니다.';
+  showRoleAwareArrivalPopup({
+    kind,
+    sender: memo.owner_name || '관리자',
+    isForAll: isChat ? target === ALL : isForAll(memo),
+    preview: beginningOf(text, PREVIEW_LENGTH),
+    memoId: memo.id,
+    target,
+  });
 }
 
 /** Whoever comes to look at the room sees the message there. */

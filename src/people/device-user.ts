@@ -1,14 +1,15 @@
 /** Who works on this device, and with which rights. */
 import type { RowsChange } from '../core/app-events';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { putLocal, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import type { StoredKey } from '../core/device/stored';
 import { emitter } from '../core/emitter';
+import { isDesktop, saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { wantsNewPin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { announceRights, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
+import { announceRights, endWindowUnlock, hasOfficeRights, LOCK_MODE } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
 import { isNewPin } from './pins';
 
@@ -149,4 +150,22 @@ export function followUsers(source: RowsChange['source'] = 'local'): void {
   show(user);
   if (JSON.stringify(state.currentUser) !== shown) announceRights();
   if (wasRemoved) userRemoved.emit();
+}
+
+/**
+ * The browser writes localStorage to disk late: after a power cut, a PC that an employee had taken over would open as
+ * its owner's. The host's file is written at once.
+ */
+export function restoreLogin(): void {
+  const { login } = state.config;
+  if (!login) return;
+  putLocal(CURRENT, login.userId || null);
+  putLocal(LOCK_MODE, login.lockMode || null);
+}
+
+export function keepLogin(): void {
+  const login = { userId: readLocal(CURRENT) ?? '', lockMode: readLocal(LOCK_MODE) ?? '' };
+  if (!isDesktop() || JSON.stringify(login) === JSON.stringify(state.config.login)) return;
+  state.config = { ...state.config, login };
+  void saveHostConfig({ login });
 }

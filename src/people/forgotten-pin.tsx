@@ -7,7 +7,6 @@ import { recordAudit } from '../core/sync';
 import { isAdminsDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { formatDateTimeKR } from '../core/values/dates';
 import { Button, confirmAction, Notice, showAlert, Toolbar, useRevision } from '../ui';
 import { askForPin } from './new-pin';
 import { hashPin } from './pin';
@@ -18,7 +17,7 @@ const reset = resetRequest(() => `zodaz_pin_reset_${state.workspaceId}`);
 
 /** To be called when an administrator's PIN was entered. */
 export function cancelPinReset(): void {
-  if (reset.dueAt() === undefined) return;
+  if (!reset.isAsked()) return;
   reset.end();
   showToast('누군가 신청해 둔 대표 PIN 번호 초기화를 취소했습니다.', 'warn');
 }
@@ -48,7 +47,7 @@ const helpWithPin = command('helpWithForgottenPin', async (userId: string): Prom
   if (isOver === undefined) return showToast(NEEDS_CLOUD, 'warn');
   if (isOver) return setNewPin(user);
   if (
-    reset.dueAt() ||
+    reset.isAsked() ||
     !(await confirmAction({ title: 'PIN 번호 초기화', text: WAIT, confirmLabel: '초기화 신청' }))
   )
     return;
@@ -65,19 +64,13 @@ export function ForgottenPin({
   children?: ComponentChildren;
 }) {
   const [, redraw] = useRevision();
-  const dueAt = reset.dueAt();
+  const news = reset.news('[PIN 번호를 잊으셨나요?]를 눌러', '새 PIN 번호를 정할', '대표 PIN 번호');
   // An owner who has none is locked out as well, once a manager's PIN has locked the money.
   const mayBeForgotten = user?.pin_code || (user?.role === 'admin' && canUnlockFinance());
   if (!user || !mayBeForgotten) return children ? <Toolbar>{children}</Toolbar> : null;
   return (
     <>
-      {dueAt && user.role === 'admin' && (
-        <Notice tone="warn">
-          {dueAt <= Date.now()
-            ? '이제 [PIN 번호를 잊으셨나요?]를 눌러 새 PIN 번호를 정할 수 있습니다.'
-            : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 새 PIN 번호를 정할 수 있습니다. 그 전에 대표 PIN 번호로 열면 취소됩니다.`}
-        </Notice>
-      )}
+      {news && user.role === 'admin' && <Notice tone="warn">{news}</Notice>}
       <Toolbar>
         <Button variant="ghost" size="sm" onClick={() => helpWithPin(user.id).then(redraw)}>
           PIN 번호를 잊으셨나요?

@@ -26,8 +26,7 @@ import {
   putDeskAway,
   returnToMoney,
 } from './desk';
-import { followUsers, isLoggedOut, pinWanted, userRemoved } from './device-user';
-import { keepLogin, restoreLogin } from './durable-login';
+import { followUsers, isLoggedOut, keepLogin, pinWanted, restoreLogin, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, lockAfterNewPin, promptFinanceUnlock } from './finance-lock';
 import { reportAfterReload, reportWhoWorksHere, waitForMembers } from './login';
 import { askForLogin, LOGIN_MODAL, LoginModal, logOutAndAsk, openLoginModal } from './login-modal';

@@ -1,13 +1,8 @@
 /** What a person has in this device's localStorage goes with them, as their desk does, and waits for them there. */
 import { userChanged } from '../core/app-events';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
-import { OF_PERSON, type StoredKey } from '../core/device/stored';
+import { putLocal, readLocal } from '../core/device/local-storage';
+import { OF_PERSON } from '../core/device/stored';
 import { state } from '../core/state';
-
-function put(key: StoredKey, text: string | null): void {
-  if (text === null) removeLocal(key);
-  else writeLocal(key, text);
-}
 
 export function putSettingsAwayWithUser(): void {
   let owner: string | undefined;
@@ -19,8 +14,8 @@ export function putSettingsAwayWithUser(): void {
     // The first one who is known after a start has been here before.
     if (former === undefined) return;
     for (const key of OF_PERSON) {
-      put(`${key}_of_${former}`, readLocal(key));
-      put(key, readLocal(`${key}_of_${next}`));
+      putLocal(`${key}_of_${former}`, readLocal(key));
+      putLocal(key, readLocal(`${key}_of_${next}`));
     }
   });
 }

@@ -8,7 +8,7 @@ import { inStoredOrder } from '../core/data/row-index';
 import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, EmailLog, WorkspaceUser } from '../core/types';
-import { addDays, daysBetween, formatDateYMD, instant } from '../core/values/dates';
+import { addDays, daysBetween, formatDateYMD, instant, minutesOf } from '../core/values/dates';
 
 export const morningTimeOf = (user: WorkspaceUser) => user.morning_mail_time || '08:30';
 export const startTimeOf = (event: CalendarEvent) => event.start_time || '09:00';
@@ -35,14 +35,13 @@ export const alertRecipientsOf = (event: CalendarEvent, users: readonly Workspac
       user.email && user.pre_alert_mail_enabled !== false && takesPart(user, event) && mayBeTold(user, event),
   );
 
-const minutesOfDay = (time: string) => Number(time.slice(0, -3)) * 60 + Number(time.slice(-2));
 const minutesSinceMidnight = (at: Date) =>
   at.getHours() * 60 + at.getMinutes() + (at.getSeconds() + at.getMilliseconds() / 1000) / 60;
 const minutesUntilDay = (day: string, at: Date) =>
   daysBetween(formatDateYMD(at), day) * 1440 - minutesSinceMidnight(at);
 
 export const minutesUntilStart = (event: CalendarEvent, day: string, at: Date) =>
-  minutesUntilDay(day, at) + minutesOfDay(startTimeOf(event));
+  minutesUntilDay(day, at) + minutesOf(startTimeOf(event));
 
 export interface DueAlert {
   event: CalendarEvent;
@@ -78,7 +77,7 @@ export function findDueAlerts(at: Date): DueAlert[] {
     const untilDay = minutesUntilDay(day, at);
     for (const event of eventsFallingOn(day)) {
       if (event.is_deleted || event.is_done) continue;
-      const left = Math.round(untilDay + minutesOfDay(startTimeOf(event)));
+      const left = Math.round(untilDay + minutesOf(startTimeOf(event)));
       if (left <= 0 || !beginsOn(event, day)) continue;
       // Nobody has missed an alert from before the event was entered.
       const known = left + Math.round((at.getTime() - instant(event.created_at)) / 60_000);

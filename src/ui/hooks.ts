@@ -8,7 +8,7 @@ import { inSlices, type Steps } from '../core/values/slices';
 import phone from './phone-layout.json';
 import { useLatest, useRevision } from './revision';
 
-export { useLatest, useRevision };
+export * from './revision';
 
 /** Redraws whenever one of the sources emits. The result changes each time: a dependency for `useMemo`. */
 export function useEmitter(...sources: Subscribable[]): number {

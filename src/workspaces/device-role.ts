@@ -1,5 +1,5 @@
 /** Whether this is an owner's device or a staff device. A device without a role counts as an owner's. */
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { putLocal, readLocal } from '../core/device/local-storage';
 import { STAFF_BY_CLOUD } from '../core/sync/transfer/client';
 
 const ROLE = 'zodaz_member_role';
@@ -7,10 +7,8 @@ const ROLE = 'zodaz_member_role';
 export type DeviceRole = 'boss' | 'staff' | 'staff-by-cloud' | 'none';
 
 export function setDeviceRole(role: DeviceRole): void {
-  if (role === 'none') removeLocal(ROLE);
-  else writeLocal(ROLE, role === 'boss' ? 'boss' : 'staff');
-  if (role === 'staff-by-cloud') writeLocal(STAFF_BY_CLOUD, '1');
-  else removeLocal(STAFF_BY_CLOUD);
+  putLocal(ROLE, role === 'none' ? null : role === 'boss' ? 'boss' : 'staff');
+  putLocal(STAFF_BY_CLOUD, role === 'staff-by-cloud' ? '1' : null);
 }
 
 /** Returns the function that restores the role and the finance lock mode as they are now. */
@@ -19,9 +17,6 @@ export function rememberRole(): () => void {
     (key) => [key, readLocal(key)] as const,
   );
   return () => {
-    for (const [key, text] of before) {
-      if (text === null) removeLocal(key);
-      else writeLocal(key, text);
-    }
+    for (const [key, text] of before) putLocal(key, text);
   };
 }

@@ -1,6 +1,6 @@
 /** Covers the page of a device that a new passcode has shut out, until that passcode is entered. */
 import { useRef, useState } from 'preact/hooks';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { putLocal, readLocal, removeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
@@ -20,8 +20,7 @@ const LOCKED = 'zodaz_passcode_lock';
 const cover = pageCover('staff-pass-lock', '회사 전용코드 비밀번호 확인', PasscodeForm);
 
 function lockPage(isLocked: boolean): void {
-  if (isLocked) writeLocal(LOCKED, '1');
-  else removeLocal(LOCKED);
+  putLocal(LOCKED, isLocked ? '1' : null);
   cover.set(isLocked);
 }
 

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { isComposing } from '../../ui/forms/keys';
+import { usePressOutside } from '../../ui/revision';
 import { fmt, won } from '../model/numbers';
 import { type CatalogHit, searchCatalog } from '../model/search';
 import { Input } from './fields';
@@ -58,14 +59,11 @@ export function QuickSearch() {
   const [marked, mark] = useState<number>();
   const { masterDb, ppsCachedItems } = studio;
 
-  useLayoutEffect(() => {
-    if (!isOpen) return;
-    const closeOutside = (event: Event) => {
-      if (!area.current?.contains(event.target as Node)) setOpen(false);
-    };
-    document.addEventListener('pointerdown', closeOutside, true);
-    return () => document.removeEventListener('pointerdown', closeOutside, true);
-  }, [isOpen]);
+  usePressOutside(
+    (pressed) => area.current?.contains(pressed),
+    () => setOpen(false),
+    isOpen,
+  );
 
   function close() {
     setOpen(false);

@@ -7,6 +7,7 @@ import {
   alertMinutesOf,
   getRecurrenceLabel,
   isRecurring,
+  latestFirst,
   nextOccurrence,
   timeSpanOf,
 } from '../../books/recurrence';
@@ -30,6 +31,7 @@ import {
   Hint,
   Icon,
   observable,
+  pageValues,
   quietEmoji,
   Select,
   Stack,
@@ -52,12 +54,6 @@ const FILTERS = {
 };
 type AgendaFilter = keyof typeof FILTERS;
 
-function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
-  const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
-  if (dayA === dayB) return 0;
-  return dayA > dayB ? -1 : 1;
-}
-
 const viewableEvents = eventsWhere((event) => canViewEvent(event) && !isKeptOffCalendar(event), {
   compare: latestFirst,
   key: viewerKey,
@@ -78,12 +74,7 @@ const FILTER_OPTIONS: { value: AgendaFilter; label: string }[] = [
 ];
 
 const view = observable({ filter: 'all' as AgendaFilter, isExpanded: false });
-
-Object.defineProperty(globalThis, '_agendaExpandAll', {
-  configurable: true,
-  get: () => view.get().isExpanded,
-  set: (isExpanded: boolean) => view.patch({ isExpanded }),
-});
+pageValues(view, { _agendaExpandAll: 'isExpanded' });
 
 const isShared = (event: CalendarEvent) => event.scope === 'shared';
 const colorOf = (event: CalendarEvent) => ({ '--event': safeColor(event.color, '#38bdf8') });

@@ -9,7 +9,7 @@ import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
-import { observable } from '../../core/observable';
+import { observable, pageValues } from '../../core/observable';
 import { holds } from '../../core/user/desk';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -105,19 +105,11 @@ export const addSubtaskQuick = command('addSubtaskQuick', (step: string) => {
   if (text) eventDraft.set({ subtasks: [...eventDraft.get().subtasks, { text, done: false }] });
 });
 
-const PAGE_VALUES = {
+pageValues(eventDraft, {
   pendingSubtasks: 'subtasks',
   pendingEventImages: 'images',
   pendingQuoteItems: 'quoteItems',
   pendingQuoteFiles: 'quoteFiles',
   _pendingOcrStatementMeta: 'extraQuoteData',
   _lastEvtQuoteVatMode: 'vatMode',
-} as const satisfies Record<string, keyof EventForm>;
-
-for (const [name, field] of Object.entries(PAGE_VALUES)) {
-  Object.defineProperty(globalThis, name, {
-    configurable: true,
-    get: () => eventDraft.get()[field],
-    set: (value) => eventDraft.set({ [field]: value }),
-  });
-}
+});

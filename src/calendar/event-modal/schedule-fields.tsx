@@ -6,7 +6,7 @@ import { FOLLOW_UPS } from '../../books/work-kinds';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
-import { WEEKDAYS } from '../../core/values/dates';
+import { minutesOf, timeAt, WEEKDAYS } from '../../core/values/dates';
 import {
   Button,
   Checkbox,
@@ -40,7 +40,6 @@ const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440
 const toggled = <T,>(list: readonly T[], entry: T) =>
   list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
 
-const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
 const LAST_MINUTE = 23 * 60 + 59;
 
 function setStartTime(startTime: string) {
@@ -48,8 +47,7 @@ function setStartTime(startTime: string) {
   const length = minutesOf(endTime) - minutesOf(before);
   if (!startTime || !before || !endTime || length < 0) return eventDraft.set({ startTime });
   const end = Math.min(LAST_MINUTE, minutesOf(startTime) + length);
-  const endOfSame = [Math.floor(end / 60), end % 60].map((part) => String(part).padStart(2, '0')).join(':');
-  return eventDraft.set({ startTime, endTime: endOfSame });
+  return eventDraft.set({ startTime, endTime: timeAt(end) });
 }
 
 export function DateFields() {

@@ -34,6 +34,10 @@ export function removeLocal(key: StoredKey): void {
   }
 }
 
+/** With null, nothing stands there any more. */
+export const putLocal = (key: StoredKey, text: string | null) =>
+  text === null ? removeLocal(key) : void writeLocal(key, text);
+
 export function localKeys(prefix: string): StoredKey[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? '');

@@ -5,10 +5,10 @@
 export const LONG = 16_000;
 const MARK = '\u0001media:';
 
-/** The text's length and a 64-bit hash of it. */
-export function contentHash(text: string): string {
-  let a = 0xdeadbeef;
-  let b = 0x41c6ce57;
+/** A hash of 64 bits in two halves. */
+export function hashHalves(text: string, seed = 0): [number, number] {
+  let a = 0xdeadbeef ^ seed;
+  let b = 0x41c6ce57 ^ seed;
   for (let i = 0; i < text.length; i++) {
     const code = text.charCodeAt(i);
     a = Math.imul(a ^ code, 2654435761);
@@ -16,8 +16,11 @@ export function contentHash(text: string): string {
   }
   a = Math.imul(a ^ (a >>> 16), 2246822507) ^ Math.imul(b ^ (b >>> 13), 3266489909);
   b = Math.imul(b ^ (b >>> 16), 2246822507) ^ Math.imul(a ^ (a >>> 13), 3266489909);
-  return `${text.length}-${(a >>> 0).toString(36)}-${(b >>> 0).toString(36)}`;
+  return [a >>> 0, b >>> 0];
 }
+
+export const contentHash = (text: string): string =>
+  [text.length, ...hashHalves(text).map((half) => half.toString(36))].join('-');
 
 /** The value with `replace` done to every text in it; itself when nothing changed, a copy otherwise. */
 export function mapTexts<T>(value: T, replace: (text: string) => string): T {

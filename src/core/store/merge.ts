@@ -13,14 +13,10 @@ export const perTable = <T>(make: () => T) =>
 
 const rowsIn = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list.filter(Boolean) : []);
 
-export const listsOf = (source: Partial<StoreLists>): StoreLists => ({
-  users: rowsIn(source.users),
-  events: rowsIn(source.events),
-  memos: rowsIn(source.memos),
-  clients: rowsIn(source.clients),
-  emailLogs: rowsIn(source.emailLogs),
-  auditLogs: rowsIn(source.auditLogs),
-});
+const perList = (rowsOf: (name: ListName) => Row[]) =>
+  Object.fromEntries(LISTS.map((name) => [name, rowsOf(name)])) as unknown as StoreLists;
+
+export const listsOf = (source: Partial<StoreLists>) => perList((name) => rowsIn<Row>(source[name]));
 
 const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
 export const isLater = (row: Row, than: Row) =>
@@ -38,10 +34,10 @@ export function idsOf(lists: StoreLists): KnownIds {
  * counts as deleted.
  */
 export function combineStores(mine: StoreLists, other: StoreLists, known?: KnownIds): StoreLists {
-  const combine = <T extends Row>(name: ListName, own: T[], others: T[]): T[] => {
-    const byId = new Map(others.map((row) => [row.id, row]));
-    const kept: T[] = [];
-    for (const row of own) {
+  return perList((name) => {
+    const byId = new Map((other[name] as Row[]).map((row) => [row.id, row]));
+    const kept: Row[] = [];
+    for (const row of mine[name]) {
       const twin = byId.get(row.id);
       byId.delete(row.id);
       if (twin) kept.push(isLater(twin, row) ? twin : row);
@@ -49,13 +45,5 @@ export function combineStores(mine: StoreLists, other: StoreLists, known?: Known
     }
     const added = [...byId.values()].filter((row) => !known?.[name].has(row.id));
     return added.length ? [...added, ...kept] : kept;
-  };
-  return {
-    users: combine('users', mine.users, other.users),
-    events: combine('events', mine.events, other.events),
-    memos: combine('memos', mine.memos, other.memos),
-    clients: combine('clients', mine.clients, other.clients),
-    emailLogs: combine('emailLogs', mine.emailLogs, other.emailLogs),
-    auditLogs: combine('auditLogs', mine.auditLogs, other.auditLogs),
-  };
+  });
 }

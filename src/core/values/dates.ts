@@ -12,6 +12,13 @@ export function formatTimeHM(d: Date | string | number): string {
   return `${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
+/** The minutes from midnight to an `HH:MM`. */
+export function minutesOf(time: string): number {
+  const [hour = 0, minute = 0] = time.split(':').map(Number);
+  return hour * 60 + minute;
+}
+export const timeAt = (minutes: number) => `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+
 /** The local `YYYY-MM-DD HH:MM`; nothing for a moment that can't be read. */
 export function fmtDt(iso: unknown): string {
   const date = new Date(typeof iso === 'string' && iso ? iso : Number.NaN);

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
-import { showToast } from '../../core/toast';
 import { openLoginModal } from '../../people/login-modal';
 import { openUserModal } from '../../people/user-modal';
 import { keepSetting, numberSetting } from '../../shell/device-settings';
@@ -27,20 +26,19 @@ import { ALL, ALL_MEMBERS } from '../members/message';
 import { Picture } from '../members/picture';
 import { noteRecipients } from '../members/recipients';
 import { noteDraft, readdressNote, recipient } from '../notes/actions';
-import { addNewMemo, draftOn, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
+import {
+  addNewMemo,
+  draftOn,
+  FIRST_COLOR,
+  normalizePostitColor,
+  POSTIT_COLORS,
+  sayAttached,
+} from './postits';
 import { type BoardTab, choosePostitColor, renderMemosPanel } from './state';
 
 const INPUT_HEIGHT = { key: 'zodaz_memo_input_height', field: 'memoInputHeight', least: 42 } as const;
 
 type QuickMemo = ReturnType<typeof draftOn>;
-
-async function attachOn(draft: QuickMemo, [file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
-  if (!(await attachTo(draft, file))) return;
-  showToast(
-    from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
-    'success',
-  );
-}
 
 const ColorDots = () => (
   <div id="memo-color-dots-bar">
@@ -122,7 +120,9 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const draft = draftOn(tab);
   useObservable(draft);
   useEmitter(userChanged);
-  const attach = (files: File[], from?: 'paste' | 'drop') => attachOn(draft, files, from);
+  const attach = async ([file]: File[], from?: 'paste' | 'drop') => {
+    if (await attachTo(draft, file)) sayAttached(from);
+  };
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';

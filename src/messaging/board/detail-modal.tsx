@@ -37,7 +37,7 @@ import { changeMemos } from '../members/change-memos';
 import { isDmFromMe, ownership } from '../members/message';
 import { Picture } from '../members/picture';
 import { markDmAsRead, sendCorrected } from '../notes/actions';
-import { deleteMemoItem, nextColor, normalizePostitColor } from './postits';
+import { deleteMemoItem, nextColor, normalizePostitColor, sayAttached } from './postits';
 
 const ID = 'memo-detail-modal';
 const TEXT_HEIGHT = { key: 'zodaz_memo_popup_th', field: 'memoModalTextHeight', least: 120 } as const;
@@ -137,10 +137,7 @@ async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise
   // Meanwhile another one may have been opened.
   if (!picture || id !== draft.get().id || isReceived(findRow('cal_memos', id))) return;
   draft.set({ image_data: picture });
-  showToast(
-    from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
-    'success',
-  );
+  sayAttached(from);
 }
 
 function PictureBar({ sources, isFixed }: { sources: readonly string[]; isFixed: boolean }) {

@@ -85,6 +85,12 @@ export const addNewMemo = command('addNewMemo', async (): Promise<void> => {
   else await addPostit(tab === 'personal' ? 'personal' : 'work');
 });
 
+export const sayAttached = (from?: 'paste' | 'drop') =>
+  showToast(
+    from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
+    'success',
+  );
+
 export const cycleMemoColor = command('cycleMemoColor', (id: string) =>
   changeMemos(id, ({ color }) => ({ color: nextColor(color) })),
 );

@@ -1,25 +1,17 @@
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import type { Memo } from '../../core/types';
-import { formatTimeHM } from '../../core/values/dates';
+import { fmtDt } from '../../core/values/dates';
 import { Button, cx, EmptyState, Segmented, useObservable } from '../../ui';
 import { openMemoDetailModal } from '../board/detail-modal';
 import { deleteMemoItem } from '../board/postits';
 import { selectedText } from '../chat/actions';
 import { isWaiting } from '../members/delivery';
-import { isDmFromMe, isReadByMe, parseDmMeta, sentAt } from '../members/message';
+import { isDmFromMe, isReadByMe, parseDmMeta } from '../members/message';
 import { Pictures } from '../members/picture';
 import { readersOf } from '../members/receipts';
 import { previewSecretaryVoice } from '../voices/play';
 import { markAllDmsRead, markDmAsRead, noteFilter, replyToDmSender, takeBackNote } from './actions';
 import { isForAll, notes } from './rules';
-
-function timeOf(memo: Memo): string {
-  const at = sentAt(memo);
-  if (!at) return '';
-  const date = new Date(at);
-  const two = (n: number) => String(n).padStart(2, '0');
-  return `${two(date.getMonth() + 1)}/${two(date.getDate())} ${formatTimeHM(date)}`;
-}
 
 function Receipt({ memo }: { memo: Memo }) {
   if (isWaiting(memo)) {
@@ -52,7 +44,7 @@ function Note({ memo }: { memo: Memo }) {
           ({isMine ? `나 → ${to}` : `${sender} → ${isForAll(memo) ? '전체' : '나'}`})
         </small>
         {isMine ? <Receipt memo={memo} /> : isUnread && <span class="dm-new">새 쪽지</span>}
-        <time>{timeOf(memo)}</time>
+        <time>{fmtDt(memo.created_at).slice(5).replace('-', '/')}</time>
       </header>
       <p class="dm-card-body" onClick={() => void (selectedText() || openMemoDetailModal(memo.id))}>
         {memo.content}

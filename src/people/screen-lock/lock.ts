@@ -1,6 +1,8 @@
 /** The optional password in front of this device's page. It is a privacy screen: nothing of it leaves the device. */
+
 import { command } from '../../core/command';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { hashHalves } from '../../core/device/media';
 import { emitter } from '../../core/emitter';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
@@ -24,18 +26,11 @@ interface PersonalLockConfig {
 /** A lock was set or removed, or this window was locked or unlocked. */
 export const screenLockChanged = emitter();
 
-/** cyrb53 of the salted password, seeded with its length. Stored locks depend on this exact form. */
+/** 53 bits for the salted password. Stored locks depend on this exact form. */
 export function simpleHash(password: string): string {
   const text = SALT + password;
-  let h1 = 0xdeadbeef ^ text.length;
-  let h2 = 0x41c6ce57 ^ text.length;
-  for (let i = 0; i < text.length; i++) {
-    h1 = Math.imul(h1 ^ text.charCodeAt(i), 2654435761);
-    h2 = Math.imul(h2 ^ text.charCodeAt(i), 1597334677);
-  }
-  h1 = Math.imul(h1 ^ (h1 >>> 16), 2246822507) ^ Math.imul(h2 ^ (h2 >>> 13), 3266489909);
-  h2 = Math.imul(h2 ^ (h2 >>> 16), 2246822507) ^ Math.imul(h1 ^ (h1 >>> 13), 3266489909);
-  return (2 ** 32 * (h2 & 0x1fffff) + (h1 >>> 0)).toString(36);
+  const [low, high] = hashHalves(text, text.length);
+  return (2 ** 32 * (high & 0x1fffff) + low).toString(36);
 }
 
 export function loadCfg(): PersonalLockConfig {
@@ -93,17 +88,8 @@ export function removeScreenLock(): void {
   removeLocal(RESET_ASKED);
 }
 
-const reset = resetRequest(() => RESET_ASKED);
-
-/** From when on the lock can be removed without its password; undefined when nobody has asked for that. */
-export const resetDueAt = reset.dueAt;
-export const isResetOver = reset.isOver;
-export const endReset = reset.end;
-
-export function askForReset(): void {
-  reset.ask();
-  screenLockChanged.emit();
-}
+/** To remove the lock without its password. */
+export const lockReset = resetRequest(() => RESET_ASKED);
 
 export const lockPersonalCalendarNow = command('lockPersonalCalendarNow', () => {
   if (!hasScreenLock()) return showToast('먼저 환경설정에서 개인 달력 비밀번호를 설정해 주세요.', 'warn');

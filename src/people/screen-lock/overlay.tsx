@@ -1,6 +1,5 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { formatDateTimeKR } from '../../core/values/dates';
 import { started } from '../../shell/start-up';
 import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
 import { pageCover } from '../page-cover';
@@ -8,14 +7,11 @@ import { hasPinOfOwner, isPinOfOwner } from '../pins';
 import { NEEDS_CLOUD } from '../reset-request';
 import { pinError } from '../wrong-pins';
 import {
-  askForReset,
-  endReset,
   isLockPassword,
-  isResetOver,
   isScreenLocked,
   loadCfg,
+  lockReset,
   removeScreenLock,
-  resetDueAt,
   screenLockChanged,
   setWindowUnlocked,
 } from './lock';
@@ -36,7 +32,7 @@ function reset(): void {
 async function resetForgottenLock(): Promise<string> {
   // Only then the members are read, and their PINs known.
   await started;
-  const isOver = await isResetOver();
+  const isOver = await lockReset.isOver();
   if (isOver === undefined) return NEEDS_CLOUD;
   if (isOver) {
     reset();
@@ -47,7 +43,10 @@ async function resetForgottenLock(): Promise<string> {
     ? await showCustomInputModal('잠금 초기화', WITH_PIN, '', { masked: true })
     : await showCustomInputModal('잠금 초기화', WITHOUT_PIN);
   const answer = typed?.trim();
-  if (hasPin && answer === '') askForReset();
+  if (hasPin && answer === '') {
+    lockReset.ask();
+    screenLockChanged.emit();
+  }
   if (!answer) return '';
   const error = hasPin
     ? pinError(isPinOfOwner(answer), WRONG_PIN)
@@ -56,29 +55,18 @@ async function resetForgottenLock(): Promise<string> {
   return error || '';
 }
 
-function ResetNotice() {
-  const dueAt = resetDueAt();
-  if (!dueAt) return null;
-  return (
-    <Notice tone="warn">
-      {dueAt <= Date.now()
-        ? '이제 아래 버튼으로 잠금을 초기화할 수 있습니다.'
-        : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 잠금을 초기화할 수 있습니다. 그 전에 비밀번호로 열면 취소됩니다.`}
-    </Notice>
-  );
-}
-
 function LockScreen() {
   const [password, setPassword] = useState('');
   const [error, setError] = useState('');
   const input = useRef<HTMLInputElement>(null);
   const { hint } = loadCfg();
+  const news = lockReset.news('아래 버튼으로', '잠금을 초기화할', '비밀번호');
   useEmitter(screenLockChanged);
 
   function unlock() {
     if (isLockPassword(password)) {
-      const wasAsked = resetDueAt() !== undefined;
-      endReset();
+      const wasAsked = lockReset.isAsked();
+      lockReset.end();
       setWindowUnlocked(true);
       showToast('🔓 잠금이 해제되었습니다!', 'success');
       if (wasAsked) showToast('누군가 신청해 둔 잠금 초기화를 취소했습니다.', 'warn');
@@ -116,7 +104,7 @@ function LockScreen() {
           {error}
         </p>
       )}
-      <ResetNotice />
+      {news && <Notice tone="warn">{news}</Notice>}
       <Button variant="primary" onClick={unlock}>
         잠금 해제
       </Button>

@@ -13,6 +13,7 @@ import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem } from '../../books/quotes/rows';
 import { WORK_KINDS } from '../../books/work-kinds';
 import { command } from '../../core/command';
+import { pageValues } from '../../core/observable';
 import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -77,6 +78,7 @@ followToday(studioDraft, 'date', () => {
   const { eventId, vaultId } = studioDraft.get();
   return !eventId && !vaultId && isProposed(studioDraft, 'date');
 });
+pageValues(studioDraft, { qsmItems: 'items', qsmStudioCollapsed: 'isCollapsed' });
 
 /** Puts in what the user hasn't chosen by hand. */
 export function propose(fields: Partial<StudioForm>): void {
@@ -84,17 +86,6 @@ export function propose(fields: Partial<StudioForm>): void {
     ([key]) => studioDraft.originOf(key as keyof StudioForm) !== 'user',
   );
   studioDraft.set(Object.fromEntries(open), 'initial');
-}
-
-for (const [name, field] of [
-  ['qsmItems', 'items'],
-  ['qsmStudioCollapsed', 'isCollapsed'],
-] as const) {
-  Object.defineProperty(globalThis, name, {
-    configurable: true,
-    get: () => studioDraft.get()[field],
-    set: (value) => studioDraft.set({ [field]: value }),
-  });
 }
 
 export const getQsmValidItems = command('getQsmValidItems', () =>

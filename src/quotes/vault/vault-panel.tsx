@@ -17,6 +17,7 @@ import {
   EmptyState,
   Hint,
   observable,
+  pageValues,
   Segmented,
   Spacer,
   TextInput,
@@ -44,10 +45,7 @@ export const VAULT_SEARCH = 'qsm-vault-search';
 
 const vaultView = observable({ stage: 'all', query: '' });
 holds([vaultView.keep]);
-Object.defineProperty(globalThis, 'qsmVaultActiveStage', {
-  configurable: true,
-  get: () => vaultView.get().stage,
-});
+pageValues(vaultView, { qsmVaultActiveStage: 'stage' });
 
 const setQsmVaultStageFilter = command('setQsmVaultStageFilter', (stage?: string): void =>
   vaultView.patch({ stage: stage || 'all' }),

@@ -4,7 +4,7 @@ import './viewer.css';
 import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
-import { observable } from '../../core/observable';
+import { observable, pageValues } from '../../core/observable';
 import { slot } from '../../core/slot';
 import { clamp } from '../../core/values/numbers';
 import { Button } from '../button';
@@ -48,16 +48,7 @@ export const shownDocument = observable<ShownDocument | null>(null);
 export const lastDocument = observable({ html: '', title: '' });
 holds([lastDocument.keep]);
 
-for (const [name, field] of [
-  ['_currentInAppViewerHtml', 'html'],
-  ['_currentInAppViewerTitle', 'title'],
-] as const) {
-  Object.defineProperty(globalThis, name, {
-    configurable: true,
-    get: () => lastDocument.get()[field],
-    set: (text: string) => lastDocument.patch({ [field]: text }),
-  });
-}
+pageValues(lastDocument, { _currentInAppViewerHtml: 'html', _currentInAppViewerTitle: 'title' });
 
 const zoom = observable({ scale: 1, widthScale: 0.48 });
 let loaded: { frame: HTMLIFrameElement; cleanUp?: (() => void) | void } | undefined;

@@ -7,23 +7,23 @@ import { continuedFrom, presentDay, restPutOff, resumedDays } from '../../../boo
 import { withWorkOfTitle } from '../../../books/titles/sale-of-title';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
-import { addDays, today } from '../../../core/values/dates';
+import { addDays, minutesOf, timeAt, today } from '../../../core/values/dates';
 import { isDay } from '../../language/values';
 import type { ChangedEvent, EventChange, EventOrder } from '../../types';
-import { endOf, isTime, minutesOf, timeText } from './times';
+import { endOf, isTime } from './times';
 
 /** As long as before, on the same day. */
 function endAfterMove({ start_time, end_time, all_day }: CalendarEvent, time: string): string {
   if (all_day || !isTime(start_time) || !isTime(end_time) || end_time <= start_time) return endOf(time);
   const end = minutesOf(time) + minutesOf(end_time) - minutesOf(start_time);
-  return end < 24 * 60 ? timeText(end) : '23:59';
+  return end < 24 * 60 ? timeAt(end) : '23:59';
 }
 
 /** Nothing for an event without a time, and none past midnight. */
 function shifted({ all_day, start_time }: CalendarEvent, minutes: number): string | undefined {
   const time = minutesOf(start_time ?? '') + minutes;
   if (all_day || !isTime(start_time) || time < 0 || time >= 24 * 60) return undefined;
-  return timeText(time);
+  return timeAt(time);
 }
 
 /** What the fields of a change hold now. */

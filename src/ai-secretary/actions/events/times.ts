@@ -13,7 +13,3 @@ export function endOf(time: string): string {
 
 export const timeOf = ({ all_day, start_time }: CalendarEvent) =>
   all_day || !start_time ? '종일' : start_time;
-
-export const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5));
-export const timeText = (minutes: number) =>
-  [Math.floor(minutes / 60), minutes % 60].map((number) => String(number).padStart(2, '0')).join(':');

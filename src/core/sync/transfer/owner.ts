@@ -116,18 +116,17 @@ export async function askIsOwner(code = state.workspaceId): Promise<boolean> {
 rowsAccepted.on(({ table }) => void (table === 'cal_users' && askIsOwner()));
 
 /** Whether the cloud takes changes of this member's account, which has a PIN, from this device. */
-export const isLoggedInToCloud = (userId: string, code = state.workspaceId) =>
+export const isLoggedInToCloud = (userId: string) =>
   !hasCloud() ||
-  isOwnerDevice(code) ||
-  (readLocal(personKey(code)) === userId && provenRights(code) !== 'guest');
+  isOwnerDevice() ||
+  (readLocal(personKey(state.workspaceId)) === userId && provenRights(state.workspaceId) !== 'guest');
 
 /**
  * Whether the cloud takes the firm's profile, lists and mail rules from this device: while an administrator or manager works
  * here, who has entered his PIN.
  */
-export function hasProvenFinance(code = state.workspaceId): boolean {
-  return !hasCloud() || ['admin', 'manager'].includes(provenRights(code)!);
-}
+export const hasProvenFinance = (): boolean =>
+  !hasCloud() || ['admin', 'manager'].includes(provenRights(state.workspaceId)!);
 
 /** The guard of a change that the cloud would refuse; it tells the user what to do. */
 export function requireProvenFinance(): boolean {
@@ -182,8 +181,9 @@ export function forgetReport(): void {
   reported = '';
 }
 
-async function checkPin(name: string, code: string, args: object): Promise<PinCheck> {
+async function checkPin(name: string, args: object): Promise<PinCheck> {
   if (!hasCloud()) return { status: 'no_cloud' };
+  const code = state.workspaceId;
   try {
     await sendFormerChanges();
     const answer = await callCloud<PinCheck & { user_id?: string }>(name, { code, ...args });
@@ -198,9 +198,8 @@ async function checkPin(name: string, code: string, args: object): Promise<PinCh
 }
 
 /** An admin link: the PIN says which administrator this is, and the device acts for him. Never rejects. */
-export const claimOwnership = (pin: string, code = state.workspaceId) =>
-  checkPin('claim_ownership', code, { pin });
+export const claimOwnership = (pin: string) => checkPin('claim_ownership', { pin });
 
 /** Every PIN login, in place of the previous one. Never rejects. */
 export const logInToCloud = (userId: string, pin: string): Promise<PinCheck> =>
-  checkPin('log_in', state.workspaceId, { user_id: userId, pin });
+  checkPin('log_in', { user_id: userId, pin });

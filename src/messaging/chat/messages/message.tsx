@@ -1,6 +1,6 @@
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import type { Memo } from '../../../core/types';
-import { Icon } from '../../../ui';
+import { Icon, usePressOutside } from '../../../ui';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../../members/content';
 import { isWaiting } from '../../members/delivery';
 import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta } from '../../members/message';
@@ -145,13 +145,11 @@ const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) =>
 export function Message({ memo, time, unread, readers, query, isFocused }: MessageProps) {
   const row = useRef<HTMLDivElement>(null);
   const [hasTools, setTools] = useState(false);
-  useLayoutEffect(() => {
-    const closeFromOutside = ({ target }: Event) => {
-      if (!row.current!.contains(target as Node)) setTools(false);
-    };
-    if (hasTools) document.addEventListener('pointerdown', closeFromOutside);
-    return () => document.removeEventListener('pointerdown', closeFromOutside);
-  }, [hasTools]);
+  usePressOutside(
+    (pressed) => row.current!.contains(pressed),
+    () => setTools(false),
+    hasTools,
+  );
   const isMine = isDmFromMe(memo);
   const sender = memo.owner_name || '관리자';
   const reply = () => setOfficeChatReplyTarget(memo.id);

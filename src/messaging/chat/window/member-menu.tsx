@@ -1,5 +1,3 @@
-/** As whom this device writes. */
-import { useLayoutEffect } from 'preact/hooks';
 import { presenceChanged, userChanged } from '../../../core/app-events';
 import { command } from '../../../core/command';
 import { findRow } from '../../../core/data/rows';
@@ -18,6 +16,7 @@ import {
   showCustomInputModal,
   useEmitter,
   useObservable,
+  usePressOutside,
   useRows,
 } from '../../../ui';
 import { getMyMemberIdentity } from '../../members/identity';
@@ -42,19 +41,13 @@ const quickSwitchChatMemberProfile = command('quickSwitchChatMemberProfile', asy
   showToast(`👤 이 PC의 프로필이 [${user.name}]님으로 설정되었습니다!`, 'success');
 });
 
-const closeOnPressOutside = () => {
-  const close = ({ target }: Event) => {
-    const isInside = (target as Element).closest('#office-chat-me-menu, #office-chat-me-btn');
-    if (!isInside && chat.get().sheet === 'members') chat.patch({ sheet: undefined });
-  };
-  document.addEventListener('mousedown', close);
-  return () => document.removeEventListener('mousedown', close);
-};
-
 export function MemberMenu() {
   useRows('cal_users');
   useEmitter(userChanged);
-  useLayoutEffect(closeOnPressOutside, []);
+  usePressOutside(
+    (pressed) => pressed.closest('#office-chat-me-menu, #office-chat-me-btn'),
+    () => chat.patch({ sheet: undefined }),
+  );
   const { name: own } = getMyMemberIdentity();
   return (
     <div id="office-chat-me-menu" class="chat-sheet">
