@@ -12,22 +12,10 @@ export interface FollowUpPeriod {
   label: string;
   prefix: string;
   color: string;
-  months: number;
-  days: number;
+  months?: number;
+  days?: number;
   steps: readonly string[];
 }
-
-const ONE_YEAR: FollowUpPeriod = {
-  key: '1y',
-  button: '+1년뒤',
-  tooltip: '1년 뒤 만기/갱신/정기점검 일정 자동 등록',
-  label: '1년 뒤 만기/갱신/정기점검',
-  prefix: '1주년만기/점검',
-  color: '#ef4444',
-  months: 12,
-  days: 0,
-  steps: ['계약/서비스 1년 만기 및 갱신 확인', '고객 감사 인사 및 재계약 안내'],
-};
 
 export const FOLLOW_UP_PERIODS: readonly FollowUpPeriod[] = [
   {
@@ -37,7 +25,6 @@ export const FOLLOW_UP_PERIODS: readonly FollowUpPeriod[] = [
     label: '1주 뒤 후속방문/수업',
     prefix: '다음방문/수업',
     color: '#38bdf8',
-    months: 0,
     days: 7,
     steps: ['지난 일정 피드백 및 진도/경과 확인', '다음 일정/준비물 안내'],
   },
@@ -49,7 +36,6 @@ export const FOLLOW_UP_PERIODS: readonly FollowUpPeriod[] = [
     prefix: '월정기관리',
     color: '#8b5cf6',
     months: 1,
-    days: 0,
     steps: ['월 정기 상담 및 진행 경과 점검', '월 회비/수강료/정기결제 확인'],
   },
   {
@@ -60,7 +46,6 @@ export const FOLLOW_UP_PERIODS: readonly FollowUpPeriod[] = [
     prefix: '3개월케어',
     color: '#10b981',
     months: 3,
-    days: 0,
     steps: ['고객 안부 연락 및 불편사항 점검', '추가 상담/보장/서비스 수요 확인'],
   },
   {
@@ -71,17 +56,25 @@ export const FOLLOW_UP_PERIODS: readonly FollowUpPeriod[] = [
     prefix: '6개월점검',
     color: '#f59e0b',
     months: 6,
-    days: 0,
     steps: ['반기 정기점검 및 만족도 확인', '연장/리뉴얼 사전 안내'],
   },
-  ONE_YEAR,
+  {
+    key: '1y',
+    button: '+1년뒤',
+    tooltip: '1년 뒤 만기/갱신/정기점검 일정 자동 등록',
+    label: '1년 뒤 만기/갱신/정기점검',
+    prefix: '1주년만기/점검',
+    color: '#ef4444',
+    months: 12,
+    steps: ['계약/서비스 1년 만기 및 갱신 확인', '고객 감사 인사 및 재계약 안내'],
+  },
 ];
 
 export const followUpPeriod = (key: string) =>
-  FOLLOW_UP_PERIODS.find((period) => period.key === key) ?? ONE_YEAR;
+  FOLLOW_UP_PERIODS.find((period) => period.key === key) ?? FOLLOW_UP_PERIODS.at(-1)!;
 
 /** A day that the target month lacks rolls over into the next month. */
-function dateAfter(base: string, { months, days }: FollowUpPeriod): string {
+function dateAfter(base: string, { months = 0, days = 0 }: FollowUpPeriod): string {
   const date = parseDay(base);
   date.setMonth(date.getMonth() + months, date.getDate() + days);
   return formatDateYMD(date);

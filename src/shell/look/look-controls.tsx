@@ -6,7 +6,7 @@ import { applyFontScale, fontScale, THEMES } from './themes';
 export const ThemeCards = ({ choose }: { choose: (key: string) => void }) => (
   <div class="theme-cards">
     {[...THEMES]
-      .sort((a, b) => a.card.order - b.card.order)
+      .sort((a, b) => a.order - b.order)
       .map(({ key, label, card, palette, studio }) => (
         <button
           key={key}
@@ -21,7 +21,7 @@ export const ThemeCards = ({ choose }: { choose: (key: string) => void }) => (
             <i />
             <i />
           </span>
-          {card.name}
+          {card}
         </button>
       ))}
   </div>

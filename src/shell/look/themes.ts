@@ -6,64 +6,37 @@ import { followFontScale, isPhoneLayout } from '../../ui';
 import { keepSetting, numberSetting, textSetting } from '../device-settings';
 import { frameChanged } from '../frame/use-frame';
 
-interface Theme {
-  key: string;
-  label: string;
-  /** Its card among the small pictures of the themes. */
-  card: { name: string; order: number };
-  palette: string;
-  /** Studio layouts stand beside the palette. */
-  studio?: 'sidebar' | 'minimal' | 'command';
-}
+/** Studio layouts stand beside the palette. */
+type Studio = 'sidebar' | 'minimal' | 'command';
+
+/** `card` and `order`: its name and place among the small pictures of the themes. */
+const theme = (key: string, label: string, card: string, order: number, palette = key, studio?: Studio) => ({
+  key,
+  label,
+  card,
+  order,
+  palette,
+  studio,
+});
+type Theme = ReturnType<typeof theme>;
 
 export const THEMES: readonly Theme[] = [
-  {
-    key: 'midnight',
-    label: '🌌 미드나잇 다크',
-    card: { name: '🌌 미드나잇', order: 1 },
-    palette: 'midnight',
-  },
-  {
-    key: 'emerald',
-    label: '🌲 에메랄드 포레스트',
-    card: { name: '🌲 에메랄드', order: 4 },
-    palette: 'emerald',
-  },
-  { key: 'sunset', label: '🌇 선셋 로즈골드', card: { name: '🌇 로즈골드', order: 5 }, palette: 'sunset' },
-  { key: 'ocean', label: '🌊 오션 시안', card: { name: '🌊 오션시안', order: 6 }, palette: 'ocean' },
-  {
-    key: 'frost',
-    label: '❄️ 프로스트 화이트 (밝은테마)',
-    card: { name: '❄️ 화이트', order: 2 },
-    palette: 'frost',
-  },
-  {
-    key: 'crystal',
-    label: '💎 크리스탈 초투명',
-    card: { name: '💎 크리스탈', order: 7 },
-    palette: 'crystal',
-  },
-  {
-    key: 'studio_sidebar',
-    label: '💼 비즈니스 사이드바 (다크 대시보드)',
-    card: { name: '💼 비즈니스', order: 8 },
-    palette: 'midnight',
-    studio: 'sidebar',
-  },
-  {
-    key: 'studio_minimal',
-    label: '☀️ 모던 다이어리 화이트 (기본 · 사이드바 라이트)',
-    card: { name: '☀️ 다이어리', order: 3 },
-    palette: 'frost',
-    studio: 'minimal',
-  },
-  {
-    key: 'studio_command',
-    label: '📊 프리미엄 상황실 3단 (통합 원장형)',
-    card: { name: '📊 상황실', order: 9 },
-    palette: 'emerald',
-    studio: 'command',
-  },
+  theme('midnight', '🌌 미드나잇 다크', '🌌 미드나잇', 1),
+  theme('emerald', '🌲 에메랄드 포레스트', '🌲 에메랄드', 4),
+  theme('sunset', '🌇 선셋 로즈골드', '🌇 로즈골드', 5),
+  theme('ocean', '🌊 오션 시안', '🌊 오션시안', 6),
+  theme('frost', '❄️ 프로스트 화이트 (밝은테마)', '❄️ 화이트', 2),
+  theme('crystal', '💎 크리스탈 초투명', '💎 크리스탈', 7),
+  theme('studio_sidebar', '💼 비즈니스 사이드바 (다크 대시보드)', '💼 비즈니스', 8, 'midnight', 'sidebar'),
+  theme(
+    'studio_minimal',
+    '☀️ 모던 다이어리 화이트 (기본 · 사이드바 라이트)',
+    '☀️ 다이어리',
+    3,
+    'frost',
+    'minimal',
+  ),
+  theme('studio_command', '📊 프리미엄 상황실 3단 (통합 원장형)', '📊 상황실', 9, 'emerald', 'command'),
 ];
 const DEFAULT_THEME = 'studio_minimal';
 
