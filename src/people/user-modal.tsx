@@ -76,10 +76,8 @@ const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: Role) =>
 
 /** The form, with what was changed elsewhere meanwhile where nothing was typed here: a new name, or another role. */
 function typedForm(): UserForm {
-  const form = draft.get();
-  const stored = findRow('cal_users', form.id);
-  const typed = Object.entries(form).filter(([key]) => draft.originOf(key as keyof UserForm) === 'user');
-  return stored ? { ...userForm(stored), ...Object.fromEntries(typed) } : form;
+  const stored = findRow('cal_users', draft.get().id);
+  return stored ? { ...userForm(stored), ...draft.typed() } : draft.get();
 }
 
 /** Only who has left and comes back reads on in the private words that were written under the name. */

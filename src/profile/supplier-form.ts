@@ -63,10 +63,7 @@ export const saveQuoteSupplierModalForm = command('saveQuoteSupplierModalForm', 
   const before = getQuoteSupplierConfig();
   const defaults = getDefaultQuoteSupplierConfig();
   // A form that was left open must not bring back what another device has changed meanwhile.
-  const typed = trimmed(supplierDraft.get());
-  const after = { ...before };
-  for (const key of Object.keys(typed) as (keyof SupplierConfig)[])
-    if (supplierDraft.originOf(key) === 'user') Object.assign(after, { [key]: typed[key] });
+  const after = { ...before, ...trimmed(supplierDraft.typed()) };
   after.validPeriod ||= defaults.validPeriod;
   after.quotePrefix ||= defaults.quotePrefix;
   if (!saveQuoteSupplierConfig(after)) return;

@@ -1,5 +1,5 @@
 /** The picture that goes along with the next command. */
-import { drawOnCanvas, loadImage, readFileAsDataUrl } from '../../core/device/images';
+import { drawOnCanvas, fitWithin, loadImage, readFileAsDataUrl } from '../../core/device/images';
 import { showToast } from '../../core/toast';
 import { attachPicture } from '../conversation';
 
@@ -8,10 +8,7 @@ const FOR_MODEL = { longestSide: 1650, quality: 0.88 };
 const TO_LOOK_AT = { longestSide: 360, quality: 0.8 };
 
 function encode(image: HTMLImageElement, { longestSide, quality }: typeof FOR_MODEL): string {
-  const [width, height] = [image.naturalWidth || 800, image.naturalHeight || 800];
-  const scale = Math.min(1, longestSide / Math.max(width, height));
-  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
-  const size = { width: scaled(width), height: scaled(height) };
+  const size = fitWithin(image.naturalWidth || 800, image.naturalHeight || 800, longestSide);
   return drawOnCanvas(image, { ...size, onWhite: true }).toDataURL('image/jpeg', quality);
 }
 

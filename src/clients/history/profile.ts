@@ -132,17 +132,12 @@ interface Owner {
 }
 
 /** As the ledger's card calls them. */
-const LEDGER_NAMES: Partial<Record<keyof ClientProfile, string>> = {
+const LEDGER_NAMES: Record<string, string | undefined> = {
   bizNumber: 'bizNo',
   phone: 'phone1',
   location: 'address',
 };
-const typedFields = () =>
-  new Set(
-    (Object.keys(profileDraft.get()) as (keyof ClientProfile)[])
-      .filter((key) => profileDraft.originOf(key) === 'user')
-      .map((key) => LEDGER_NAMES[key] ?? key),
-  );
+const typedFields = () => new Set(Object.keys(profileDraft.typed()).map((key) => LEDGER_NAMES[key] ?? key));
 
 /** Whose card the form is under its name. Undefined when it may not be saved. */
 async function askWhose(): Promise<Owner | undefined> {

@@ -68,10 +68,23 @@ export const loadImage = (source: string) =>
     image.src = source;
   });
 
+/** The size at which the longer side is at most `maxDim`. */
+export function fitWithin(width: number, height: number, maxDim: number) {
+  const scale = Math.min(1, maxDim / Math.max(width, height));
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  return { width: scaled(width), height: scaled(height) };
+}
+
+/** An SVG may have no size of its own. */
+export const sizeOf = (image: HTMLImageElement | ImageBitmap): [width: number, height: number] =>
+  'naturalWidth' in image
+    ? [image.naturalWidth || 1200, image.naturalHeight || 800]
+    : [image.width, image.height];
+
 /** The image on a new canvas, at its natural size unless one is given. JPEG has no transparency: use `onWhite`. */
 export function drawOnCanvas(
-  image: HTMLImageElement,
-  { width = image.naturalWidth || 1200, height = image.naturalHeight || 800, onWhite = false } = {},
+  image: HTMLImageElement | ImageBitmap,
+  { width = sizeOf(image)[0], height = sizeOf(image)[1], onWhite = false } = {},
 ): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d')!;

@@ -1,6 +1,13 @@
 /** Makes pictures small enough to store: every picture that the page keeps has gone through here. */
 import { command } from '../command';
-import { drawOnCanvas, estimateDataUrlKB, loadImage, readFileAsDataUrl } from '../device/images';
+import {
+  drawOnCanvas,
+  estimateDataUrlKB,
+  fitWithin,
+  loadImage,
+  readFileAsDataUrl,
+  sizeOf,
+} from '../device/images';
 
 interface CompressOptions {
   /** The longer side, in pixels. */
@@ -15,12 +22,6 @@ function encode(image: HTMLImageElement, width: number, height: number, quality:
   const webp = asJpeg ? '' : drawOnCanvas(image, { width, height }).toDataURL('image/webp', quality);
   if (webp.startsWith('data:image/webp')) return webp;
   return drawOnCanvas(image, { width, height, onWhite: true }).toDataURL('image/jpeg', quality);
-}
-
-function fitWithin(image: HTMLImageElement, maxDim: number) {
-  const [width, height] = [image.naturalWidth || 1000, image.naturalHeight || 750];
-  const scale = Math.min(1, maxDim / Math.max(width, height));
-  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
 const orDefault = (value: unknown, fallback: number) => (Number(value) > 0 ? Number(value) : fallback);
@@ -39,7 +40,7 @@ export const smartCompressImageDataUrl = command(
     } catch {
       return source;
     }
-    const { width, height } = fitWithin(image, maxDim);
+    const { width, height } = fitWithin(image.naturalWidth || 1000, image.naturalHeight || 750, maxDim);
     const asJpeg = options.preferJpeg ?? false;
     let best = '';
     for (const quality of QUALITIES) {
@@ -76,24 +77,8 @@ export async function drawScaled(source: string | Blob, { maxDim, onWhite }: Sca
   const picture = await decode(source).catch(() => {
     throw new Error('이미지를 읽을 수 없습니다.');
   });
-  const isBitmap = picture instanceof ImageBitmap;
-  const [wide, high] = isBitmap
-    ? [picture.width, picture.height]
-    : [picture.naturalWidth || 1200, picture.naturalHeight || 800];
-  const scale = Math.min(1, maxDim / Math.max(wide, high));
-  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
-  const canvas = Object.assign(document.createElement('canvas'), {
-    width: scaled(wide),
-    height: scaled(high),
-  });
-  const context = canvas.getContext('2d')!;
-  if (onWhite) {
-    context.fillStyle = '#ffffff';
-    context.fillRect(0, 0, canvas.width, canvas.height);
-  }
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  if (isBitmap) picture.close();
+  const canvas = drawOnCanvas(picture, { ...fitWithin(...sizeOf(picture), maxDim), onWhite });
+  if (picture instanceof ImageBitmap) picture.close();
   return canvas;
 }
 

@@ -78,9 +78,7 @@ function mergedForm(): PartyForm {
   const isNewEntry = !form.formerName;
   const party = form.formerName || form.name.trim();
   if (!getPartyMasterConfig(party).exists) return form;
-  const typed = Object.entries(form).filter(
-    ([key, text]) => partyDraft.originOf(key as keyof PartyForm) === 'user' && (text.trim() || !isNewEntry),
-  );
+  const typed = Object.entries(partyDraft.typed()).filter(([, text]) => text.trim() || !isNewEntry);
   return { ...formForParty(party), ...Object.fromEntries(typed) };
 }
 
@@ -131,10 +129,7 @@ export function otherSpellingOf(typed: string): string | undefined {
   return choices.find(({ name, isNew }) => !isNew && firmOf(name) === firmOf(written))?.name;
 }
 
-const typedFields = (): TypedFields =>
-  new Set(
-    Object.keys(partyDraft.get()).filter((key) => partyDraft.originOf(key as keyof PartyForm) === 'user'),
-  );
+const typedFields = (): TypedFields => new Set(Object.keys(partyDraft.typed()));
 
 /** The form with what was answered about it. Undefined when the user goes back to it. */
 async function askBeforeSaving(): Promise<PartyForm | undefined> {

@@ -96,16 +96,14 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
   }
   // Somebody may have written on it meanwhile too.
   const written = combineTexts(openedText.get(), content, stored.content ?? '');
-  const saved = { ...form, content: written || '(이미지 메모)' };
   // Only what was changed here: somebody may have ticked it off meanwhile.
-  const changed = Object.entries(saved).filter(
-    ([key]) => draft.originOf(key as keyof typeof saved) === 'user',
-  );
+  const changed = draft.typed();
+  if ('content' in changed) changed.content = written || '(이미지 메모)';
   // One that somebody has put away meanwhile comes back, or these words would be lost with it.
   const restored = stored.is_deleted && !wasDeleted ? { is_deleted: false, deleted_at: undefined } : {};
   // "My" personal post-it, also when a colleague has written it: else it would be on nobody's board but theirs.
   const owner = form.scope === 'personal' && !isOwnedByMe(stored) ? ownership() : {};
-  const patch: Partial<Memo> = { ...Object.fromEntries(changed), ...restored, ...owner };
+  const patch: Partial<Memo> = { ...changed, ...restored, ...owner };
   const hasNewWords = 'content' in patch || 'image_data' in patch;
   if (stored.scope === 'dm' && !('scope' in patch) && hasNewWords && isOnBoard(stored)) {
     if ((await sendCorrected(stored, patch)) !== 'failed') closeModal(ID);

@@ -28,6 +28,8 @@ export interface Draft<T> extends Subscribable<DraftChange<T>> {
    */
   autofill(automatic: string, fields: Partial<T>, over?: readonly string[]): (keyof T)[];
   originOf(key: keyof T): Origin;
+  /** The fields that the user has written since the reset. */
+  typed(): Partial<T>;
   /** Starts over from these values, or from those that the draft was created with. */
   reset(values?: T): void;
   /** Whether the user has changed anything since the reset. */
@@ -70,6 +72,10 @@ export function createDraft<T extends object>(initial: T): Draft<T> {
     set,
     autofill,
     originOf,
+    typed: () =>
+      Object.fromEntries(
+        Object.entries(values).filter(([key]) => originOf(key as keyof T) === 'user'),
+      ) as Partial<T>,
     reset(next = initial) {
       origins.clear();
       values = next;
