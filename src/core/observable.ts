@@ -34,6 +34,13 @@ export function observable<T>(initial: T): Observable<T> {
   };
 }
 
+/** For `holds`, where not all fields of a view belong to whoever works here. */
+export const keepFields = <T extends object>(view: Observable<T>, ...names: (keyof T)[]): Keep =>
+  keeping(
+    () => Object.fromEntries(names.map((name) => [name, view.get()[name]])) as Partial<T>,
+    (fields) => view.patch(fields),
+  );
+
 type Writable<T> = { get(): T } & ({ patch(fields: Partial<T>): void } | { set(fields: Partial<T>): void });
 
 /** Fields of a view or a draft, under the names by which the page's other scripts read and write them. */

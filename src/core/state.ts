@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../main/config-types';
-import { observable } from './observable';
+import { keepFields, observable } from './observable';
 import type { PendingDelete, StoreLists, WorkspaceUser } from './types';
-import { holds, keeping } from './user/desk';
+import { holds } from './user/desk';
 import { today } from './values/dates';
 
 export type ViewMode = 'month' | '2weeks' | 'week' | 'day';
@@ -45,12 +45,7 @@ export const calendarView = observable<CalendarView>({
   searchQuery: '',
   chosenKind: '',
 });
-holds([
-  keeping(
-    () => calendarView.get().searchQuery,
-    (searchQuery) => calendarView.patch({ searchQuery }),
-  ),
-]);
+holds([keepFields(calendarView, 'searchQuery')]);
 
 /** The workspace in memory. Features change its rows through `rows.ts`. */
 export const state = {

@@ -4,7 +4,7 @@ import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { parseDay, today, WEEKDAYS } from '../../core/values/dates';
+import { fullDay, today, weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isFlatWindow } from '../../shell/look/layout';
@@ -38,11 +38,6 @@ interface CardView {
 const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney, isLine }) => (
   <EventCard key={event.id} event={event} date={date} showsMoney={showsMoney} isLine={isLine} />
 ));
-
-function longDate(ymd: string): string {
-  const day = parseDay(ymd);
-  return `${day.getFullYear()}년 ${day.getMonth() + 1}월 ${day.getDate()}일 (${WEEKDAYS[day.getDay()]})`;
-}
 
 const headerButtons = (
   <div class="day-panel-actions">
@@ -100,7 +95,7 @@ function SelectedDay() {
     <>
       <header class="panel-header">
         <h2 id="selected-date-title">
-          {longDate(date)}
+          {`${fullDay(date)} (${weekdayOf(date)})`}
           {date === context.today && <Badge tone="primary">오늘</Badge>}
           {holiday && <Badge tone="danger">🇰🇷 {holiday}</Badge>}
           <WeatherChip date={date} />

@@ -10,7 +10,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
-import { daysBetween, parseDay, today, WEEKDAYS } from '../../core/values/dates';
+import { daysBetween, fullDay, today, weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { menuActionOf } from '../../shell/navigation';
 import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservable } from '../../ui';
@@ -51,11 +51,6 @@ export const openFirst = (events: readonly CalendarEvent[]) => [
   ...events.filter((event) => !event.is_done),
   ...events.filter((event) => event.is_done),
 ];
-
-function fullDate(date: string): string {
-  const day = parseDay(date);
-  return `${day.getFullYear()}년 ${day.getMonth() + 1}월 ${day.getDate()}일 ${WEEKDAYS[day.getDay()]}요일`;
-}
 
 function subtitleOf(date: string): string {
   const holiday = getKoreanHolidayName(date);
@@ -175,7 +170,7 @@ function Header({ date }: { date: string }) {
         <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
           ‹
         </Button>
-        <h2 id="m-sheet-date-title">{fullDate(date)}</h2>
+        <h2 id="m-sheet-date-title">{`${fullDay(date)} ${weekdayOf(date)}요일`}</h2>
         <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
           ◀
         </Button>

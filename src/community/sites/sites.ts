@@ -5,10 +5,10 @@ import { command } from '../../core/command';
 import { firmListKey, writeFirmList } from '../../core/device/firm-lists';
 import { readLocal, readLocalJson, readLocalList } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
-import { createDraft, observable, openLink, showModal } from '../../ui';
+import { createDraft, keepFields, observable, openLink, showModal } from '../../ui';
 import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
@@ -134,19 +134,9 @@ export const siteDraft = createDraft({
   // All firms of the cloud see a public one, and the address may lead to a customer's files.
   visibility: 'private' as 'public' | 'private',
 });
-holds(
-  [
-    siteDraft.keep,
-    keeping(
-      () => {
-        const { category, query, isFormOpen, deleted } = board.get();
-        return { category, query, isFormOpen, deleted };
-      },
-      (view) => board.patch(view),
-    ),
-  ],
-  { storedAs: 'design-site' },
-);
+holds([siteDraft.keep, keepFields(board, 'category', 'query', 'isFormOpen', 'deleted')], {
+  storedAs: 'design-site',
+});
 
 export const isSiteBegun = () =>
   [siteDraft.get().name, siteDraft.get().url, siteDraft.get().desc].some((text) => text.trim() !== '');

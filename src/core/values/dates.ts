@@ -71,11 +71,13 @@ export const needsYear = (day: string) => Math.abs(daysBetween(today(), day)) > 
 
 /** `MM-DD` for a day of this year; a job of last year keeps its year. */
 export const shortDay = (day: string) => (day.slice(0, 4) === today().slice(0, 4) ? day.slice(5) : day);
-/** "12월 4일", as a customer reads it. */
-export function spokenDay(day: string): string {
+/** "2026년 12월 4일" */
+export function fullDay(day: string): string {
   const [year, month, date] = day.split('-').map(Number);
-  return `${needsYear(day) ? `${year}년 ` : ''}${month}월 ${date}일`;
+  return `${year}년 ${month}월 ${date}일`;
 }
+/** "12월 4일", as a customer reads it. */
+export const spokenDay = (day: string) => fullDay(day).slice(needsYear(day) ? 0 : 6);
 
 export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
 export const weekdayOf = (day: string) => WEEKDAYS[parseDay(day).getDay()]!;

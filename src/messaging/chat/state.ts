@@ -2,9 +2,9 @@
 
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
-import { holds, keeping } from '../../core/user/desk';
+import { holds } from '../../core/user/desk';
 import { isPageCovered } from '../../people/page-cover';
-import { floatingPanel, isPhoneLayout, observable } from '../../ui';
+import { floatingPanel, isPhoneLayout, keepFields, observable } from '../../ui';
 import { draftsByPlace } from '../members/drafts';
 import { ALL, type Quote } from '../members/message';
 
@@ -36,15 +36,7 @@ export const chat = observable({
   theme: (Object.hasOwn(CHAT_THEMES, storedTheme) ? storedTheme : 'auto') as ChatTheme,
 });
 
-holds([
-  keeping(
-    () => {
-      const { target, isNoticeOpen, focusedId, sheet } = chat.get();
-      return { target, isNoticeOpen, focusedId, sheet };
-    },
-    (view) => chat.patch(view),
-  ),
-]);
+holds([keepFields(chat, 'target', 'isNoticeOpen', 'focusedId', 'sheet')]);
 
 /** What is being written in one room, with its picture and the message that it answers. */
 export interface ChatDraft {

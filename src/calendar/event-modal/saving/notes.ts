@@ -15,6 +15,7 @@ import { state } from '../../../core/state';
 import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
 import { hasFinancePermission } from '../../../core/user/rights';
+import { spokenDay } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { noteOnFormerMonth, noteOnRepeats } from '../../actions/month-question';
 import { noteOnLeftOut } from '../../automatics/notices';
@@ -142,9 +143,8 @@ export function sayWhereHidden(event: CalendarEvent): void {
   const { start_date: day } = visitOf(event);
   if (!isFiltered || isKeptOffCalendar(event) || getEventsForDate(day).some(({ id }) => id === event.id))
     return;
-  const [, month, date] = day.split('-').map(Number);
   showToast(
-    `🔍 '${readable(event).title}' 일정은 ${month}월 ${date}일에 있습니다. 지금의 검색·필터를 해제하면 달력에 보입니다.`,
+    `🔍 '${readable(event).title}' 일정은 ${spokenDay(day)}에 있습니다. 지금의 검색·필터를 해제하면 달력에 보입니다.`,
     'warn',
   );
 }
