@@ -5,7 +5,6 @@ import { whenRenamed } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { quoteNumberOf } from '../../books/quotes/numbers';
-import { latestFirst } from '../../books/recurrence';
 import {
   isGiroBillEvent,
   isOpeningBalance,
