@@ -26,9 +26,9 @@ const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 const DONE = new RegExp(`(?:[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`);
 const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
 
-/** 금요일 매출 스티커 3장, 28일 입금 간판값: what stands before the goods says what an entry of the books is. */
+/** 금요일 매출 스티커 3장, 28일 입금 간판값, 18일 모듈 8만원 장부에: what an entry of the books is stands before the goods, or is said. */
 const isEntry = (clause: string) =>
-  /(?<![가-힣])매[출입]\s/.test(clause) ||
+  /(?<![가-힣])(?:매[출입]\s|장부에)/.test(clause) ||
   ownVerbs(clause).some(
     (verb) =>
       verb.mood === 'noun' &&
