@@ -90,6 +90,14 @@ test('the card of a name that the books don’t know tells where just that sum i
   expect(lastText()).not.toContain(elsewhere);
 });
 
+test('a payment that isn’t there is cancelled without the job that it might have been for', async () => {
+  booksOf(
+    anEvent({ client_name: PARTY, title: `${PARTY} 간판 50만원`, amount: 500_000, start_date: today() }),
+  );
+  await handleUserCommand(`${PARTY} 입금 취소해줘`);
+  expect(lastText()).toContain('거래를 찾지 못했습니다');
+});
+
 test('of bank messages that were pasted together each has its own card, and a yes is for none of them', async () => {
   const [known, unknown] = [`입금 1,000,000원 ${PARTY}`, `입금 500,000원 ${OTHER}윤지혜`];
   await handleUserCommand(`${known}\n${unknown}`);

@@ -16,7 +16,7 @@ import {
 import { correctionsToIssue } from '../../books/rules/tax-periods';
 import { earnedFrom } from '../../books/site-costs';
 import type { CalendarEvent } from '../../core/types';
-import { addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
+import { addDays, addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
@@ -409,6 +409,8 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
     return;
   }
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
+  const tomorrow = addDays(today(), 1);
+  const planned = from <= today() && to >= tomorrow ? getFinanceSummary(tomorrow, to).sales.total : 0;
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const closings = closedBetween(from, to);
@@ -428,6 +430,7 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
+      planned > 0 && `• 🗓️ 그중 앞으로 할 일: ${formatWon(planned)}`,
       buyers.length > 1 && `• 🏢 거래처별 매출: ${largestOf(buyers)}`,
       sales.unpaid > 0 && `• 🚨 아직 못 받은 곳: ${largestOf(unpaidByParty(from, to))}`,
       `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length ? ` (${largestOf(received)})` : ''}`,

@@ -69,7 +69,7 @@ const isKnownWord = (word: string): boolean => isOfTrade(word) || isWhoOrWhere(w
  * "계산서 받음", and a banner that says '점심특선 8천원'.
  */
 const LEAVES_OPEN = new RegExp(
-  String.raw`^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|[줬줌]|(?<!아직\s*)안\s?받(?:기로|음|았))|${INVOICE_CAME}`,
+  String.raw`^['"’”」』]|\?|(?<![가-힣])(?:서비스(?!\s?\d)|지출|법카|(?:(?:갖|가져)다\s?)?[줬줌]|(?<!아직\s*)안\s?받(?:기로|음|았))|${INVOICE_CAME}`,
 );
 
 /** The words that nobody understands. `understood` is what was read there before: sizes, VAT, names, payments. */

@@ -65,14 +65,18 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
         : undefined,
     );
   const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
-  const found = isOnlyParty && !params.isAll && planned.length ? planned : events;
+  const isOfPlan = isOnlyParty && !params.isAll && planned.length > 0;
+  // 하늘카페 입금 취소해줘: a payment that isn't there takes no job with it.
+  const found = params.isInBooks ? events.filter(isMoneyDocument) : isOfPlan ? planned : events;
   if (!found.length) {
     const { enteredOn = '' } = params;
     say(
       'think',
       enteredOn
         ? `🔍 ${enteredOn.slice(5)}에 입력하신 것이 없습니다. 거래처나 제목을 함께 말씀해 주세요!`
-        : '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!',
+        : params.isInBooks
+          ? '🔍 장부에서 그 거래를 찾지 못했습니다. 거래처 원장에서 확인해 주세요!'
+          : '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!',
     );
     return '삭제할 일정 없음';
   }

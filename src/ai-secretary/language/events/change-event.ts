@@ -117,8 +117,8 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const job = sum && newEventOf(reading);
   if (job && job.action !== 'create_event') return job;
   // 오늘 거 다 했어: everything; 간판 다 했어: all of that job.
-  // 하늘카페 갔다왔어 tells of a visit, after which the job may go on: the user is asked.
-  const isVisit = /^(?:갔다|다녀)/.test(reading.text.slice(finished.start));
+  // 하늘카페 갔다왔어 tells of a visit, after which the job may go on, and of 배너 갖다줌 a part may be left: the user is asked.
+  const isVisit = /^(?:갔다|다녀|갖다|가져다)/.test(reading.text.slice(finished.start));
   const isAll = !target.keyword && !target.isLastCreated && reading.text.startsWith('다', finished.start);
   return intent('update_event', {
     mode: 'complete',
