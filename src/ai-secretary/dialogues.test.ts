@@ -162,6 +162,12 @@ test.each([
   });
 });
 
+test('a deposit that went back leads to its voucher', async () => {
+  booksOf(aDocument('prepaid_in', 400_000));
+  await handleUserCommand(`${PARTY} 계약금 40만원 돌려줌`);
+  expect(lastText()).toContain('"voucher":{"direction":"payment","party":"하늘카페","sum":400000}');
+});
+
 test.each([
   [`${PARTY} 간판 하자로 5만원 차감`, PARTY],
   [`${PARTY} 5만원 빼드림`, PARTY],

@@ -387,16 +387,22 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
+  const tomorrow = addDays(today(), 1);
+  const goesOn = from < tomorrow && to >= tomorrow;
   if (params.isVat) {
     const quarters = quartersOf(from, to);
     const { vat: sold } = taxedBetween(from, to, true);
     const { vat: bought } = taxedBetween(from, to, false);
+    const planned = goesOn ? taxedBetween(tomorrow, to, true).vat : 0;
     say('idle', [
       paragraph(['🧾 ', bold(`${label} 장부의 부가세`)]),
-      card(`• 매출 세액: ${formatWon(sold)}`, vatToCorrect(from, to), `• 매입 세액: ${formatWon(bought)}`, [
-        '• 매출 − 매입 세액: ',
-        bold(formatWon(sold - bought)),
-      ]),
+      card(
+        `• 매출 세액: ${formatWon(sold)}`,
+        planned > 0 && `• 🗓️ 그중 앞으로 할 일: ${formatWon(planned)}`,
+        vatToCorrect(from, to),
+        `• 매입 세액: ${formatWon(bought)}`,
+        ['• 매출 − 매입 세액: ', bold(formatWon(sold - bought))],
+      ),
       ...(quarters[0] ? [card(...quarters.flatMap(vatOfQuarter))] : []),
       paragraph(
         '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',
@@ -409,8 +415,7 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
     return;
   }
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
-  const tomorrow = addDays(today(), 1);
-  const planned = from <= today() && to >= tomorrow ? getFinanceSummary(tomorrow, to).sales.total : 0;
+  const planned = goesOn ? getFinanceSummary(tomorrow, to).sales.total : 0;
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const closings = closedBetween(from, to);

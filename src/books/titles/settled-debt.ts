@@ -173,7 +173,11 @@ export function lossIn(text: string, party: string) {
     ledgerBook: '대손',
   } as const;
 }
-export type LessOwedVoucher = ReturnType<typeof returnIn | typeof lossIn>;
+
+/** And for money on account that goes back to the client: "해동상회 계약금 40만원 돌려줌". */
+export const refundIn = (text: string, party: string) =>
+  ({ direction: 'payment', party, sum: findAmounts(text)[0]!.value }) as const;
+export type LessOwedVoucher = ReturnType<typeof returnIn | typeof lossIn | typeof refundIn>;
 
 /**
  * "해동상회 3만원 깎아줌", "해동상회 90만원 대손" of a client who owes, "해동상회 4만원 환불": nothing new was sold and no money came.

@@ -8,6 +8,7 @@ import { say } from '../../conversation';
 import type { IntentOf } from '../../intent';
 import { buttons, paragraph } from '../../parts';
 
+const VOUCHERS = { sales: '반품', purchase: '반품', collection: '대손', payment: '환불' };
 /** What the ledger's own screen must do. */
 export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): string {
   const { vendorName: party, isPurchase, bills = [], voucher } = params;
@@ -16,7 +17,7 @@ export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): st
     buttons(
       ...bills.map(({ id, name }) => ({ label: `✏️ ${name}`, action: 'openVoucher', args: { id } }) as const),
       voucher !== undefined && {
-        label: `✏️ ${voucher.sum < 0 ? '반품' : '대손'} ${formatWon(Math.abs(voucher.sum))} 적기`,
+        label: `✏️ ${VOUCHERS[voucher.direction]} ${formatWon(Math.abs(voucher.sum))} 적기`,
         action: 'openVoucher',
         args: { id: '', voucher },
       },

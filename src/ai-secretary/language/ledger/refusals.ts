@@ -2,7 +2,14 @@
 
 import { isSupplier } from '../../../books/party/directory';
 import { withDiscount } from '../../../books/titles/discount';
-import { billsToLower, lessOwedIn, lossIn, nameOfBill, returnIn } from '../../../books/titles/settled-debt';
+import {
+  billsToLower,
+  lessOwedIn,
+  lossIn,
+  nameOfBill,
+  refundIn,
+  returnIn,
+} from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
@@ -185,16 +192,16 @@ export const billsOffered = (text: string, client: string, sum = 1) =>
     .slice(-MOST_BILLS)
     .map((row) => ({ id: row.id, name: nameOfBill(row, client) }));
 
+const VOUCHERS = { 'sent-back': returnIn, returned: returnIn, lost: lossIn, credit: refundIn };
 /** 간판 하자로 5만원 차감: a bill gets smaller, and nothing was sold or paid. */
 function readDeduction({ text, party: { name: vendorName }, facts }: Reading): ParsedIntent | undefined {
   const less = lessOwedIn(text, vendorName);
-  const reply = less && `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
-  const isReturn = less === 'sent-back' || less === 'returned';
-  const isLost = less === 'lost';
-  if (!isReturn && !isLost && less !== 'taken-off' && less !== 'allowed') return undefined;
-  const bills = less === 'sent-back' || isLost ? [] : billsOffered(text, vendorName, facts.amounts[0]?.value);
-  const isPurchase = less !== 'taken-off' && !isLost && isSupplier(vendorName);
-  const voucher = isReturn ? returnIn(text, vendorName) : isLost ? lossIn(text, vendorName) : undefined;
+  if (!less || less === 'changed') return undefined;
+  const voucher = less in VOUCHERS ? VOUCHERS[less as keyof typeof VOUCHERS](text, vendorName) : undefined;
+  const isOnBill = !voucher || less === 'returned';
+  const bills = isOnBill ? billsOffered(text, vendorName, facts.amounts[0]?.value) : [];
+  const isPurchase = less !== 'taken-off' && less !== 'lost' && isSupplier(vendorName);
+  const reply = `✂️ ${howToBook(less, vendorName).join('이면 ')}`;
   return intent('explain_ledger', { vendorName, isPurchase, bills, voucher }, reply);
 }
 
