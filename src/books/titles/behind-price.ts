@@ -51,11 +51,11 @@ const PHRASES = [
 const PHRASE = new RegExp(`(?<![가-힣A-Za-z])(?:${PHRASES.join('|')})(?![가-힣A-Za-z])`, 'g');
 
 /** What is done for the job, told or still to do. What is done with its money is read by `paymentNotesIn`. */
-const ABOUT_JOB: Verb[] = ['work', 'sell', 'finish', 'send', 'write', 'show', 'add', 'move', 'remember'];
+const ABOUT_JOB: readonly Verb[] = ['work', 'finish', 'send', 'write', 'show', 'add', 'move', 'remember'];
 
-/** What hangs on a word that is known without it: 철거포함, 설치완료, 행사후, 입구에. */
+/** What hangs on a word that is known without it: 철거포함, 설치완료, 납품함, 행사후, 입구에. */
 const ENDING =
-  /(?<=[가-힣]{2})(?:포함|별도|완료|예정|요청|[후전중]|으로|로|에서|에|까지|부터|용|님|이|가|은|는|을|를|도|만)$/;
+  /(?<=[가-힣]{2})(?:포함|별도|완료|예정|요청|함|됨|했[가-힣]+|[후전중]|으로|로|에서|에|까지|부터|용|님|이|가|은|는|을|를|도|만)$/;
 
 /** 문래동, 분당점, 나래약국, 김대리. But 고민중 is no name, and 괜찮으면 no district. */
 const isWhoOrWhere = (word: string): boolean =>

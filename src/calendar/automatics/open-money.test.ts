@@ -95,6 +95,8 @@ test.each([
   ['총공사비 2600으로 증액', 'billed 2600'],
   ['간판 100만원 10% 할인', 'billed 90'],
   ['바닥 에폭시 170만원 받기로 했어', 'billed 170'],
+  // It says of nothing what was sold.
+  ['30만원 팔았어', 'billed 30'],
   // Of each piece's length, or of all together
   ['펜스 현수막 10m 3장 m당 8천원', 'billed 24'],
   ['펜스 현수막 10m 3장 m당 8천원', 'billed 8'],
