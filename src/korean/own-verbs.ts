@@ -53,7 +53,11 @@ export function isOnGoods(text: string, verb: VerbSpan): boolean {
   const [, thing = ''] = /([^\s\d]+?)[을를도]?\s*$/.exec(text.slice(0, verb.start)) ?? [];
   if (!thing || isAppointment(thing) || isBookWord(thing)) return false;
   if (isOfTrade(thing)) return true;
-  return verb.mood === 'noun' && isName(thing) && findAmounts(text.slice(verb.end)).length > 0;
+  return (
+    (verb.mood === 'noun' || verb.mood === 'link') &&
+    isName(thing) &&
+    findAmounts(text.slice(verb.end)).length > 0
+  );
 }
 
 export const verbsInNames = (text: string): VerbSpan[] =>

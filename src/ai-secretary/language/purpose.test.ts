@@ -32,10 +32,24 @@ test.each([
   // Whatever is told of its money and of who wants it
   ['10일 하늘카페 간판 싹 바꾸는거 280만 계약금 80만은 먼저 받기로', '2025-03-10', 2_800_000],
   ['하늘카페 네온 나간거 고쳐달라네 15만', today, 150_000],
+  ['10일 아침 9시 하늘카페 셔터 도색 55만 계약금은 아직', '2025-03-10', 550_000],
+  ['10일 하늘카페 간판 280만 선금 80은 7일에 준대요', '2025-03-10', 2_800_000],
+  ['하늘카페 간판 10일 설치 확정 130만원 계약금은 없고 설치날 다 받기로', '2025-03-10', 1_300_000],
+  ['10일 하늘카페 확장공사 철거 180 마무리 100 해서 280만원이에요', '2025-03-10', 2_800_000],
+  // Several steps of one job
+  ['하늘카페 메뉴 하나 빼고 다시 뽑아달라심 금요일까지 6만', '2025-03-07', 60_000],
+  ['금요일 하늘카페 로고 바꾸고 다시 출력 30만', '2025-03-07', 300_000],
 ])('"%s" is an order', (text, date, amount) => {
   expect(read(text)).toMatchObject({
     action: 'create_event',
     params: { vendorName: '하늘카페', date, amount, paymentStatus: amount ? 'unpaid' : 'none' },
+  });
+});
+
+test('what is done after another job may be for somebody else', () => {
+  expect(read('내일 하늘카페 끝나고 옆집 창문 시트지 제거 6만')).toMatchObject({
+    action: 'create_event',
+    params: { vendorName: '', date: '2025-03-06', amount: 60_000 },
   });
 });
 

@@ -6,6 +6,7 @@ import { withoutNames } from '../../books/titles/title-client';
 import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
 import { isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isWork } from './events/which-event';
 import { isUnread, isVerb, isWord } from './facts';
 import { isOwnCost } from './ledger/goods';
 import { isAsking, type Reading } from './reading';
@@ -22,10 +23,10 @@ const IS_WANTED = /달[래라](?!고\s해)|[가-힣]야\s?[되돼된됨해하함
 
 /** The job's own day lies ahead, or the last one for it. Nothing is to be done on a payday, or for money that the firm pays. */
 export function isForLater({ text, today, facts }: Reading): boolean {
-  const day =
-    takeAppointment(text, today).day ??
-    facts.days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end)));
-  const isSpent = facts.amounts.length > 0 && (isBill(text) || payoutIn(text) !== undefined);
+  const { title, day = facts.days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end))) } =
+    takeAppointment(text, today);
+  // Of "아침 9시 도색" no breakfast was paid.
+  const isSpent = facts.amounts.length > 0 && (isBill(title) || payoutIn(text) !== undefined);
   return day !== undefined && day.from > today && !isSpent;
 }
 
@@ -37,11 +38,13 @@ function isPlanned(reading: Reading): boolean {
     verb === 'pay' ||
     mood === 'order' ||
     (mood === 'done' && verb !== 'buy') ||
-    (!['work', 'sell', 'buy', 'add'].includes(verb) && mood !== 'modifier' && mood !== 'coming');
+    (!['work', 'sell', 'buy', 'add', 'finish'].includes(verb) && mood !== 'modifier' && mood !== 'coming');
   return (
     facts.amounts.length > 0 &&
     (isForLater(reading) || (IS_WANTED.test(text) && !facts.verbs.some(isOfMoney))) &&
-    (namesGoods(withoutNames(text)) || facts.spans.some((span) => isUnread(span) && isAct(span.text))) &&
+    (namesGoods(withoutNames(text)) ||
+      facts.verbs.some(isWork) ||
+      facts.spans.some((span) => isUnread(span) && isAct(span.text))) &&
     !isAsking(reading) &&
     !facts.verbs.some(isOther)
   );

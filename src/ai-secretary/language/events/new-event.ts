@@ -82,12 +82,15 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
     .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를])(?!\S)|(?<!\S)@/g, ' ')
-    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀)(?!\S)/g, ' ')
+    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|해서)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
     .replace(/\s해\s?달[래라]\S*/, '')
-    .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/, '')
+    .replace(
+      /(?:\s*(?:하기로|해주기로?)|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
+      '',
+    )
     .trim();
   return withoutTalk(title) || (party.name ? `${party.name} 업무` : '새 일정');
 }
@@ -212,9 +215,10 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
   if (isSeveralDays || isPeriod || often) return inForm(reading, facts, days, often);
-  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
+  // 하늘카페랑 미소치과 실측, 하늘카페 끝나고 옆집 시트지: for whom, only the card can say.
   const isForTwo =
-    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
+    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1 ||
+    facts.parties.some(({ end }) => /^\s?끝나고/.test(text.slice(end)));
   const party = isForTwo ? '' : reading.party.name;
   const { date, doubt, otherDate } = dayOf(days, today);
   const { price, note } = priceOf(reading, facts, party, date, known);
