@@ -428,9 +428,9 @@ const HOW_PAID = new RegExp(
   'g',
 );
 /** What nobody has understood behind the sum may say that it is still to come: "50만원 카드로 하자고 함". */
-function hasOpenWords(text: string): boolean {
+function hasOpenWords(text: string, from?: number): boolean {
   const [sum] = findAmounts(text);
-  const end = sum?.end ?? text.search(/\d\D*$/) + 1;
+  const end = from ?? sum?.end ?? text.search(/\d\D*$/) + 1;
   const { days, times } = appointmentIn(text);
   const known = [...readText(text), ...paymentNotesIn(text), ...days, ...times];
   // "10만원만 받음 나머지 다음달": the sum itself has come.
@@ -464,7 +464,10 @@ export function certainPayment(
   const isPart = amounts.some(({ role, value }) => role === 'balance' && value === sum) || IS_PART.test(text);
   const isOfGoods = !NAMES_DEBT.test(text) && namesGoods(withoutNames(wordsLeft(text, amounts)));
   const isRestOfPlanned = isPart && claim.later.some(({ amount }) => amount === sum);
-  const isAgreed = isPart ? sum <= claim.total || isRestOfPlanned : !isOfGoods && isOwed(claim, sum);
+  // "하늘카페 20만 입금됨" names nothing else that it may be for, unless money is open both ways.
+  const isAlone = amounts.length === 1 && !hasOpenWords(told, 0) && !claimOn(party, !isReceived).total;
+  const isAgreed =
+    isPart || isAlone ? sum <= claim.total || isRestOfPlanned : !isOfGoods && isOwed(claim, sum);
   return isAgreed ? likeliest : undefined;
 }
 
