@@ -13,7 +13,7 @@ import {
   namesAdvance,
   readMoney,
 } from '../../books/titles/money';
-import { isPayableLater, payoutIn, saysOwedByUs } from '../../books/titles/payout';
+import { isPayableLater, mayBePaid, payoutIn, saysOwedByUs } from '../../books/titles/payout';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
@@ -90,7 +90,8 @@ export function fieldsOf(
   if (kind !== 'spent') return undefined;
   // What work for a customer takes is the cost of that job. What was only paid for him is a purchase, named or not.
   const isOwed = received !== undefined || saysOwedByUs(title);
-  const isForClient = client !== '' && !isSupplier(client) && payeeIn(title) !== client;
+  // "한빛목재 합판 35만원 외상": whoever is called like a dealer has sold it, be it for the first time.
+  const isForClient = client !== '' && !isSupplier(client) && !mayBePaid(client) && payeeIn(title) !== client;
   const isCostOfWork = isForClient && !isOwed && [client, ''].includes(party) && !namesOnlyCost(title);
   if (amount || isCostOfWork) return { expenseAmount: sum };
   const payee = party === client && isForClient ? '' : party;
