@@ -13,6 +13,7 @@ import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
+import { sumsIn } from './named-sums';
 import { LOTS } from './payout';
 import { IS_NEW_WORK } from './priced-parts';
 import { parseScheduleSmartTitle, workInTitle } from './smart-title';
@@ -51,8 +52,10 @@ function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
   const parse = parseScheduleSmartTitle(text, party);
   if (parse.hasPrice && parse.items.length > 1) return parse.items.map(({ name }) => name.split(' '));
   // All of its words: an item's name leaves out how it came about, as in "마루 변경으로". Without a price of its own, the
-  // user has said that it is billed: "하자보수비 30만원 에이스방수 부담".
-  return parse.hasPrice || hasSum(text) ? [withoutClient(workInTitle(text), party).split(' ')] : [];
+  // user has said that it is billed: "하자보수비 30만원 에이스방수 부담", "간판 450인데 430으로 해주기로".
+  return parse.hasPrice || hasSum(text) || sumsIn(text).includes(amount)
+    ? [withoutClient(workInTitle(text), party).split(' ')]
+    : [];
 }
 
 const SETTLES_PRICE =
