@@ -12,12 +12,13 @@ import {
   DAY_WORKER,
   DAYS_IN_WORDS,
   isProductOrSpecWord,
+  isSupply,
   isWorkWord,
   saysHow,
 } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
-import { wordsFor } from '../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -112,6 +113,13 @@ function isOfWork(title: string, { start, end }: Span): boolean {
   );
 }
 
+/** "하늘카페 수요일에 28만원 보내준대": with no work or wage beside it, what is to be remembered is that money on that day. */
+const IS_WORK = [isProductOrSpecWord, isWorkWord, isSupply, isWordFor('labour', 'wage')];
+const isOnlyPromise = (words: string) =>
+  findVerbs(words)[0] !== undefined &&
+  findVerbs(words).every((verb) => isOfMoney(verb) && verb.mood === 'coming') &&
+  !words.split(/\s+/).some((word) => IS_WORK.some((isKind) => isKind(word)));
+
 /**
  * A day counts where a title begins or ends, before a time of day and beside the work that is done then; anywhere else
  * "3.5" may be a size and 오늘 a name.
@@ -132,6 +140,7 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
         isAtEdge(day) ||
         isBeforeTime(day) ||
         isOfWork(title, day) ||
+        (day.from > said && isOnlyPromise(rest)) ||
         (isBill(title) && isDueDay(title, day)),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
