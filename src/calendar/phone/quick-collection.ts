@@ -3,6 +3,7 @@ import { isAdvance, isSalesDirection, isSettlement } from '../../books/documents
 import { bookEntry } from '../../books/entries';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { withoutNames } from '../../books/titles/title-client';
+import { withoutDeduction } from '../../books/titles/told-sums';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -60,6 +61,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
   if (party === undefined) return false;
   const left = whatIsLeft({ ...voucher, party });
   const method = methodNotByBank(withoutNames(line));
+  const { deduction } = withoutDeduction(line);
   const booked = bookEntry({
     direction,
     party,
@@ -76,9 +78,10 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     showToast(booked.problem, 'warn');
     return false;
   }
+  const lowered = deduction ? `. 깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요` : '';
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${booked.repeatNote && '.'}${booked.repeatNote}`,
+    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${lowered}${booked.repeatNote && '.'}${booked.repeatNote}`,
   );
   return true;
 }
