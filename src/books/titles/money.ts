@@ -354,6 +354,11 @@ function optionsFor(title: string, client: string): MoneyOption[] {
     ...(isOfSale(first[0]!) ? [...inPart, ...first] : [...first, ...inPart]),
     ...others.map((kind) => optionOf(kind, price, deal)),
   ];
+  // "대명전기 하늘카페 전기공사 100만원 보냄": of two who are named, one is owed that for his part.
+  const spent = options.findIndex(({ kind, party }) => kind === 'spent' && party !== known);
+  const payee = options[spent]?.party ?? '';
+  if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
+    options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
   const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
   return isAhead ? placesOfAdvance(text, options) : options;
 }

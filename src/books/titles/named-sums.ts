@@ -68,6 +68,9 @@ const LOWERS = new RegExp(
   `${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])`,
   'i',
 );
+/** But "간판 120만원 선금 50만원 빼고 70만원 남음" still costs 120만원. */
+const isLowered = (text: string, [, second]: readonly Amount[]) =>
+  LOWERS.test(text) && second?.role !== 'deposit';
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 
@@ -132,7 +135,9 @@ function countedSums(text: string, figures: readonly number[], amounts: readonly
     ({ measure }) => !isOfPiece || ['개', '명', '일'].includes(measure),
   );
   const hasUnitPrice = amounts.some(({ per }) => per);
-  const named = counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
+  // "김반장 일당 15만원 최반장 일당 18만원": each of them has his own.
+  const isOfEach = amounts.filter(({ per }) => per === '일').length > 1;
+  const named = !isOfEach && counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
   const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
   const [count, other] = counts;
   const things = (withoutNames(text).match(NAMED_BEFORE_EACH)?.length ?? 0) + 1;
@@ -151,7 +156,7 @@ function countedSums(text: string, figures: readonly number[], amounts: readonly
 /** What is left of the first of two sums: "100만원 할인 5만", "6만원 5만원에 해줌". */
 function loweredSum(text: string, [first = 0, second = 0]: readonly number[]): number {
   const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);
-  if (!LOWERS.test(text) || second >= first) return 0;
+  if (second >= first) return 0;
   return second > first / 2 ? second : first - (second || Math.round((first * percent) / 100));
 }
 
@@ -181,7 +186,7 @@ export function sumsIn(text: string): number[] {
   const behind = text.slice(amounts[0]?.end);
   // "잔금 50만원 받고 5만원 깎아줌"
   const hasComeWhole = /^\s?(?:받[고았음]|입금|들어[왔옴])/.test(behind);
-  const lowered = hasComeWhole ? 0 : loweredSum(text, sums);
+  const lowered = hasComeWhole || !isLowered(text, amounts) ? 0 : loweredSum(text, sums);
   if (lowered) return [lowered, ...sums];
   if (hasComeFirst(text, amounts)) return sums;
   // "현수막 3만원 배너 5만원 8만원 입금", "간판 60만원 30만원은 현금 30만원은 외상"
@@ -248,7 +253,8 @@ export function pricePaidInPart(text: string): number[] {
   if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
   if (hasComeFirst(text, amounts)) return [];
   const isPart =
-    !LOWERS.test(text) && (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
+    !isLowered(text, amounts) &&
+    (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
   const [one, second] = amounts;
   const between = one && second ? text.slice(one.end, second.start) : undefined;
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.

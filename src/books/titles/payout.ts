@@ -236,9 +236,9 @@ export function namedPayee(title: string): string {
 
 // ---- whether it is surely such a payment
 
-/** 고객이, 사모님께서, 보내주심, 결제하셨어: of himself nobody speaks like that. */
+/** 고객이, 사모님께서, 보내주심, 결제하셨어, 내일 준대, but not 점심: of himself nobody speaks like that. */
 const IS_BY_CLIENT =
-  /(?:님|고객|손님|주인|세입자|건물주|사장|대표|원장|사모)(?:이|가|께서)(?![가-힣])|(?<=[가-힣])(?:심|셨[가-힣]*|시고|시네요?)(?![가-힣])/;
+  /(?:님|고객|손님|주인|세입자|건물주|사장|대표|원장|사모)(?:이|가|께서)(?![가-힣])|(?<=[가-힣])(?:(?<!점)심|셨[가-힣]*|시고|시네요?)(?![가-힣])|준(?:대|다고|다네)(?:요|\s?[함했]\S*)?(?![가-힣])/;
 export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
 /** 받음, 들어옴, 입금됨; but 입금해줌 is said of both directions. */
 const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>

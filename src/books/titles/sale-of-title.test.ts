@@ -36,6 +36,7 @@ test.each([
   '사장 까다로움',
   '돈 없다고 함',
   '직원 몰래',
+  '하나 더 해달래서',
 ])('what the firm notes about money or people, "%s", is on no paper, wherever it stands', (note) => {
   for (const title of [
     `어닝 수리 5만원 ${note}`,

@@ -874,6 +874,7 @@ test.each([
   ['작년 12월 공구렌탈 11만원 냄', 'spent 110000'],
   ['목수 이반장 2일 30만원씩', 'spent 600000'],
   ['김반장 외 2명 일당 18만원씩', 'spent 540000'],
+  ['김반장 일당 15만원 최반장 일당 18만원 줌', 'spent 330000'],
   ['폐기물 1톤 2차 35만원씩', 'spent 700000'],
   ['현수막 600x90 5만원, 500x90 4만원', 'billed 90000'],
 ])('what the figures in "%s" come to, the user says with a tap: %s', (title, truth) => {
@@ -925,6 +926,7 @@ test.each([
 test.each([
   ['나래분식 간판 50만원 받음 나머지 30만원 다음주', 800_000, 500_000],
   ['나래분식 네온 수리 9만원 반은 현금 반은 외상', 90_000, 45_000],
+  ['나래분식 간판 120만원인데 선금 50만원 받고 70만원 남음', 1_200_000, 500_000],
 ])('of "%s" a part of the price has come, which is no price of its own', (title, sum, received) => {
   state.currentUser = USERS.admin;
   expect(readMoney(title).options?.[0]).toMatchObject({ kind: 'billed', sum, received });

@@ -41,6 +41,7 @@ import {
   IS_GIVEN,
   IS_HANDED_OVER,
   isBoughtAt,
+  isByClient,
   isCost,
   isDealer,
   isSold,
@@ -311,8 +312,11 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
   [false, isOwnOffer],
   [false, (text, client) => asksForPrice(text, client) || asksForWork(text)],
-  // "김순자 싱크대 5만원 받았고 문고리는 나중에"
-  [false, (text, client) => client !== '' && !isSupplier(client) && HAS_COME_IN.test(text)],
+  // "김순자 싱크대 5만원 받았고 문고리는 나중에", "김순자 창틀 실리콘 9만원 내일 준대"
+  [
+    false,
+    (text, client) => client !== '' && !isSupplier(client) && (HAS_COME_IN.test(text) || isByClient(text)),
+  ],
   [true, tellsOfCost],
   [true, namesSeller],
   [true, namesWhatIsBought],

@@ -249,3 +249,8 @@ test('what a client keeps back is not taken for what he has paid', () => {
     expect([undefined, 800_000]).toContain(certainPayment(title, options)?.sum);
   }
 });
+
+test('a supplier who is named beside the customer of his site may be paid what he is owed', () => {
+  const { options = [] } = readMoney(`${SUPPLIER} ${KNOWN} 타일공사 끝남 30만원 보냄`);
+  expect(options).toContainEqual({ kind: 'repaid', sum: 300_000, party: SUPPLIER });
+});

@@ -101,9 +101,9 @@ const withoutRemarksInBrackets = (work: string) =>
 
 /** 사장, 김부장님, 계약금: what is said of people and money. A stage of a contract is what is billed. */
 const isOfBooks = (word: string) => (isBookWord(word) || PERSON.test(word)) && !isStage(word);
-/** 하자로, 오타로, 늘어나서: why it costs more or less. */
+/** 하자로, 오타로, 늘어나서, 해달래서: why it costs more or less. */
 const SAYS_WHY =
-  /^(?:하자|불량|오타|파손|지연|실수|고장|누락)(?:보수|수리)?(?:로|으로|때문에?)$|[아어나해여려]서$/;
+  /^(?:하자|불량|오타|파손|지연|실수|고장|누락)(?:보수|수리)?(?:로|으로|때문에?)$|[아어나해여려래]서$/;
 const FINAL_M = 16;
 /** 먼저, 나중에, 싸게; 안줌, 까칠함, 현금이면, 못받은거: the name of goods has no such beginning and no such ending. */
 const isRemark = (typed: string) => {

@@ -190,6 +190,9 @@ test('what a job takes is a purchase, whether the shop is owed it, named or neit
     expenseAmount: 300_000,
     paymentStatus: 'expense',
   });
+  // A known name, of whom nothing was bought yet
+  const first = { ...form, title: '한빛목재 합판 30만원 외상', client: '한빛목재' };
+  expect(fieldsOf({ ...owed, party: '한빛목재' }, first)).toMatchObject({ client: '한빛목재' });
   const paid = { ...form, title: '하늘카페 방수액 30만원' };
   expect(fieldsOf({ ...owed, party: '하늘카페' }, paid)).toMatchObject({
     client: '',
@@ -228,6 +231,7 @@ test.each([
   ['하늘카페 중도금 30 입금', 500_000, 'received 30'],
   ['하늘카페 잔금 2310 3/9에 들어옴', 30_000_000, 'received 2310'],
   ['점심 8500 카드', 0, 'spent 0.85'],
+  ['하늘카페 창틀 실리콘 9만원 완료 내일 준대', 0, 'billed 9'],
   ['하늘카페 4만원 현금으로 받음 작년거', 40_000, 'received 4'],
   ['하늘카페 간판 150만원 매달 50만원씩', 0, 'billed 150'],
   ['하늘카페 간판 150만원 50만원씩 3개월', 0, 'billed 150'],
