@@ -43,8 +43,16 @@ const PLEADS = /(?:부탁|바랍)\S*$/;
 /** 금요일까지 부탁드려요, 금요일까지요: nobody asks the assistant so. */
 const DUE = /까지(?:요|\s(?:좀\s|꼭\s)?(?:부탁|될|되나|가능)\S*)[.,!?~^ㅎㅋㅠ]*$/;
 
-/** 명가갈비: 안녕하세요 */
-const LABELLED = new RegExp(`^([^\\s:][^:\\n]{1,20}?)\\s*:\\s*(?=${ADDRESS}${GREETS})`);
+/** 명가갈비: 안녕하세요, [명가갈비] 안녕하세요 */
+const LABELLED = new RegExp(
+  `^(?!\\[Web)\\[?([^\\s:[\\]][^:[\\]\\n]{1,20}?)(?:\\]|\\s*:)\\s*(?=${ADDRESS}${GREETS})`,
+);
+/** 간판 문의드렸던 열기구카페입니다: who writes, and what he has asked for. */
+const ASKED_BEFORE =
+  /^(?:(?:어제|아까|오전에|지난번에?|저번에)\s)?((?:\S+\s)?)(?:문의|전화|연락|상담)\s?(?:드렸던|드린|했던)\s(\S{2,}(?:입니다|인데요|이에요|이?예요)[.,!~]*\s)/;
+/** 견적 주신 대로 260만원에 진행할게요: the price on which he agrees. */
+const AGREES =
+  /(?:견적\s?(?:보내\s?|내\s?)?주신\s?(?:대로|금액)?\s)?(\d[\d,.]*[천백십만억]*원?)(?:으?로|에)\s(?:진행\s?)?(?:할게요|하겠습니다)[.,!~^]*/;
 /** "사장님 태양헬스인데요 안내판 3개 더 해주세요": the message alone, without its sender or a greeting */
 const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)[.,!~]*\\s)`);
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
@@ -76,7 +84,9 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   const copied = readChatMessage(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = firmOf(copied?.sender ?? name);
-  const message = (copied?.text ?? text.slice(label.length)).replace(CLOSING, '');
+  const message = (copied?.text ?? text.slice(label.length))
+    .replace(CLOSING, '')
+    .replace(ASKED_BEFORE, '$2$1');
   const isOrder = INTRODUCES.test(message) && (message.replace(ASKS, '') !== message || PLEADS.test(message));
   const said = message.replace(isOrder ? INTRODUCES : GREETING, '').replace(NAMED_GREETING, '$1 ');
   if (!sender && !isOrder && said === message && !DUE.test(message)) return message;
@@ -85,7 +95,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   // 박반장 asks for his own wage.
   const asksForWage = HIRED_PERSON.test(sender) && hasSum(order) && /\d일|일당|노임|품값/.test(order);
   const client = order === said && (isKnown || isClient(sender) || asksForWage) ? `${sender} ` : '';
-  return (client + order.replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
+  return (client + order.replace(AGREES, '$1').replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
 }
 
 const SPOKEN =
