@@ -29,6 +29,22 @@ test.each<[ways: string, action: string, params: object]>([
     'update_event',
     { mode: 'reschedule', newTime: '16:00', newDate: '2025-03-06' },
   ],
+  [
+    '하루 당겨서 목요일에 하기로 했어요|하루 앞당겨서 하재',
+    'update_event',
+    { mode: 'reschedule', moveDays: -1, isOrdered: false },
+  ],
+  [
+    '일요일은 시끄럽다고 안된대 그담날로 해줘|일욜은 안된대 그담날로|그 다음날로 옮겨줘',
+    'update_event',
+    { mode: 'reschedule', moveDays: 1, isOrdered: false },
+  ],
+  [
+    '미뤄서 금요일에 하기로 했어|목요일은 안된대 금요일로 해줘',
+    'update_event',
+    { mode: 'reschedule', newDate: '2025-03-07', isOrdered: false },
+  ],
+  ['45만 아니고 52만이래 고쳐줘|45에서 52로 올리기로 했으니까 고쳐놔', 'update_event', { mode: 'amount' }],
   ['취소|취소해줘|취소됐어|취소됨|지워줘|삭제|취소한대|안 한대', 'delete_event', {}],
   ['입금 취소해줘|수금 내역 지워줘', 'delete_event', { isInBooks: true, isLastCreated: true }],
   [

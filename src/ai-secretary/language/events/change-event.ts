@@ -229,15 +229,41 @@ function isWhichJob(reading: Reading, facts: Facts, order: VerbSpan, { end }: Sp
   return Boolean(saysWhen) && keywordOf(reading, facts, order) !== reading.party.name;
 }
 
-export function readMoveOrder(said: Reading): ParsedIntent | undefined {
+const AGREED = '\\s(?:하[기자재]|한[대다]|해)\\S*(?:\\s[했함]\\S*)?$';
+const MOVED = '(앞?당겨|땡겨|미뤄|늦춰|옮겨)서';
+/** What is told of how or why a job is changed, as the order that it comes to. */
+const CHANGES_TOLD: readonly (readonly [RegExp, string])[] = [
+  // 일요일은 시끄럽다고 안 된대 | 월요일로
+  [/\s\S+(?:[은는](?:\s\S+){0,2})?\s안\s?된[대다]\S*(?=\s.*로(?:\s|$))/, ''],
+  // 그 다음날로 해줘
+  [/\s(?:그\s?)?(?:다음|담)\s?날로(?:\s(?:해|하|옮|미|변경|바)\S*(?:\s\S+)?)?$/, ' 하루 뒤로 옮겨줘'],
+  // 하루 당겨서 목요일에 하기로 했어: from the job's own day, which the weekday only says again.
+  [new RegExp(`(\\s(?:하루|이틀|사흘|일주일|\\d일))\\s${MOVED}(?:\\s.*)?${AGREED}`), '$1 $2줘'],
+  // 미뤄서 다음 주 화요일에 하기로 했어
+  [new RegExp(`\\s${MOVED}\\s(.+?)(?:에|으?로)?${AGREED}`), ' $2로 $1줘'],
+  // 45에서 52로 올리기로 했으니까 고쳐놔: a price, which the user sets in the job's form.
+  [/\s\d+에서\s?(\d+)으?로\s(?:.*\s)?(?=고쳐|바꿔)/, ' $1만원으로 '],
+];
+
+export function readMoveOrder(typed: Reading): ParsedIntent | undefined {
+  const order = CHANGES_TOLD.reduce((text, [told, meant]) => text.replace(told, meant), typed.text);
+  const said = order === typed.text ? typed : readSentence(order, typed);
   const implied = impliedMove(said);
   const found = readMove(implied ? readSentence(implied.order, said) : said);
   const isOrder = said.facts.verbs.some(({ verb }) => verb === 'move' || verb === 'correct');
-  const mayBeNew = implied && !isOrder && found?.action === 'update_event' && found.params.vendorName;
+  if (found?.action !== 'update_event') return found;
+  const mayBeNew = implied && !isOrder && found.params.vendorName;
   const job = mayBeNew ? readTitledJob(readSentence(implied.job, said)) : undefined;
-  return job?.action === 'create_event' && found?.action === 'update_event'
-    ? { ...found, params: { ...found.params, otherwise: job } }
-    : found;
+  // The day that doesn't suit may name another job, and what was agreed may stand in the calendar already.
+  const mayBeOther = said !== typed && found.params.mode === 'reschedule';
+  return {
+    ...found,
+    params: {
+      ...found.params,
+      ...(job?.action === 'create_event' && { otherwise: job }),
+      ...(mayBeOther && { isOrdered: false }),
+    },
+  };
 }
 
 function readMove(reading: Reading): ParsedIntent | undefined {
