@@ -311,8 +311,9 @@ function searchVerbs(text: string): VerbSpan[] {
 }
 
 const isPastOrThere = (syllable = '') => (syllable.charCodeAt(0) - 0xac00) % 28 === 20 || syllable === '없';
-/** 있어, 없음, 까먹었어: only what is told of something ends so, and no name does. */
+const PROMISES = new RegExp(`${FINAL_L}게(?:요)?$`.normalize('NFD'));
+/** 있어, 없음, 까먹었어, 해드릴게요: only what is told of something ends so, and no name does. */
 export function isPredicate(word: string): boolean {
   const [, stem] = /(.)(?:어|음|네|다|지|죠|냐|나|니|는데|는지|던데|거든|잖아|습니다)?요?$/.exec(word) ?? [];
-  return isPastOrThere(stem);
+  return isPastOrThere(stem) || PROMISES.test(word.normalize('NFD'));
 }

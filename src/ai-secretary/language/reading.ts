@@ -138,6 +138,9 @@ const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 /** 하늘카페 쪽에 30만원 보냈어 is 하늘카페에: what hangs on the name tells who was paid. */
 const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 
+/** 대한아크릴에서 수금 와서 10만원 줬어: whoever comes to collect is paid. */
+const COLLECTS_HERE = /(?:에서|(?<=님)이)?\s수금\s?(?:하러\s)?(?:와서|오셔서|왔길래|오셨길래)(?=\s)/;
+
 /** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
 const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
 
@@ -161,6 +164,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
     .replace(SIDE, '')
+    .replace(COLLECTS_HERE, '에')
     .replace(WAS_ORDERED, '해달래')
     .replace(LOWERED_TO, '바꿔줘')
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)

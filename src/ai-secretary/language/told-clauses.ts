@@ -1,7 +1,7 @@
 /** What is told in several clauses. */
 
 import { namesGoods } from '../../books/titles/priced-parts';
-import { withoutDeduction } from '../../books/titles/told-sums';
+import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
 import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { TOOK_HERE } from './ledger/kinds';
@@ -39,7 +39,7 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
 
 /** 간판 120만원 반은 받았고 나머지는 다음달, 7만원 받고 10만원은 월말: whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
-  const { text: plain, deduction } = withoutDeduction(said);
+  const { text: plain, deduction } = withoutDeduction(withoutSetOff(said));
   const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
   const planned = withoutOpenMoney(reading);
   if (planned) return planned;

@@ -30,7 +30,7 @@ import {
   SHOP_OF_GOODS,
   saysHow,
 } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, isPredicate } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
@@ -178,14 +178,19 @@ const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
 /** "커피믹스랑 휴지", but not "노랑 통닭" */
 const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
-/** 완료 현수막, 변경 스티커 */
+/** 완료 현수막, 변경 스티커, 잡았어 */
 const isDeed = (word: string) =>
+  isPredicate(word) ||
   findVerbs(word).some(
     ({ verb, end }) => ['finish', 'cancel', 'correct', 'move'].includes(verb) && end === word.length,
   );
+/** "최반장이랑 보람빌라 번호판", "김기사 불러서 하늘빌라 간판": who only comes along. */
+const HELPER =
+  /^[가-힣]{1,3}(?:반장|기사|목수|씨)님?(?:(?:이?랑|하고|[과와])(?: (?:같이|함께|둘이))?| (?:불러서?|데리고)) (?=\S)/;
 /** The words from the name on, up to a price: without how the customer was found, and where he is. */
 function wordsFromName(text: string): string[] {
   const words = withoutIntroduction(text)
+    .replace(HELPER, '')
     // 김민정님 소개 최유나님
     .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
     .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))

@@ -563,6 +563,7 @@ test.each([
   ['난간 2개 x 25만원', 500_000],
   ['명함 500매 x 2건 4만원', 40_000],
   ['간판 150만원 선금 50% 받음', 1_500_000],
+  ['배너 6만원은 선금에서 까기로', 60_000],
   ['하늘카페 현수막 5만원 입금완료', 50_000],
   // What one piece costs is no sum without their number.
   ['현수막 1장당 3만원', undefined],
@@ -777,6 +778,10 @@ test.each([
   ['하늘카페 폐기물 2차 70만원', 700_000, '하늘카페'],
   ['김영희 1차 기성 1500만원 청구', 15_000_000, '김영희'],
   ['한솔 2차 도배 80만원', 800_000, '한솔 2차'],
+  // Who only helps, and a verb, owe nothing.
+  ['최반장이랑 보람빌라 간판 16만원', 160_000, '보람빌라'],
+  ['김기사 불러서 보람빌라 간판 16만원', 160_000, '보람빌라'],
+  ['잡았어 환풍구 공사 55만원', 550_000, ''],
 ])('"%s" is %s for "%s"', (title, sum, client) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);

@@ -52,6 +52,12 @@ const OWN_COST = new RegExp(String.raw`[\s,/]*${COST}\s*[:：]?\s*${SUM}`, 'g');
 const withoutOwnCosts = (text: string) =>
   text.replace(/(?<=\d.*)\([^()]*\)/g, (said) => said.replace(OWN_COST, ' '));
 
+/** "메뉴판 6만원 선금에서 까기로": a sale like any other, which what was paid in advance pays by itself. */
+const FROM_ADVANCE = new RegExp(
+  String.raw`(?<=\d\s?[백천만]*원?)[은는]?\s${wordsFor('deposit', 'advanceIn')}에서\s?(?:[까깜깠빼뺌뺐]|제[하함했]|차감|공제)[가-힣]*(?:\s[돼되됨하함했][가-힣]*)?[.!~]*$`,
+);
+export const withoutSetOff = (text: string) => text.replace(FROM_ADVANCE, '');
+
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
 const MAY_BE_SET_OFF = /^\s?(?:빼|떼|까|제하|공제하)고/;

@@ -29,6 +29,7 @@ test.each([
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['한빛상사에서 현수막을 5만원에 주문했어', { entryType: 'sales' }],
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
+  ['대한아크릴에서 수금 와서 10만원 줬어', { entryType: 'payment', vendorName: '대한아크릴' }],
   ['설비 박사장 30만원 줌', { entryType: 'purchase', vendorName: '박사장' }],
   ['철물점에서 7만원 썼어', { entryType: 'purchase', vendorName: '철물점', paymentStatus: 'paid' }],
   ['최기사 3일치 10만원 입금했어', { entryType: 'purchase', vendorName: '최기사', paymentStatus: 'paid' }],
