@@ -63,6 +63,12 @@ test.each<[ways: string, action: string, params: object]>([
     }
 });
 
+test('a day that doesn’t suit takes no name with it', () => {
+  expect(
+    parseLocalKoreanCommand('내일 신정이라 금성부동산 안된대 10일로 바꿔줘', { today, parties }),
+  ).toMatchObject({ params: { vendorName: '금성부동산', newDate: '2025-03-10' } });
+});
+
 test('a job that isn’t in the calendar yet is proposed, unless it is ordered to be moved', () => {
   const read = (text: string) => parseLocalKoreanCommand(text, { today, parties });
   const job = { action: 'create_event', params: { title: '금성부동산 실측', startTime: '16:00' } };

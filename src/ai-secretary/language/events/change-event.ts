@@ -234,7 +234,10 @@ const MOVED = '(앞?당겨|땡겨|미뤄|늦춰|옮겨)서';
 /** What is told of how or why a job is changed, as the order that it comes to. */
 const CHANGES_TOLD: readonly (readonly [RegExp, string])[] = [
   // 일요일은 시끄럽다고 안 된대 | 월요일로
-  [/\s\S+(?:[은는](?:\s\S+){0,2})?\s안\s?된[대다]\S*(?=\s.*로(?:\s|$))/, ''],
+  [
+    /(?:^|\s)(?:[가-힣]요일|[가-힣]욜|\d+일|주말|오늘|내일|모레)[은는]?(?:\s\S+(?:[다라]고|라|서|니까))?\s안\s?된[대다]\S*(?=\s.*로(?:\s|$))/,
+    '',
+  ],
   // 그 다음날로 해줘
   [/\s(?:그\s?)?(?:다음|담)\s?날로(?:\s(?:해|하|옮|미|변경|바)\S*(?:\s\S+)?)?$/, ' 하루 뒤로 옮겨줘'],
   // 하루 당겨서 목요일에 하기로 했어: from the job's own day, which the weekday only says again.

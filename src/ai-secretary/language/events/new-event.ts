@@ -82,7 +82,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
     .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를])(?!\S)|(?<!\S)@/g, ' ')
-    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|해서)(?!\S)/g, ' ')
+    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)해서)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
