@@ -55,6 +55,7 @@ test.each([
   ['줄 돈 싹 다 보여줘', 'query_top_unpaid', { isPayable: true, isAll: true }],
   ['아크릴 5T 3천원 올랐대', 'none', {}],
   ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
+  ['하늘카페 현수막값 받았나?', 'query_vendor', { vendorName: '하늘카페' }],
   ['누가 돈 안 냈어?', 'query_top_unpaid', {}],
   ['입금 안 한 사람', 'query_top_unpaid', {}],
   ['오늘 번 돈', 'query_monthly_summary', { startDate: today, endDate: today }],

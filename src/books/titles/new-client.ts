@@ -186,7 +186,7 @@ const isDeed = (word: string) =>
   );
 /** "최반장이랑 보람빌라 번호판", "김기사 불러서 하늘빌라 간판": who only comes along. */
 const HELPER =
-  /^[가-힣]{1,3}(?:반장|기사|목수|씨)님?(?:(?:이?랑|하고|[과와])(?: (?:같이|함께|둘이))?| (?:불러서?|데리고)) (?=\S)/;
+  /^[가-힣]{1,3}(?:반장|기사|목수|씨)님?(?:(?:이?랑|하고|[과와])(?: (?:같이|함께|둘이))?| (?:불러서?|데리고)) (?=\S)(?![가-힣]{1,3}(?:반장|기사|목수|[씨군])님?(?: |$))/;
 /** The words from the name on, up to a price: without how the customer was found, and where he is. */
 function wordsFromName(text: string): string[] {
   const words = withoutIntroduction(text)

@@ -108,6 +108,7 @@ function openCard(
 ): ParsedIntent | undefined {
   const { text, facts, party, today } = reading;
   const { name, unread } = goodsOf(text, facts);
+  const words = unread.filter((word) => !isPredicate(word)).join(' ');
   const paymentMethod = methodOf(text, facts);
   const sums = options.map(({ sum }) => sum);
   const payee = options.find(({ kind }) => kind === 'spent')?.party;
@@ -116,7 +117,7 @@ function openCard(
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
     date: dayOfBill(text) ?? facts.days.find((day) => day.to <= today)?.to ?? today,
-    itemName: workOr(withoutSum(withoutClient(name || unread.join(' '), payee ?? ''), sums), ''),
+    itemName: workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), ''),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,

@@ -159,10 +159,10 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   ledgerAndStatement: paper('combined_ledger_statement'),
   quotes,
   invoices: readInvoice,
-  // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's.
+  // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's. 하늘카페 배너값 받았나 is about his money.
   standing(reading) {
     const { text, rest, party, facts } = reading;
-    const isPrice = hasProduct(rest) && !facts.amounts.length;
+    const isPrice = hasProduct(rest) && !facts.amounts.length && !facts.verbs.some(isOfMoney);
     const isMeant = text === party.said || (party.isNamed && !isPrice);
     return party.name && isMeant ? standingOf(reading) : undefined;
   },

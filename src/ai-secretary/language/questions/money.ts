@@ -2,6 +2,7 @@
 
 import { isShop } from '../../../books/titles/new-client';
 import { isBill } from '../../../books/titles/priced-parts';
+import { clientOfTitle } from '../../../books/titles/title-client';
 import { isFullName } from '../../../korean/names/residents';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -110,7 +111,11 @@ export const figuresOfOther: Rule = (reading) => {
   if (question) return sayOnly(question);
   const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서?|[은는이가])$/, '').replace(/[님씨]$/, '');
   if (!isUnread(facts.spans.find((each) => each !== day))) return undefined;
-  if (isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
+  if (isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) {
+    // 치과 시트지 돈 받았나: the only one whom the firm knows
+    const known = clientOfTitle(text, '').open?.choices.filter(({ isNew }) => !isNew) ?? [];
+    return known.length === 1 && intent('query_vendor', { vendorName: known[0]!.name });
+  }
   // A job is called by its place, which is no party's name.
   const [client, ...others] = partiesAt?.(name) ?? [];
   if (client && !others.length && SPENT.test(asked))

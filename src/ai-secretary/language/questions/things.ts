@@ -5,7 +5,7 @@
 
 import { wordsFor } from '../../../korean/vocabulary';
 
-const MONEY_WORDS = String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|매[출입]|이익|수익|마진|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]|\d[만천원]*\s(?:보냈|부쳤|들어왔)(?:다는데|나|는지|어\?)|들어온\s?거\s?맞`;
+const MONEY_WORDS = String.raw`${wordsFor('owed', 'owedByUs', 'rest', 'credit', 'deposit', 'receive', 'transfer', 'means')}|[가-힣]+값|매[출입]|이익|수익|마진|얼마|돈|밀린\s?[거것]|다\s?받|(?<![가-힣])[냈줬]|\d[만천원]*\s(?:보냈|부쳤|들어왔)(?:다는데|나|는지|어\?)|들어온\s?거\s?맞`;
 export const MONEY = new RegExp(MONEY_WORDS);
 
 /** A blank may be missing wherever one stands: 할 일, 할일. */
