@@ -49,7 +49,7 @@ test.each([
 test('what is done after another job may be for somebody else', () => {
   expect(read('내일 하늘카페 끝나고 옆집 창문 시트지 제거 6만')).toMatchObject({
     action: 'create_event',
-    params: { vendorName: '', date: '2025-03-06', amount: 60_000 },
+    params: { vendorName: '', title: '옆집 창문 시트지 제거', date: '2025-03-06', amount: 60_000 },
   });
 });
 

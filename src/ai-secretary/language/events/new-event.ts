@@ -215,16 +215,22 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
   if (isSeveralDays || isPeriod || often) return inForm(reading, facts, days, often);
-  // 하늘카페랑 미소치과 실측, 하늘카페 끝나고 옆집 시트지: for whom, only the card can say.
+  // 하늘카페 끝나고 | 옆집 시트지: in the title, the name would make it their job.
+  const jobBefore = facts.parties.flatMap((party) => {
+    const [behind] = /^\s?끝나고/.exec(text.slice(party.end)) ?? [];
+    return behind ? { ...party, end: party.end + behind.length } : [];
+  });
+  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
   const isForTwo =
     new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1 ||
-    facts.parties.some(({ end }) => /^\s?끝나고/.test(text.slice(end)));
+    jobBefore.length > 0;
   const party = isForTwo ? '' : reading.party.name;
   const { date, doubt, otherDate } = dayOf(days, today);
   const { price, note } = priceOf(reading, facts, party, date, known);
   const [cost, other] = amounts.filter(({ role }) => role !== 'deposit' && role !== 'balance');
   const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const title = titleOf(reading, facts, cost && price.amount && !other ? [cost, ...vats] : []);
+  const priced = cost && price.amount && !other ? [cost, ...vats] : [];
+  const title = titleOf(reading, facts, [...priced, ...jobBefore]);
   const client = party || isForTwo || !price.amount ? { name: party } : clientOfTitle(title, '');
   const isPartyOpen = price.amount > 0 && reading.seesMoney !== false && !client.name;
   const doubts = [doubt, isPartyOpen && '누구에게 받을 금액인지 거래처를 말씀해 주세요.', note].filter(
