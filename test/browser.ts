@@ -182,8 +182,8 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
   page.on('console', (message) => {
-    // Nothing outside this machine can be reached, which the browser logs by itself.
-    const isNetwork = message.text().startsWith('Failed to load resource');
+    // Nothing outside this machine can be reached, and nothing at all while a test is offline, which the browser logs by itself.
+    const isNetwork = /^Failed to load resource|ERR_INTERNET_DISCONNECTED$/.test(message.text());
     // Playwright tries its own init scripts in sandboxed frames too.
     const isSandbox = message.text().startsWith("Blocked script execution in 'about:srcdoc'");
     if (message.type() === 'error' && !isNetwork && !isSandbox) errors.push(message.text());
