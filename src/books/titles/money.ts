@@ -123,7 +123,7 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
 /** Also "계약금 50 받음", where the sum has no unit. */
 const saysCome = (text: string) =>
-  hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+[가-힣]+$)/, '$&만'), 'come');
+  hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+(?:다\s+)?[가-힣]+$)/, '$&만'), 'come');
 
 /** Whatever it was for, it is in the books. */
 const NAMES_DEBT = /밀린|외상[값대]/;

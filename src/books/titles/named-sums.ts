@@ -30,9 +30,9 @@ const FIGURE = new RegExp(
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
-/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" */
+/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" and "하늘카페 150 다 들어왔다" */
 const DOOR = new RegExp(
-  String.raw`(?<=^\S+ )\d{3,4}(?= (?!받|들어|보[냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')})[가-힣])`,
+  String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
 );
 /** Money as people write it among themselves, or in a hurry: without its 만. */
 function figuresIn(text: string): number[] {
