@@ -74,6 +74,7 @@ test.each([
   ['하늘카페 300만원 금요일에 넣어준대', 'create_event'],
   ['하늘카페 아직 300만원 안 줬어', 'explain_ledger'],
   ['대한아크릴 300만원 월요일에 보내야 돼', 'create_event'],
+  ['하늘카페 사장님이 선금 30 주고 감 간판 90', 'create_ledger_entry'],
 ])('"%s": %s', (text, action) => {
   expect(read(text)?.action).toBe(action);
 });

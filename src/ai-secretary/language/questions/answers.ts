@@ -162,7 +162,8 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   // 하늘카페 배너 얼마야 asks for its price, and 아크릴 얼마야 for that of no party's. 하늘카페 배너값 받았나 is about his money.
   standing(reading) {
     const { text, rest, party, facts } = reading;
-    const isPrice = hasProduct(rest) && !facts.amounts.length && !facts.verbs.some(isOfMoney);
+    const asksForPayment = facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'question');
+    const isPrice = hasProduct(rest) && !facts.amounts.length && !asksForPayment;
     const isMeant = text === party.said || (party.isNamed && !isPrice);
     return party.name && isMeant ? standingOf(reading) : undefined;
   },
