@@ -63,6 +63,7 @@ test.each([
   ['하늘카페 시공취소해줘', 'delete_event'],
   ['하늘카페 현수막 8일로', 'update_event'],
   ['하늘카페 시공 끝난 거 체크해줘', 'update_event'],
+  ['하늘카페 시공 다 끝냈어 돈은 담주에 준대', 'update_event'],
   ['하늘카페 뒷문 비번 4821 적어놔', 'create_memo'],
   ['하늘카페 시공 금요일로 변경', 'update_event'],
   ['하늘카페 금액 수정 30만원', 'update_event'],

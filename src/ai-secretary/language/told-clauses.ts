@@ -4,6 +4,7 @@ import { namesGoods } from '../../books/titles/priced-parts';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
 import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { readCompleteOrder } from './events/change-event';
 import { TOOK_HERE } from './ledger/kinds';
 import { purposeOf } from './purpose';
 import { type Reading, readSentence, type Surroundings } from './reading';
@@ -20,12 +21,12 @@ const asDone = (clause: string) =>
     .replace(/하고$/, '했고')
     .replace(/(?:고|는데|지만)$/, '어');
 
-/** 간판 280만 | 계약금은 아직, 간판 80만원 | 돈은 끝나고 받기로 */
+/** 간판 280만 | 계약금은 아직, 간판 80만원 | 돈은 끝나고 받기로, 간판 다 붙였고 | 돈은 아직 */
 const ITS_MONEY = new RegExp(
-  `^(.*\\d[^\\s\\d]*(?:\\s확정)?)[\\s,]+(?:아직\\s)?(?:(?:${wordsFor('deposit', 'advanceIn', 'rest', 'receive')}|나머지|돈|대금)(?:[은는이도]?\\s|(?=없)|$)|[못안]\\s?받).*$`,
+  `^(.*(?:\\d[^\\s\\d]*(?:\\s확정)?|\\S[어음고]))[\\s,]+(?:아직\\s)?(?:(?:${wordsFor('deposit', 'advanceIn', 'rest', 'receive')}|나머지|돈|대금)(?:[은는이도]?\\s|(?=없)|$)|[못안]\\s?받).*$`,
 );
 const IS_OPEN = /아직|없[이음고]/;
-/** Work that is still to be done, without what is told of money that hasn't come: that changes nothing about the job. */
+/** Work that is still to be done or has just been, without what is told of money that hasn't come: that changes nothing about the job. */
 function withoutOpenMoney(reading: Reading): Reading | undefined {
   const { text, facts } = reading;
   const [, job = ''] = ITS_MONEY.exec(text) ?? [];
@@ -33,16 +34,16 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
   const isOpen = told[0]
     ? told.every(({ mood, isNegated }) => isNegated || mood === 'coming')
     : IS_OPEN.test(text.slice(job.length));
-  const planned = job && isOpen ? readSentence(job, reading) : undefined;
-  return planned && purposeOf(planned) === 'planned' ? planned : undefined;
+  const work = job && isOpen ? readSentence(asDone(job), reading) : undefined;
+  return work && (purposeOf(work) === 'planned' || readCompleteOrder(work)) ? work : undefined;
 }
 
 /** 간판 120만원 반은 받았고 나머지는 다음달, 7만원 받고 10만원은 월말: whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
   const { text: plain, deduction } = withoutDeduction(withoutSetOff(said));
   const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
-  const planned = withoutOpenMoney(reading);
-  if (planned) return planned;
+  const work = withoutOpenMoney(reading);
+  if (work) return work;
   const { text, facts } = reading;
   const [told = ''] = /^.+[가-힣](?:고|는데|지만)(?=,?\s)/.exec(text) ?? [];
   const isAfter = ({ start }: { start: number }) => start >= told.length;
