@@ -186,6 +186,8 @@ interface Params {
     mayPrice?: MayPrice;
     /** 44만원에서 40만원으로: what it was to cost before. */
     priceBefore?: number | undefined;
+    /** Goes into the job's memo. */
+    note?: string;
     /** The other day that may be meant: 28일 시공 완료, two days before the 28th. */
     otherDate?: string | undefined;
     editedId?: string;

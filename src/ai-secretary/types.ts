@@ -303,6 +303,8 @@ export interface ProposedEvent {
   paymentStatus: string;
   /** What has come in of it, where the words name a part. */
   receipt?: Receipt;
+  /** Goes into the job's memo. */
+  note?: string;
   /** The job that was just entered, and that this one corrects. */
   editedId?: string;
 }

@@ -46,6 +46,12 @@ test.each([
   });
 });
 
+test('what was agreed on money that is still to come stands in the memo of the job', () => {
+  expect(read('10일 하늘카페 간판 280만 계약금 80만은 먼저 받기로')).toMatchObject({
+    params: { title: '하늘카페 간판', amount: 2_800_000, note: '계약금 80만은 먼저 받기로' },
+  });
+});
+
 test('what is done after another job may be for somebody else', () => {
   expect(read('내일 하늘카페 끝나고 옆집 창문 시트지 제거 6만')).toMatchObject({
     action: 'create_event',

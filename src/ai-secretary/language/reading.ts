@@ -71,6 +71,8 @@ export interface Reading extends Surroundings {
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
   isAnalyticalOrCreative: boolean;
   isQuoteDraftRequest: boolean;
+  /** What was told of a job's money that hasn't come: 계약금 80만은 먼저 받기로. The rest of the sentence is read without it. */
+  moneyToCome?: string;
   /** A customer's message was pasted: he asks the firm, and not the user the assistant. */
   isMessage: boolean;
   /** Whom it names and the books don't know yet. */

@@ -35,7 +35,9 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
     ? told.every(({ mood, isNegated }) => isNegated || mood === 'coming')
     : IS_OPEN.test(text.slice(job.length));
   const work = job && isOpen ? readSentence(asDone(job), reading) : undefined;
-  return work && (purposeOf(work) === 'planned' || readCompleteOrder(work)) ? work : undefined;
+  return work && (purposeOf(work) === 'planned' || readCompleteOrder(work))
+    ? { ...work, moneyToCome: text.slice(job.length).replace(/^[\s,]+/, '') }
+    : undefined;
 }
 
 /** 간판 120만원 반은 받았고 나머지는 다음달, 7만원 받고 10만원은 월말: whatever is still to come changes nothing in the books. */

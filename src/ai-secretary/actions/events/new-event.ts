@@ -66,13 +66,14 @@ const owedFor = (event: ProposedEvent, party: string) =>
 
 function moneyRows(event: ProposedEvent, party: string): CardRow[] {
   if (!event.amount) return [];
+  const note = event.note ? [{ text: `• 메모: ${event.note}` }] : [];
   const { supply, vat, total } = owedFor(event, party);
   const received = receivedOf(event.receipt, total);
   const paid = received && received < total ? `받은 돈 ${formatWon(received)}` : undefined;
   const sum = bold(`${formatWon(total)} (${paid ?? PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
   const parts = total === event.amount ? '' : `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `;
   const cost = event.cost ? [{ text: ['• 원가: ', bold(formatWon(event.cost))] }] : [];
-  return [{ text: [`• 금액: ${parts}`, sum] }, ...cost];
+  return [{ text: [`• 금액: ${parts}`, sum] }, ...cost, ...note];
 }
 
 /** Another client may have its VAT on top. */
@@ -151,6 +152,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
     ...(params.hasVat && { hasVat: true }),
     ...(params.vatMode && { vatMode: params.vatMode }),
     ...(params.receipt && { receipt: params.receipt }),
+    ...(params.note && { note: params.note }),
     ...(params.editedId && { editedId: params.editedId }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
@@ -261,7 +263,7 @@ export async function doCommitEv(
   const isNewKind = !edited || (amount > 0 && !edited.amount);
   const isNewClient = !edited || edited.client_name !== party;
   const job = newEvent({
-    description: '✨ AI 명령 비서로 등록됨',
+    description: [event.note, '✨ AI 명령 비서로 등록됨'].filter(Boolean).join('\n'),
     ...edited,
     title,
     ...(isNewKind && {

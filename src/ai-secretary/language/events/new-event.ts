@@ -254,6 +254,7 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
         mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',
       }),
       ...price,
+      ...(said.moneyToCome && { note: said.moneyToCome }),
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
   );
