@@ -1,8 +1,8 @@
 /** Both forms in which a quote is written, by their keys, and the places where other features add to the studio. */
 
-import { eventQuote } from '../calendar/quote-panel/item-choice';
+import { eventQuote } from '../calendar/quote-panel/quote-draft';
 import type { ItemEditor, QuoteEditor } from '../smartinput/lists/quote-editor';
-import { studioQuote } from './studio/item-choice';
+import { studioQuote } from './studio/rows';
 
 export const quoteEditors: Record<ItemEditor, QuoteEditor> = { evt: eventQuote, qsm: studioQuote };
 

@@ -1,6 +1,6 @@
 /** The event modal's title and quote rows as forms of the item lists: what a chosen item writes into them. */
 
-import { isFilledItem, withItemField } from '../../books/quotes/rows';
+import { isFilledItem } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { pickedToast } from '../../core/values/picked-toast';
@@ -8,25 +8,13 @@ import {
   BASIS_OF,
   convertedPrice,
   declareItemForm,
-  fillRow,
   type ItemChoice,
-  inRow,
   newRow,
   withRow,
 } from '../../smartinput/lists/item-forms';
-import { editorOf } from '../../smartinput/lists/quote-editor';
 import { choices, PICKED, quotedTotal } from '../automatics/given';
 import { recognized } from '../automatics/title-reading';
 import { eventDraft } from '../event-modal/draft';
-
-export const eventQuote = editorOf(
-  'evt',
-  eventDraft,
-  ({ client, title, vatMode, quoteItems, leftOut }) => ({
-    ...{ client, title, vatMode, items: quoteItems, leftOut },
-  }),
-  ({ items, ...fields }) => eventDraft.set({ ...fields, ...(items && { quoteItems: items }) }),
-);
 
 const splitTitleTag = (title: string) => {
   const tag = /^\[[^\]]+\]\s*/.exec(title)?.[0] ?? '';
@@ -43,6 +31,11 @@ declareItemForm('evt', {
   addItem(item) {
     if (!eventDraft.get().amount || !isListed(item.name)) return addPastItem({ item });
     showToast(`[${item.name}] 품목은 이미 있습니다. 더 넣으려면 그 줄의 수량을 바꿔 주세요.`, 'info');
+  },
+  takeRows(rows, name, isPriced) {
+    if (isPriced) setEventRows(rows, 'user');
+    else eventDraft.set({ quoteItems: rows });
+    nameEmptyTitle(name);
   },
 });
 
@@ -73,23 +66,6 @@ function setEventRows(quoteItems: QuoteItem[], origin: string, fallbackAmount = 
   eventDraft.set({ quoteItems }, origin);
   const amount = quotedTotal(eventDraft.get()) || fallbackAmount;
   if (amount) eventDraft.set({ amount }, PICKED);
-}
-
-export function pickForEventRow(index: number, choice: ItemChoice): void {
-  const rows = eventDraft.get().quoteItems;
-  const row = rows[index];
-  if (!row) return;
-  fillRow(
-    choice,
-    ({ unitPrice, ...fields }) => {
-      const priced = unitPrice ? withItemField(row, 'unitPrice', unitPrice) : row;
-      const filled = rows.with(index, { ...priced, ...fields });
-      if (unitPrice) setEventRows(filled, 'user');
-      else eventDraft.set({ quoteItems: filled });
-      nameEmptyTitle(fields.name);
-    },
-    inRow('#evt-quote-items-list', index, 'q'),
-  );
 }
 
 const sayFilled = pickedToast(

@@ -18,12 +18,11 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
-import { focusUnpricedRow } from '../../smartinput/lists/item-rows';
+import { focusUnpricedRow } from '../../smartinput/lists/row-actions';
 import { copyWithFeedback, goToField, holdsUnreadNumber } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { openedForm } from '../event-modal/open';
-import { eventQuote } from './item-choice';
-import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
+import { eventQuote, getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
 function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const draft = eventDraft.get();

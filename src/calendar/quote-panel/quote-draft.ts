@@ -3,21 +3,29 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
+import { rowsInVatMode } from '../../books/quotes/rows';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
-import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
-import { takePastedTable } from '../../smartinput/lists/pasted-table';
+import { editorOf } from '../../smartinput/lists/quote-editor';
+import { mayClearRows, rowActions } from '../../smartinput/lists/row-actions';
 import { FILLED, quotedTotal } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 
+export const eventQuote = editorOf(
+  'evt',
+  eventDraft,
+  ({ client, title, vatMode, quoteItems, leftOut }) => ({
+    ...{ client, title, vatMode, items: quoteItems, leftOut },
+  }),
+  ({ items, ...fields }) => eventDraft.set({ ...fields, ...(items && { quoteItems: items }) }),
+);
+const rows = rowActions(eventQuote);
 const items = () => eventDraft.get().quoteItems;
-const setItems = (quoteItems: QuoteItem[]) => eventDraft.set({ quoteItems });
 
 export const getActiveQuoteVatMode = command(
   'getActiveQuoteVatMode',
@@ -153,26 +161,9 @@ export const onQuoteThemeSelectChange = command('onQuoteThemeSelectChange', (the
   saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), defaultTheme: theme });
 });
 
-export const addQuoteItemRow = command(
-  'addQuoteItemRow',
-  (...fields: Parameters<typeof newQuoteItem>): void => {
-    const item = newQuoteItem(...fields);
-    setItems([...items(), item]);
-    focusItemRow('evt', items().length - 1, !!item.name);
-  },
-);
-
-export const updateQuoteItemField = command(
-  'updateQuoteItemField',
-  (index: number, field: ItemField, value: string | number): void => {
-    if (!items()[index]) return;
-    setItems(items().map((item, at) => (at === index ? withItemField(item, field, value) : item)));
-  },
-);
-
-export const removeQuoteItemRow = command('removeQuoteItemRow', (index: number): void =>
-  setItems(items().filter((_, at) => at !== index)),
-);
+export const addQuoteItemRow = command('addQuoteItemRow', rows.add);
+export const updateQuoteItemField = command('updateQuoteItemField', rows.change);
+export const removeQuoteItemRow = command('removeQuoteItemRow', rows.remove);
 
 export const clearAllQuoteItems = command('clearAllQuoteItems', async (): Promise<void> => {
   if (!items().length) return showToast('비울 견적 품목이 없습니다.', 'info');
@@ -181,24 +172,13 @@ export const clearAllQuoteItems = command('clearAllQuoteItems', async (): Promis
   showToast('🗑️ 추가된 견적 품목 줄을 모두 비웠습니다.', 'info');
 });
 
-/** Appends the rows of cells that were copied in a spreadsheet, and returns their number. */
-export const tryParseExcelTextToQuoteItems = command(
-  'tryParseExcelTextToQuoteItems',
-  (text: string): number =>
-    takePastedTable(String(text ?? ''), eventDraft.get().vatMode, ({ rows, leftOut }) =>
-      eventDraft.set({
-        quoteItems: [...items(), ...rows],
-        leftOut: [...eventDraft.get().leftOut, ...leftOut],
-      }),
-    ),
+export const tryParseExcelTextToQuoteItems = command('tryParseExcelTextToQuoteItems', (text: string) =>
+  rows.paste(text),
 );
 
 export function moveTableOfMemo(notes: string): void {
   if (tryParseExcelTextToQuoteItems(eventDraft.get().quoteMemo)) eventDraft.set({ quoteMemo: notes });
 }
 
-/** For a caller that has changed `pendingQuoteItems` in place, which the panel can't notice. */
-const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
-  setItems(items().map((item) => ({ ...item }))),
-);
-command('updateQuoteTotalSummaryUI', () => renderQuoteItemsUI());
+command('renderQuoteItemsUI', rows.renew);
+command('updateQuoteTotalSummaryUI', rows.renew);

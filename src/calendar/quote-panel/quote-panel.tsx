@@ -37,20 +37,18 @@ import {
   removeQuoteAttachmentAt,
   runOcrFromQuoteAttachment,
 } from './attach';
-import { eventQuote, pickForEventRow } from './item-choice';
 import { QuotePresetBar } from './preset-bars';
 import {
   applyQuoteTotalToLedger,
   chooseVatMode,
   clearAllQuoteItems,
+  eventQuote,
   getActiveQuoteVatMode,
   moveTableOfMemo,
   noteOnAgreedAmount,
   onQuoteThemeSelectChange,
   priceDraftQuote,
   quoteTotalLabel,
-  removeQuoteItemRow,
-  updateQuoteItemField,
 } from './quote-draft';
 
 const VAT_OPTIONS: Option<VatMode>[] = [
@@ -58,22 +56,6 @@ const VAT_OPTIONS: Option<VatMode>[] = [
   { value: 'inclusive', label: '✅ 부가세 포함 (입력금액 내 VAT 10% 포함분리)' },
   { value: 'none', label: '➖ 부가세 미적용 (VAT 0원 / 면세·단순합계)' },
 ];
-
-function Rows() {
-  const items = useObservable(eventDraft, (draft) => draft.quoteItems);
-  const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
-  return (
-    <ItemRows
-      editor={eventQuote}
-      items={items}
-      vatMode={vatMode}
-      empty="위의 빠른 품목 버튼을 누르거나, [⚙️ 업종·품목버튼 설정]에서 내 업종(보험·교육·부동산 등)을 골라 보세요."
-      onChange={updateQuoteItemField}
-      onRemove={removeQuoteItemRow}
-      onPick={pickForEventRow}
-    />
-  );
-}
 
 const Total = () => <strong id="evt-quote-total-label">{useObservable(eventDraft, quoteTotalLabel)}</strong>;
 
@@ -215,7 +197,10 @@ export function QuotePanel({ hasFiles }: { hasFiles: boolean }) {
     >
       {isStored && <ClientChips mode="evt" />}
       <QuotePresetBar />
-      <Rows />
+      <ItemRows
+        editor={eventQuote}
+        empty="위의 빠른 품목 버튼을 누르거나, [⚙️ 업종·품목버튼 설정]에서 내 업종(보험·교육·부동산 등)을 골라 보세요."
+      />
       <AgreedNotice />
       <FreeNotice />
       <Toolbar class="quote-total">

@@ -25,9 +25,9 @@ import { DocumentList } from './document-list';
 import { listView } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
 import { hasUnsavedText, studioLoaded } from './form-of';
-import { studioQuote } from './item-choice';
 import { Mode } from './mode';
 import { beginDocument } from './open';
+import { studioQuote } from './rows';
 import { StudioBar } from './studio-bar';
 import { Studio } from './studio-form';
 

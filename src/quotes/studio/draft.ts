@@ -88,9 +88,7 @@ export function propose(fields: Partial<StudioForm>): void {
   studioDraft.set(Object.fromEntries(open), 'initial');
 }
 
-export const getQsmValidItems = command('getQsmValidItems', () =>
-  studioDraft.get().items.filter(isFilledItem),
-);
+const getQsmValidItems = command('getQsmValidItems', () => studioDraft.get().items.filter(isFilledItem));
 
 /** The total before VAT handling. */
 const getQsmCalculatedTotal = command('getQsmCalculatedTotal', (): number => {

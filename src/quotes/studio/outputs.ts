@@ -20,16 +20,16 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { focusUnpricedRow } from '../../smartinput/lists/item-rows';
+import { focusUnpricedRow } from '../../smartinput/lists/row-actions';
 import { copyWithFeedback } from '../../ui';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
 import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
-import { studioQuote } from './item-choice';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
+import { studioQuote } from './rows';
 import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 import { isForOther } from './which-job';
 

@@ -1,48 +1,52 @@
-/** The commands of the studio's item rows. */
+/** The studio's item rows: their commands, and what an item that is chosen in the lists writes into them. */
 
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
-import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
+import { newQuoteItem, rowsInVatMode } from '../../books/quotes/rows';
 import { saysUnread } from '../../books/quotes/talk';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { focusItemRow, mayClearRows } from '../../smartinput/lists/item-rows';
-import { takePastedTable } from '../../smartinput/lists/pasted-table';
+import { pickedToast } from '../../core/values/picked-toast';
+import { BASIS_OF, declareItemForm, newRow, withRow } from '../../smartinput/lists/item-forms';
 import { mayEnterMemo } from '../../smartinput/lists/printed-memo';
+import { editorOf } from '../../smartinput/lists/quote-editor';
+import { focusItemRow, mayClearRows, rowActions } from '../../smartinput/lists/row-actions';
 import { copiedText } from '../../ui';
-import { getQsmValidItems, studioDraft } from './draft';
+import { studioDraft } from './draft';
 
+export const studioQuote = editorOf(
+  'qsm',
+  studioDraft,
+  ({ client, title, vatMode, items, leftOut }) => ({ client, title, vatMode, items, leftOut }),
+  // The studio always shows a row to type into.
+  (fields) => studioDraft.set(fields.items?.length === 0 ? { ...fields, items: [newQuoteItem()] } : fields),
+);
+const rows = rowActions(studioQuote);
 const items = () => studioDraft.get().items;
+export const setStudioItems = (items: QuoteItem[]) => studioQuote.patch({ items });
 
-/** The studio always shows a row to type into. */
-export const setStudioItems = (rows: QuoteItem[]) =>
-  studioDraft.set({ items: rows.length ? rows : [newQuoteItem()] });
+const sayAdded = pickedToast(showToast, (count) => `⚡ 품목 ${count}건이 견적에 추가되었습니다!`);
 
-/** For a caller that has changed `qsmItems` in place, which the form can't notice. */
-const renderQsmItemsUI = command('renderQsmItemsUI', (): void =>
-  setStudioItems(items().map((item) => ({ ...item }))),
-);
-command('updateQsmTotalSummaryUI', () => renderQsmItemsUI());
-
-export const addQsmItemRow = command(
-  'addQsmItemRow',
-  (...[name, qty, ...rest]: Parameters<typeof newQuoteItem>): void => {
-    setStudioItems([...items(), newQuoteItem(name, Number(qty) || 1, ...rest)]);
-    focusItemRow('qsm', items().length - 1, !!name);
+declareItemForm('qsm', {
+  draft: studioDraft,
+  context() {
+    const { client, vatMode } = studioDraft.get();
+    return { party: client.trim(), basis: BASIS_OF[vatMode], isPurchase: false };
   },
-);
-
-export const updateQsmItemField = command(
-  'updateQsmItemField',
-  (index: number, field: ItemField, value: string | number): void => {
-    const item = items()[index];
-    if (item) setStudioItems(items().with(index, withItemField(item, field, value)));
+  addItem(item) {
+    const { title, vatMode } = studioDraft.get();
+    const row = newRow({ item }, BASIS_OF[vatMode]);
+    studioDraft.set({ items: withRow(items(), row), title: title.trim() || item.name });
+    sayAdded(`⚡ [${item.name}] 내역이 견적 품목에 추가되었습니다!`);
   },
-);
+  takeRows: (items, name) => studioDraft.set({ items, title: studioDraft.get().title.trim() || name }),
+});
 
-export const removeQsmItemRow = command('removeQsmItemRow', (index: number): void =>
-  setStudioItems(items().filter((_, at) => at !== index)),
-);
+export const addQsmItemRow = command('addQsmItemRow', rows.add);
+export const updateQsmItemField = command('updateQsmItemField', rows.change);
+export const removeQsmItemRow = command('removeQsmItemRow', rows.remove);
+command('renderQsmItemsUI', rows.renew);
+command('updateQsmTotalSummaryUI', rows.renew);
 
 export const clearQsmItems = command('clearQsmItems', async (): Promise<void> => {
   if (!(await mayClearRows(items()))) return;
@@ -71,16 +75,12 @@ const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣
 
 /** Returns the number of item rows in the text. */
 export const appendPastedCells = (text: string): number =>
-  takePastedTable(text, studioDraft.get().vatMode, ({ rows, leftOut, takesVat }) => {
-    studioDraft.set({
-      items: [...getQsmValidItems(), ...rows],
-      leftOut: [...studioDraft.get().leftOut, ...leftOut],
-    });
+  rows.paste(text, (count, takesVat) =>
     showToast(
-      `📊 엑셀 복사 품목 ${rows.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
+      `📊 엑셀 복사 품목 ${count}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
       'success',
-    );
-  });
+    ),
+  );
 
 async function addToMemo(text: string, separator: string): Promise<void> {
   if (!(await mayEnterMemo(text))) return;

@@ -37,7 +37,6 @@ import {
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
 import { formerAgreedTotal, studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
-import { pickForStudioRow, studioQuote } from './item-choice';
 import { keepsItsMoney } from './job';
 import { UnfoldButton } from './mode';
 import {
@@ -47,10 +46,9 @@ import {
   clearQsmItems,
   moveTableOfMemo,
   pasteExcelIntoQsmStudio,
-  removeQsmItemRow,
+  studioQuote,
   tookUnreadTable,
   triggerQsmPreset,
-  updateQsmItemField,
 } from './rows';
 import { useField } from './use-field';
 
@@ -116,14 +114,7 @@ function pasteCells(paste: ClipboardEvent) {
 
 const Rows = () => (
   <div onPaste={pasteCells}>
-    <ItemRows
-      editor={studioQuote}
-      items={useField('items').value}
-      vatMode={useField('vatMode').value}
-      onChange={updateQsmItemField}
-      onRemove={removeQsmItemRow}
-      onPick={pickForStudioRow}
-    />
+    <ItemRows editor={studioQuote} />
   </div>
 );
 

@@ -41,6 +41,8 @@ export interface ItemForm {
   isSettled?(query: string): boolean;
   /** Adds one of the party's past items, for the chips above the rows. */
   addItem?(item: QuoteItemCandidate): void;
+  /** For a quote: its rows, once an item of this name was chosen in one of them. */
+  takeRows?(rows: QuoteItem[], name: string, isPriced: boolean): void;
 }
 
 const forms = new Map<ItemMode, ItemForm>();

@@ -2,64 +2,44 @@
 import './item-rows.css';
 import type { VNode } from 'preact';
 import { useRef } from 'preact/hooks';
-import { DEFAULT_SPEC, lacksPrice, lineAmount, toLine } from '../../books/documents/totals';
+import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
 import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { specCountedIn } from '../../books/quotes/spec-unit';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
-import {
-  Button,
-  confirmAction,
-  goToField,
-  goToNextCell,
-  MoneyInput,
-  NumberInput,
-  TextInput,
-  useLatest,
-} from '../../ui';
-import type { ItemChoice } from './item-forms';
+import { Button, goToNextCell, MoneyInput, NumberInput, TextInput, useObservable } from '../../ui';
 import { ItemInput } from './item-list';
 import { LeftOutRows } from './left-out-rows';
-import type { ItemEditor, QuoteEditor } from './quote-editor';
+import type { QuoteEditor } from './quote-editor';
+import { focusItemRow, ROWS_OF, rowActions } from './row-actions';
 
-const EDITORS = {
+const TEXTS = {
   evt: {
-    listId: 'evt-quote-items-list',
     rowClass: 'quote-item-row',
-    prefix: 'q',
     namePlaceholder: '품목명 입력 (초성 예: ㅊㄴ, ㅅㅋㅇ)',
     remove: { label: '🗑️ 삭제', title: '이 품목 줄 삭제' },
   },
   qsm: {
-    listId: 'qsm-items-list',
     rowClass: 'qsm-item-row',
-    prefix: 'qsm',
     namePlaceholder: '품목명 입력 (초성 예: ㅊㄴ, ㅎㅅㅁ, ㅅㅋㅇ)',
     remove: { label: '✕ 삭제', title: '이 줄 삭제' },
   },
 };
-
-interface Callbacks {
-  /** Store it with `withItemField`. */
-  onChange(index: number, field: ItemField, value: string | number): void;
-  onRemove(index: number): void;
-  onPick(index: number, choice: ItemChoice): void;
-}
 
 interface RowProps {
   editor: QuoteEditor;
   item: QuoteItem;
   index: number;
   vatMode: VatMode;
-  callbacks: { current: Callbacks };
 }
 
-function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
-  const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor.key];
+function ItemRow({ editor, item, index, vatMode }: RowProps) {
+  const { rowClass, namePlaceholder, remove } = TEXTS[editor.key];
+  const { prefix } = ROWS_OF[editor.key];
+  const actions = rowActions(editor);
   const shownSpec = item.spec ?? DEFAULT_SPEC;
-  const change = (field: ItemField, value: string | number) =>
-    callbacks.current.onChange(index, field, value);
+  const change = (field: ItemField, value: string | number) => actions.change(index, field, value);
   return (
     <div class={`item-wrap ${editor.key}-item-wrap`} data-qhi-idx={index}>
       <div class={`item-row ${rowClass}`}>
@@ -70,7 +50,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           aria-label="품목명"
           value={item.name}
           onChange={(name) => change('name', name)}
-          onPick={(choice) => callbacks.current.onPick(index, choice)}
+          onPick={(choice) => actions.pick(index, choice)}
         />
         <TextInput
           class={`item-spec ${prefix}-inp-spec`}
@@ -114,7 +94,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           variant="ghost"
           size="sm"
           title={remove.title}
-          onClick={() => callbacks.current.onRemove(index)}
+          onClick={() => actions.remove(index)}
         >
           {remove.label}
         </Button>
@@ -133,23 +113,22 @@ function goOn(event: KeyboardEvent, editor: QuoteEditor): void {
   focusItemRow(editor.key, items.length, false);
 }
 
-interface ItemRowsProps extends Callbacks {
+interface ItemRowsProps {
   editor: QuoteEditor;
-  /** A row is redrawn only when its record is another one, so never change a record in place. */
-  items: readonly QuoteItem[];
-  vatMode: VatMode;
   /** Shown in place of an empty list. */
   empty?: string;
 }
 
-export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsProps) {
-  const callbacks = useLatest(rest);
+/** A row is redrawn only when its record is another one, so never change a record in place. */
+export function ItemRows({ editor, empty }: ItemRowsProps) {
+  const items = useObservable(editor, (quote) => quote.items);
+  const vatMode = useObservable(editor, (quote) => quote.vatMode);
   // Preact skips an element that it has drawn before, so a keystroke costs one row.
   const drawn = useRef<VNode<RowProps>[]>([]);
   drawn.current = items.map((item, index) => {
     const row = drawn.current[index];
     if (row?.props.item === item && row.props.vatMode === vatMode) return row;
-    return <ItemRow key={index} {...{ editor, item, index, vatMode, callbacks }} />;
+    return <ItemRow key={index} {...{ editor, item, index, vatMode }} />;
   });
   return (
     <div class="item-rows">
@@ -163,40 +142,11 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
           <span class="item-note">비고</span>
         </div>
       )}
-      <div id={EDITORS[editor.key].listId} onKeyDown={(event) => goOn(event, editor)}>
+      <div id={ROWS_OF[editor.key].listId} onKeyDown={(event) => goOn(event, editor)}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
       <LeftOutRows editor={editor} />
       <Region name="quote-items" editor={editor} />
     </div>
   );
-}
-
-/** Puts the cursor into a row that was just added or filled, once it is drawn: at its price if it has a name. */
-export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean): void {
-  setTimeout(() => {
-    const row = document.getElementById(EDITORS[editor].listId)?.children[index] as HTMLElement | undefined;
-    if (!row) return;
-    // A list that nobody has asked for would cover the buttons below the row.
-    row.dataset['opening'] = '';
-    goToField(row.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
-    delete row.dataset['opening'];
-  });
-}
-
-/** The next price is entered in the first row without one. */
-export function focusUnpricedRow(editor: QuoteEditor): void {
-  const { items, vatMode } = editor.get();
-  const at = Math.max(
-    0,
-    items.findIndex((item) => lacksPrice(toLine(item, vatMode))),
-  );
-  focusItemRow(editor.key, at, Boolean(items[at]?.name));
-}
-
-/** A single row is deleted by its own button, which asks nothing either. */
-export async function mayClearRows(rows: readonly QuoteItem[]): Promise<boolean> {
-  const { length } = rows.filter(isFilledItem);
-  const text = `입력한 품목 ${length}줄을 모두 지울까요?`;
-  return length < 2 || confirmAction({ text, danger: true, confirmLabel: '모두 지우기' });
 }
