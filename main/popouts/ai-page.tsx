@@ -156,7 +156,6 @@ const AiPage = () => (
     </div>
     <footer class="popout-composer">
       <button
-        type="button"
         class={listening ? 'icon-btn recording' : 'icon-btn'}
         title="음성으로 명령하기"
         onClick={toggleListening}
@@ -172,7 +171,7 @@ const AiPage = () => (
           if (isSendKey(event)) run(event.currentTarget.value);
         }}
       />
-      <button type="button" class="btn btn-primary" onClick={() => run(input.current!.value)}>
+      <button class="btn btn-primary" onClick={() => run(input.current!.value)}>
         실행
       </button>
     </footer>

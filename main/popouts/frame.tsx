@@ -47,12 +47,7 @@ interface ToolProps {
 }
 
 export const Tool = ({ title, isOn, onClick, children }: ToolProps) => (
-  <button
-    type="button"
-    class={isOn ? 'popout-tool on' : 'popout-tool'}
-    title={title}
-    onClick={() => onClick()}
-  >
+  <button class={isOn ? 'popout-tool on' : 'popout-tool'} title={title} onClick={() => onClick()}>
     {quietEmoji(children)}
   </button>
 );

@@ -42,7 +42,6 @@ export function ImageStrip(props: ImageStripProps) {
           }}
         >
           <button
-            type="button"
             class="image-strip-open"
             tabIndex={index ? -1 : 0}
             title={title}
@@ -51,24 +50,18 @@ export function ImageStrip(props: ImageStripProps) {
             <img src={source} alt={`첨부 ${index + 1}`} loading="lazy" decoding="async" draggable={false} />
           </button>
           {onRemove && (
-            <button
-              type="button"
-              class="image-strip-remove"
-              tabIndex={-1}
-              title="삭제"
-              onClick={() => onRemove(index)}
-            >
+            <button class="image-strip-remove" tabIndex={-1} title="삭제" onClick={() => onRemove(index)}>
               ✕
             </button>
           )}
           {!compact && (
             <div class="image-strip-actions">
               {actions?.(index)}
-              <button type="button" tabIndex={-1} title={copyTitle} onClick={() => onCopy(index)}>
+              <button tabIndex={-1} title={copyTitle} onClick={() => onCopy(index)}>
                 복사
               </button>
               {onSave && (
-                <button type="button" tabIndex={-1} title="파일 저장" onClick={() => onSave(index)}>
+                <button tabIndex={-1} title="파일 저장" onClick={() => onSave(index)}>
                   저장
                 </button>
               )}

@@ -113,7 +113,7 @@ function onKeyDown(event: KeyboardEvent) {
 }
 
 const Tool = ({ run, ...rest }: { run(): unknown; id?: string; title?: string; children: string }) => (
-  <button type="button" onClick={() => run()} {...rest} />
+  <button onClick={() => run()} {...rest} />
 );
 
 function Lightbox() {

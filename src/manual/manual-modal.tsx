@@ -64,7 +64,6 @@ function Manual() {
         {tabs.map(([key, label]) => (
           <button
             key={key}
-            type="button"
             class={cx('manual-tab-btn', key === shown && 'active')}
             data-mtab={key}
             aria-pressed={key === shown}

@@ -77,9 +77,7 @@ function Card({ card }: { card: DragCard }) {
         <strong>
           <Icon emoji="💬" /> 카카오톡 PDF 전송 준비 완료
         </strong>
-        <Button variant="icon" size="sm" title="닫기" onClick={() => dragCard.set(null)}>
-          ✕
-        </Button>
+        <Button icon="✕" size="sm" title="닫기" onClick={() => dragCard.set(null)} />
       </header>
       <div
         class="drag-handle"

@@ -76,9 +76,7 @@ function Sheet(request: ShareSheetRequest) {
             ? quietEmoji('🖼️ 고화질 이미지 공유 준비 완료')
             : quietEmoji('💬 카카오톡 PDF 공유 준비 완료')}
         </strong>
-        <Button variant="icon" title="닫기" onClick={() => closeMobileKakaoShareSheet()}>
-          ✕
-        </Button>
+        <Button icon="✕" title="닫기" onClick={() => closeMobileKakaoShareSheet()} />
       </header>
       <p class="shared-file">
         <Icon emoji="📄" /> {fileName} {blob && <small>({sizeLabel(blob.size)})</small>}

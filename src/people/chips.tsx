@@ -14,7 +14,6 @@ export function UserChip() {
   const user = state.currentUser;
   return (
     <button
-      type="button"
       id="user-chip"
       class="chip current-user-chip"
       title="사용자 전환"
@@ -47,7 +46,7 @@ function useFinanceButton(id: string) {
 export function FinanceChip() {
   const { isOpen, button } = useFinanceButton('finance-role-chip');
   return (
-    <button type="button" {...button}>
+    <button {...button}>
       <span id="finance-role-icon">{quietEmoji(isOpen ? '👑' : '🔒')}</span>
       <span id="finance-role-label">{isOpen ? '매출·견적 열람중' : '직원모드(매출숨김)'}</span>
     </button>
@@ -57,7 +56,7 @@ export function FinanceChip() {
 export function PhoneFinanceButton() {
   const { isOpen, button } = useFinanceButton('m-btn-finance-role');
   return (
-    <button type="button" {...button}>
+    <button {...button}>
       <span id="m-finance-role-text">{isOpen ? '👑대표' : '🔒직원'}</span>
     </button>
   );

@@ -76,7 +76,7 @@ function UserRow({ user }: { user: WorkspaceUser }) {
       <td data-label={COLUMNS[3]}>
         {user.email ||
           (isOpenToMe(user) ? (
-            <button type="button" class="tone-muted" onClick={() => openUserModal(user.id)}>
+            <button class="tone-muted" onClick={() => openUserModal(user.id)}>
               미등록 (클릭하여 입력)
             </button>
           ) : (

@@ -48,7 +48,7 @@ export function JobPicker(props: JobPickerProps) {
         <>
           <span>오늘 일정부터 · 거래처, 건명, 날짜로 검색</span>
           {text && chosen && (
-            <button type="button" class="combo-clear" tabIndex={-1} onClick={() => pick('')}>
+            <button class="combo-clear" tabIndex={-1} onClick={() => pick('')}>
               ✕ 연결 해제
             </button>
           )}

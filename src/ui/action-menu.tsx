@@ -21,8 +21,6 @@ type MenuEntry = MenuItem | string | false | null | undefined;
 
 interface ActionMenuProps extends Omit<ButtonProps, 'onClick' | 'children'> {
   label?: ComponentChildren;
-  /** What the button shows when it has no label. */
-  icon?: string;
   items: readonly MenuEntry[];
 }
 
@@ -57,7 +55,6 @@ function Menu({ items, onChoose, onLeave }: MenuProps) {
         return (
           <button
             key={index}
-            type="button"
             role="menuitem"
             id={item.id}
             title={item.title}
@@ -92,7 +89,7 @@ export function ActionMenu({ label, icon = '⋯', items, ...button }: ActionMenu
   return (
     <>
       <Button
-        variant={label ? 'default' : 'icon'}
+        icon={label ? undefined : icon}
         title={label ? undefined : '더보기'}
         {...button}
         aria-haspopup="menu"
@@ -100,13 +97,7 @@ export function ActionMenu({ label, icon = '⋯', items, ...button }: ActionMenu
         {...busyProps}
         onClick={(event) => setAnchor(anchor || busyProps ? null : event.currentTarget)}
       >
-        {label ? (
-          <>
-            {quietEmoji(label)} <EmojiIcon emoji="▾" />
-          </>
-        ) : (
-          icon
-        )}
+        {quietEmoji(label)} <EmojiIcon emoji="▾" />
       </Button>
       {anchor && (
         <Popover anchor={anchor} onClose={() => setAnchor(null)}>

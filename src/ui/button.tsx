@@ -56,8 +56,10 @@ export function useAction() {
 
 export interface ButtonProps
   extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'class' | 'size'> {
-  /** `primary` once per screen; `ghost` has no border, for rows and headers; `icon` is a square ghost. */
-  variant?: 'default' | 'primary' | 'danger' | 'ghost' | 'icon';
+  /** `primary` once per screen; `ghost` has no border, for rows and headers. */
+  variant?: 'default' | 'primary' | 'danger' | 'ghost';
+  /** A square ghost with this alone. Its title says what it does. */
+  icon?: string;
   size?: 'sm' | 'md';
   /** For a button that stays pressed, such as a filter. */
   active?: boolean;
@@ -67,26 +69,34 @@ export interface ButtonProps
   children?: ComponentChildren;
 }
 
-export function Button({ variant, size, active, class: name, onClick, children, ...rest }: ButtonProps) {
+export function Button({
+  variant,
+  icon,
+  size,
+  active,
+  class: name,
+  onClick,
+  children,
+  ...rest
+}: ButtonProps) {
   const { busyProps, start } = useAction();
   return (
     <button
-      type="button"
       class={cx(
-        variant === 'icon' ? 'icon-btn' : 'btn',
-        variant && variant !== 'icon' && `btn-${variant}`,
+        icon ? 'icon-btn' : 'btn',
+        variant && `btn-${variant}`,
         size === 'sm' && 'btn-sm',
         active && 'active',
         name,
       )}
-      aria-label={variant === 'icon' ? rest.title : undefined}
+      aria-label={icon ? rest.title : undefined}
       aria-pressed={active}
       onClick={(event) => start(() => onClick?.(event))}
       {...busyProps}
       {...rest}
     >
       {/* One stable child, which `flashButtonFeedback` can take out and put back. */}
-      <span class="btn-label">{quietEmoji(children)}</span>
+      <span class="btn-label">{quietEmoji(icon ?? children)}</span>
     </button>
   );
 }

@@ -149,7 +149,7 @@ export function Kpi({ id, tileId, noteId, label, value, note, tone, title, onCli
     </>
   );
   return onClick ? (
-    <button type="button" id={tileId} class="kpi" title={title} aria-pressed={active} onClick={onClick}>
+    <button id={tileId} class="kpi" title={title} aria-pressed={active} onClick={onClick}>
       {content}
     </button>
   ) : (

@@ -105,7 +105,6 @@ export function CommandColumn() {
         {overdue?.map(({ id, title }) => (
           <button
             key={id}
-            type="button"
             class="list-row"
             title="클릭하여 미완료 일정 열기"
             onClick={async () => (await mayLeaveForm()) && openEventModal(id)}

@@ -38,7 +38,7 @@ interface TileProps {
 /** A figure that leads to its screen, if the program has that screen. */
 export const Tile = ({ to, party, title, ...rest }: TileProps) =>
   isOnMenu(to) ? (
-    <button type="button" title={title} onClick={() => studioSidebarNav(to, party)} {...rest} />
+    <button title={title} onClick={() => studioSidebarNav(to, party)} {...rest} />
   ) : (
     <div {...rest} />
   );

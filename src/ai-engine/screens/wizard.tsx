@@ -219,7 +219,6 @@ function ApiKeyWizard() {
         {PROVIDER_IDS.map((provider) => (
           <button
             key={provider}
-            type="button"
             data-provider={provider}
             class={cx('ais-prov-tab', keys[provider] && 'has-key', active === provider && 'active')}
             aria-pressed={active === provider}

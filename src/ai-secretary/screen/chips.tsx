@@ -59,7 +59,6 @@ function guideToQuote(): void {
 
 const QuoteChip = () => (
   <button
-    type="button"
     id="ais-chip-draft-quote"
     class="ais-chip featured"
     data-draft-prompt="1"
@@ -72,7 +71,6 @@ const QuoteChip = () => (
 
 const CommandChip = ({ chip: { text, command, look } }: { chip: Chip }) => (
   <button
-    type="button"
     class={cx('ais-chip', look)}
     data-cmd={command}
     onClick={() => runAction(() => handleUserCommand(command))}
@@ -96,14 +94,12 @@ export function Chips() {
         ))}
       </div>
       <Button
-        variant="icon"
+        icon={isUnfolded ? '▴' : '▾'}
         size="sm"
         title={isUnfolded ? '빠른 명령 접기' : '빠른 명령 모두 보기'}
         aria-expanded={isUnfolded}
         onClick={() => setUnfolded(!isUnfolded)}
-      >
-        {isUnfolded ? '▴' : '▾'}
-      </Button>
+      />
     </div>
   );
 }

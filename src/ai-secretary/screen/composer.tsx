@@ -53,9 +53,7 @@ function AttachedPicture() {
         </p>
         <p class="hint">"이 카톡 견적서 써줘" / "내일 일정 잡아줘" / "장부 기장해줘"</p>
       </div>
-      <Button id="ais-img-clear-btn" variant="icon" title="첨부 취소" onClick={() => attachPicture(null)}>
-        ✕
-      </Button>
+      <Button id="ais-img-clear-btn" icon="✕" title="첨부 취소" onClick={() => attachPicture(null)} />
     </div>
   );
 }
@@ -151,25 +149,21 @@ export function Composer() {
         <FileButton
           id="ais-img-btn"
           inputId="ais-img-file"
-          variant="icon"
+          icon="📷"
           accept="image/*"
           title="사진/카톡 캡처 첨부 (채팅창에 Ctrl+V 붙여넣기 또는 드래그도 가능!)"
           onFiles={async ([file]) => {
             await compressAndAttachAiImage(file);
             focusComposer();
           }}
-        >
-          📷
-        </FileButton>
+        />
         <Button
           id="ais-mic-btn"
-          variant="icon"
+          icon={isRecording ? '⏹️' : '🎤'}
           class={cx(isRecording && 'recording')}
           title="음성으로 명령하기 (한국어)"
           onClick={() => toggleListening(handleUserCommand)}
-        >
-          {isRecording ? '⏹️' : '🎤'}
-        </Button>
+        />
         <TextInput
           id="ais-input"
           aria-label="명령"

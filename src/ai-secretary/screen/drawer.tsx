@@ -95,9 +95,7 @@ function Header() {
         <EngineBadge />
       </div>
       {!isPhone && <WindowTools />}
-      <Button id="ais-close-btn" variant="icon" title="창 닫기" onClick={drawer.close}>
-        ✕
-      </Button>
+      <Button id="ais-close-btn" icon="✕" title="창 닫기" onClick={drawer.close} />
       <div class="ais-toolbar">
         <Button
           id="ais-memory-btn"

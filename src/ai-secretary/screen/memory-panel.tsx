@@ -125,12 +125,8 @@ function MemoryRow({ item }: { item: AiMemoryItem }) {
           {updatedAt.slice(0, 10)} · {author || '관리자'}
         </small>
       </div>
-      <Button variant="icon" size="sm" title="인라인 수정" onClick={() => view.patch({ editedId: id })}>
-        ✏️
-      </Button>
-      <Button variant="icon" size="sm" title="삭제" onClick={remove}>
-        🗑️
-      </Button>
+      <Button icon="✏️" size="sm" title="인라인 수정" onClick={() => view.patch({ editedId: id })} />
+      <Button icon="🗑️" size="sm" title="삭제" onClick={remove} />
     </li>
   );
 }

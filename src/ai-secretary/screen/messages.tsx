@@ -49,7 +49,6 @@ function ActionButton({ button }: { button: MessageButton }) {
   const isBusy = message.busy === button;
   return (
     <button
-      type="button"
       class={cx('btn btn-sm ais-act-btn', look && LOOKS[look])}
       disabled={message.isRestored}
       aria-disabled={message.busy ? true : undefined}
@@ -131,7 +130,6 @@ function Row({ row }: { row: CardRow }) {
     <div class={cx('ais-row', isDimmed && 'dimmed')} title={message.isRestored ? undefined : tooltip}>
       {isOpener ? (
         <button
-          type="button"
           class="ais-ev-item"
           data-evid={'id' in action.args ? action.args.id : undefined}
           data-ais-mirror-id={mirrorId(message, action)}

@@ -20,7 +20,7 @@ function drawNode(node: Node): ComponentChildren {
   const isButton = localName === 'button';
   return h(
     localName,
-    { class: names || undefined, ...(isButton && { type: 'button', disabled: true }) },
+    { class: names || undefined, ...(isButton && { disabled: true }) },
     ...(localName === 'br' ? [] : children),
   );
 }

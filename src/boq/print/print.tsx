@@ -40,9 +40,7 @@ function reportHtml(mode: PrintMode, project: BoqProject, result: BoqCostResult,
         <b>
           🏗️ {title} ({kind})
         </b>
-        <button type="button" data-print="">
-          🖨️ A4 인쇄 / PDF 저장
-        </button>
+        <button data-print="">🖨️ A4 인쇄 / PDF 저장</button>
       </div>
       {isCivilian ? (
         <CivilianQuote project={project} result={result} />

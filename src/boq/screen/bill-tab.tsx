@@ -64,7 +64,6 @@ function SectionList() {
         {computed.sectionSummaries.map(({ sec, sTot }, index) => (
           <button
             key={index}
-            type="button"
             class={cx('nb-card', index === selectedSecIdx && 'active')}
             aria-pressed={index === selectedSecIdx}
             onClick={() => {

@@ -136,7 +136,7 @@ interface ButtonProps extends Omit<HTMLAttributes<HTMLButtonElement>, 'class' | 
 }
 
 export const Button = ({ look, class: name, children, ...rest }: ButtonProps) => (
-  <button type="button" class={cx('nb-btn', look && `nb-${look}`, name)} {...rest}>
+  <button class={cx('nb-btn', look && `nb-${look}`, name)} {...rest}>
     <span>{quietEmoji(children)}</span>
   </button>
 );

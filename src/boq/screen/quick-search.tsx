@@ -25,7 +25,6 @@ interface CandidateProps {
 
 const Candidate = ({ id, hit, isActive, onPick }: CandidateProps) => (
   <button
-    type="button"
     role="option"
     id={id}
     tabIndex={-1}

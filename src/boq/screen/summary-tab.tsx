@@ -41,7 +41,7 @@ export function SummaryTab() {
           <>
             <td>{sec.code}</td>
             <td>
-              <button type="button" class="nb-link" onClick={() => jumpToSection(index)}>
+              <button class="nb-link" onClick={() => jumpToSection(index)}>
                 {sec.name}
               </button>
             </td>

@@ -198,7 +198,6 @@ export function UnitCostTab() {
           {(unitCost) => (
             <td>
               <button
-                type="button"
                 class={cx('nb-card', unitCost === shown && 'active')}
                 aria-pressed={unitCost === shown}
                 onClick={() => {

@@ -69,7 +69,6 @@ const TabBar = () => (
     {Object.entries(TABS).map(([key, [label]]) => (
       <button
         key={key}
-        type="button"
         class={cx('nb-tab', key === studio.activeTab && 'active')}
         aria-pressed={key === studio.activeTab}
         data-nbtab={key}

@@ -183,13 +183,10 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
         <span class="category truncate">{event.category || '업무'}</span>
         <span class="scope">{isShared(event) ? '공용' : '개인'}</span>
         {canEditEvent(event) && (
-          <Button variant="icon" title="일정 삭제" onClick={() => quickDeleteEventById(id)}>
-            🗑️
-          </Button>
+          <Button icon="🗑️" title="일정 삭제" onClick={() => quickDeleteEventById(id)} />
         )}
         {!isBookEntry(event) && (
           <button
-            type="button"
             class="ring"
             aria-label="완료 체크"
             aria-pressed={Boolean(event.is_done)}

@@ -26,7 +26,6 @@ function FileCard({ files, eventId, onRemove, index }: Props & { index: number }
         {badge.icon}
       </span>
       <button
-        type="button"
         class="file-name"
         title={eventId ? '클릭하여 파일 바로 열기' : `클릭하여 파일 열기: ${shownName}`}
         onClick={open}
@@ -42,11 +41,7 @@ function FileCard({ files, eventId, onRemove, index }: Props & { index: number }
       <Button size="sm" onClick={(click) => saveQuoteAttachmentAt(index, eventId, click)}>
         💾 저장
       </Button>
-      {onRemove && (
-        <Button variant="icon" size="sm" title="첨부 삭제" onClick={() => onRemove(index)}>
-          ✕
-        </Button>
-      )}
+      {onRemove && <Button icon="✕" size="sm" title="첨부 삭제" onClick={() => onRemove(index)} />}
     </div>
   );
 }
@@ -68,12 +63,7 @@ export function AttachmentList(props: Props) {
         onRemove={onRemove && ((at) => onRemove(pictures[at]!))}
         actions={(at) =>
           onScan && (
-            <button
-              type="button"
-              tabIndex={-1}
-              title="이 이미지 OCR 자동인식"
-              onClick={() => onScan(pictures[at]!)}
-            >
+            <button tabIndex={-1} title="이 이미지 OCR 자동인식" onClick={() => onScan(pictures[at]!)}>
               <Icon emoji="🤖" />
             </button>
           )

@@ -70,7 +70,6 @@ interface BadgeButtonProps {
 const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =>
   onClick ? (
     <button
-      type="button"
       class={cx('badge', props.class)}
       title={title}
       // The second half of a double click would take back what the first has done.
@@ -152,7 +151,6 @@ function Links({ event }: { event: CalendarEvent }) {
       )}
       {folder && (
         <button
-          type="button"
           title={`윈도우 탐색기로 작업 폴더 바로 열기 (${folder})`}
           onClick={() => openWorkFolderPath(folder)}
         >
@@ -192,15 +190,13 @@ interface CardProps {
 
 const UnfoldButton = ({ isOpen, toggle }: { isOpen: boolean; toggle: () => void }) => (
   <Button
-    variant="icon"
+    icon={isOpen ? '▲' : '▼'}
     size="sm"
     class="day-event-unfold"
     title={isOpen ? '접기' : '더보기'}
     aria-expanded={isOpen}
     onClick={toggle}
-  >
-    {isOpen ? '▲' : '▼'}
-  </Button>
+  />
 );
 
 /** When, for whom, and the number to call. */
@@ -214,7 +210,7 @@ const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string
   >
     {!event.all_day && <time>{event.start_time}</time>}
     <h3>
-      <button type="button" class="truncate" onClick={() => openEventModal(event.id, date)}>
+      <button class="truncate" onClick={() => openEventModal(event.id, date)}>
         {event.client_name || readable(event).title}
       </button>
     </h3>
@@ -249,9 +245,12 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         {event.is_done && canBeTicked && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
         <UnfoldButton isOpen={isOpen} toggle={() => setOpen(!isOpen)} />
-        <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
-          {event.is_starred ? '⭐' : '☆'}
-        </Button>
+        <Button
+          icon={event.is_starred ? '⭐' : '☆'}
+          size="sm"
+          title="중요 일정 상단 고정"
+          onClick={() => void toggleEventStar(id)}
+        />
       </header>
       <div class="day-event-title">
         {canBeTicked && (
@@ -263,9 +262,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           />
         )}
         <h3>
-          <button type="button" onClick={() => openEventModal(id, date)}>
-            {title}
-          </button>
+          <button onClick={() => openEventModal(id, date)}>{title}</button>
         </h3>
       </div>
       <div class="day-event-badges">

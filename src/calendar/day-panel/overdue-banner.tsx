@@ -71,7 +71,7 @@ function Group({ heading, events, folded, actions, detail, children }: GroupProp
     <>
       <header>
         {events.length > folded ? (
-          <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <button aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             <strong>{quietEmoji(heading)}</strong> {isOpen ? '▲' : '▼'}
           </button>
         ) : (
@@ -84,7 +84,7 @@ function Group({ heading, events, folded, actions, detail, children }: GroupProp
           const { id, title, end_date } = event;
           return (
             <li key={id}>
-              <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
+              <button class="truncate" title={title} onClick={() => openEventModal(id)}>
                 {detail && `${detail(event)} `}[{end_date?.slice(5)}] {title}
               </button>
               {actions?.(id)}

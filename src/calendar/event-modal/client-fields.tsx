@@ -27,11 +27,7 @@ export function ClientFields() {
         label="🏢 거래처/업체명"
         span="full"
         aside={
-          <button
-            type="button"
-            class="text-button"
-            onClick={() => callCommand('openClientHistoryModal', client.trim())}
-          >
+          <button class="text-button" onClick={() => callCommand('openClientHistoryModal', client.trim())}>
             <Icon emoji="📚" /> 이력조회
           </button>
         }

@@ -14,7 +14,6 @@ import {
 
 const measureButton = (index: number) => (
   <button
-    type="button"
     tabIndex={-1}
     title="이 현장 사진 바로 사이즈 실측하기"
     onClick={() => callCommand('openPendingEventImageInMesuro', index)}

@@ -96,7 +96,6 @@ function ExcludedDates({ dates, isRepeated }: { dates: readonly string[]; isRepe
           {(isRepeated ? dates.map((day) => [day]) : spansOf(dates)).map((run) => (
             <button
               key={run[0]}
-              type="button"
               title="제외 취소"
               onClick={() => eventDraft.set({ excludedDates: dates.filter((day) => !run.includes(day)) })}
             >
@@ -181,7 +180,6 @@ export function AlertFields() {
           {activeUsers().map(({ id, name, color }) => (
             <button
               key={id}
-              type="button"
               class={cx(form.attendees.includes(id) && 'active')}
               aria-pressed={form.attendees.includes(id)}
               data-user-id={id}

@@ -67,7 +67,6 @@ export function Tags() {
         {getWorkItems().map(({ id, icon, name, color }) => (
           <button
             key={id}
-            type="button"
             class={cx('evt-tag', title.startsWith(`[${name}]`) && 'active')}
             style={{ '--event': safeColor(color) }}
             onClick={() => applyWorkItemTag(id)}

@@ -82,7 +82,6 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
     style={{ '--event': safeColor(event.color, '#38bdf8') }}
   >
     <button
-      type="button"
       class="ring"
       aria-label="완료 체크"
       disabled={isBookEntry(event) || remindsOfBill(event, state.selectedDate)}
@@ -92,7 +91,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
       <span>✓</span>
     </button>
     <div class="row-main">
-      <button type="button" class="row-body" onClick={() => openEventModal(event.id, state.selectedDate)}>
+      <button class="row-body" onClick={() => openEventModal(event.id, state.selectedDate)}>
         <strong>{withoutTag(readable(event).title)}</strong>
         <span class="category">{event.category || '업무'}</span>
         {detailsOf(event).map((text) => (
@@ -102,9 +101,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
       <Contacts phone={event.contact_phone} place={event.location} />
     </div>
     {canEditEvent(event) && (
-      <Button variant="icon" title="일정 삭제" onClick={() => void quickDeleteEventById(event.id)}>
-        🗑️
-      </Button>
+      <Button icon="🗑️" title="일정 삭제" onClick={() => void quickDeleteEventById(event.id)} />
     )}
   </li>
 );
@@ -167,16 +164,10 @@ function Header({ date }: { date: string }) {
   return (
     <header ref={header}>
       <div class="m-row">
-        <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
-          ‹
-        </Button>
+        <Button id="m-sheet-close" icon="‹" title="닫기" onClick={closeMobileDaySheet} />
         <h2 id="m-sheet-date-title">{`${fullDay(date)} ${weekdayOf(date)}요일`}</h2>
-        <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
-          ◀
-        </Button>
-        <Button id="m-sheet-next-day" variant="icon" title="다음 날" onClick={() => stepDay(1)}>
-          ▶
-        </Button>
+        <Button id="m-sheet-prev-day" icon="◀" title="전날" onClick={() => stepDay(-1)} />
+        <Button id="m-sheet-next-day" icon="▶" title="다음 날" onClick={() => stepDay(1)} />
       </div>
       <Actions />
     </header>
@@ -192,9 +183,7 @@ function Hint() {
   return (
     <p id="m-sheet-hint-bar" class={cx(isClosed && 'hidden')}>
       원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
-      <Button id="m-sheet-hint-close" variant="icon" size="sm" title="안내 닫기" onClick={close}>
-        ✕
-      </Button>
+      <Button id="m-sheet-hint-close" icon="✕" size="sm" title="안내 닫기" onClick={close} />
     </p>
   );
 }

@@ -49,7 +49,7 @@ const ClearFilterButton = () => {
   const query = state.searchQuery.trim();
   if (!query && state.scopeFilter === 'all') return null;
   return (
-    <button id="m-btn-clear-filter" type="button" class="chip" onClick={clearFilter}>
+    <button id="m-btn-clear-filter" class="chip" onClick={clearFilter}>
       {query ? `'${query}' 해제 ✕` : '필터해제 ✕'}
     </button>
   );
@@ -74,7 +74,7 @@ const TOOLS = [
 
 const Tools = () => (
   <div class="m-tools">
-    <button id="m-btn-theme-picker" type="button" class="chip" onClick={() => openMobileThemeSheet()}>
+    <button id="m-btn-theme-picker" class="chip" onClick={() => openMobileThemeSheet()}>
       <Icon emoji="🎨" /> 테마
     </button>
     {TOOLS.map(({ key, label, id, isFinance }) => {
@@ -84,7 +84,6 @@ const Tools = () => (
         <button
           key={label}
           id={id}
-          type="button"
           class={cx('chip', isFinance && 'm-finance-only-btn')}
           onClick={() => open()}
         >
@@ -93,11 +92,11 @@ const Tools = () => (
       );
     })}
     {addedButtons.map(({ id, text, press }) => (
-      <button key={id} type="button" class="chip" onClick={press}>
+      <button key={id} class="chip" onClick={press}>
         {quietEmoji(text())}
       </button>
     ))}
-    <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => void manualCloudSyncNow()}>
+    <button id="m-btn-cloud-sync" class="chip" onClick={() => void manualCloudSyncNow()}>
       {quietEmoji(connectionStatus().isSyncingByHand ? '⏳ 동기화...' : '🔄 동기화')}
     </button>
   </div>
@@ -116,7 +115,7 @@ function ToolSheet() {
       <section class="sheet-card" role="dialog" aria-labelledby="m-tools-title">
         <header>
           <h2 id="m-tools-title">도구</h2>
-          <button type="button" class="icon-btn" aria-label="닫기">
+          <button class="icon-btn" aria-label="닫기">
             ✕
           </button>
         </header>
@@ -130,7 +129,6 @@ const Identity = () => (
   <div class="m-row m-identity">
     <button
       id="m-btn-workspace-switch"
-      type="button"
       title="회사 캘린더 전환"
       onClick={() => callCommand('openWorkspaceModal')}
     >
@@ -139,7 +137,6 @@ const Identity = () => (
     </button>
     <button
       id="m-btn-user-switch"
-      type="button"
       class="chip"
       title="사용자 전환"
       onClick={() => callCommand('openLoginModal')}
@@ -158,22 +155,16 @@ function Header() {
     <>
       <Identity />
       <div class="m-row m-period">
-        <button id="m-month-label-btn" type="button" onClick={showToday}>
+        <button id="m-month-label-btn" onClick={showToday}>
           <PeriodLabel />
         </button>
-        <Button id="m-btn-prev" variant="icon" title="이전 기간" onClick={() => movePeriod(-1)}>
-          ‹
-        </Button>
+        <Button id="m-btn-prev" icon="‹" title="이전 기간" onClick={() => movePeriod(-1)} />
         <Button id="m-btn-today" size="sm" onClick={showToday}>
           오늘
         </Button>
-        <Button id="m-btn-next" variant="icon" title="다음 기간" onClick={() => movePeriod(1)}>
-          ›
-        </Button>
-        <Button id="m-btn-toggle-search" variant="icon" title="검색" onClick={toggleSearch}>
-          🔍
-        </Button>
-        <button id="m-btn-tools" type="button" class="chip" onClick={() => isSheetOpen.set(true)}>
+        <Button id="m-btn-next" icon="›" title="다음 기간" onClick={() => movePeriod(1)} />
+        <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={toggleSearch} />
+        <button id="m-btn-tools" class="chip" onClick={() => isSheetOpen.set(true)}>
           ☰ 도구
         </button>
       </div>

@@ -62,7 +62,6 @@ function Nav() {
       {ITEMS.filter(({ exists }) => exists()).map(({ key, label, open }) => (
         <button
           key={key}
-          type="button"
           class={cx('m-nav-item', key === current && 'active')}
           data-mtab={key}
           aria-current={key === current ? 'page' : undefined}
@@ -76,7 +75,7 @@ function Nav() {
         </button>
       ))}
       {/* In the menu, because above the month it would lie on the last days. */}
-      <button id="mobile-fab-add" type="button" aria-label="새 일정" onClick={addJob}>
+      <button id="mobile-fab-add" aria-label="새 일정" onClick={addJob}>
         +
       </button>
     </nav>

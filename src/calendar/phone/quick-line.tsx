@@ -89,7 +89,6 @@ function Categories({ marked }: { marked: string }) {
       {kindsInLine().map(({ name, color }) => (
         <button
           key={name}
-          type="button"
           class={cx('m-cat-circle', name === marked && 'active')}
           style={{ '--event': color }}
           aria-pressed={name === marked}

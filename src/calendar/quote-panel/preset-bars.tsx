@@ -50,9 +50,7 @@ const triggerQuotePreset = command('triggerQuotePreset', (index: number): void =
 const Chip = ({ onRemove, children }: { onRemove: () => unknown; children: ComponentChildren }) => (
   <span class="preset-chip">
     {children}
-    <Button variant="icon" size="sm" title="삭제" onClick={onRemove}>
-      ✕
-    </Button>
+    <Button icon="✕" size="sm" title="삭제" onClick={onRemove} />
   </span>
 );
 

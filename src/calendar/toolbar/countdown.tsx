@@ -31,7 +31,6 @@ export function Countdown() {
   return (
     <button
       id="next-event-countdown"
-      type="button"
       class={cx(next.minutes < 60 && 'soon')}
       onClick={() => openEventModal(id, today())}
     >

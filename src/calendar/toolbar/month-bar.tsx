@@ -27,7 +27,6 @@ interface PillProps {
 
 const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
   <button
-    type="button"
     class={cx('stat-pill', props.class)}
     style={color && `--event:${safeColor(color)}`}
     title={title}

@@ -33,15 +33,11 @@ function onDoubleClick(event: MouseEvent) {
 
 const periodButtons = (
   <>
-    <Button id="btn-prev-month" variant="icon" title="이전 기간" onClick={() => movePeriod(-1)}>
-      ◀
-    </Button>
+    <Button id="btn-prev-month" icon="◀" title="이전 기간" onClick={() => movePeriod(-1)} />
     <Button id="btn-today" onClick={showToday}>
       오늘
     </Button>
-    <Button id="btn-next-month" variant="icon" title="다음 기간" onClick={() => movePeriod(1)}>
-      ▶
-    </Button>
+    <Button id="btn-next-month" icon="▶" title="다음 기간" onClick={() => movePeriod(1)} />
   </>
 );
 
@@ -111,7 +107,6 @@ export const Toolbar = () => {
         {(Object.keys(VIEW_MODES) as ViewMode[]).map((mode) => (
           <button
             key={mode}
-            type="button"
             class={cx('view-mode-btn', mode === viewMode && 'active')}
             data-view={mode}
             onClick={() => chooseView(mode)}

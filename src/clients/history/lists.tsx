@@ -211,11 +211,7 @@ function Photos({ events }: { events: readonly CalendarEvent[] }) {
       }}
     >
       {photos.slice(0, limit).map(({ event, src, index }) => (
-        <button
-          key={`${event.id}:${index}`}
-          type="button"
-          onClick={() => openEventGalleryLightbox(event.id, index)}
-        >
+        <button key={`${event.id}:${index}`} onClick={() => openEventGalleryLightbox(event.id, index)}>
           <img src={src} alt="" loading="lazy" decoding="async" />
           <b class="truncate">
             <Icon emoji="🏢" /> {event.client_name || '-'}

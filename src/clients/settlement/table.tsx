@@ -53,7 +53,7 @@ function LeavingLink({ title, open, children = title }: LinkProps) {
     open();
   };
   return (
-    <button type="button" class="text-button" title={title} onClick={leave}>
+    <button class="text-button" title={title} onClick={leave}>
       {children}
     </button>
   );

@@ -35,7 +35,7 @@ export function CategoryPill({ board, post }: CardProps) {
 }
 
 const Title = (props: CardProps) => (
-  <button type="button" class="dph-post-title" onClick={opener(props)}>
+  <button class="dph-post-title" onClick={opener(props)}>
     {props.post.title}
   </button>
 );
@@ -45,7 +45,6 @@ const Photos = ({ post }: CardProps) => (
     {post.images.map((image, i) => (
       <figure key={image}>
         <button
-          type="button"
           title="클릭하면 원본 크기로 크게 확대됩니다"
           onClick={() => openImageLightbox(post.images, post.title || '첨부 사진', i)}
         >
@@ -205,7 +204,7 @@ export function GalleryCard(props: CardProps & { isFeed: boolean }) {
     <article class={cx('dph-gallery-card', isPrivate(post) && 'private')}>
       {!isFeed && (
         <div class="dph-gallery-cover">
-          <button type="button" onClick={opener(props)}>
+          <button onClick={opener(props)}>
             {cover ? <img src={cover} alt={post.title} loading="lazy" /> : <strong>{post.title}</strong>}
           </button>
           {post.images.length > 1 && <Badge>📷 +{post.images.length}장</Badge>}

@@ -54,12 +54,11 @@ function Images({ compose }: { compose: Compose }) {
         <ul id={`${form.prefix}-img-preview-list`} class="dph-compose-images">
           {images.map((image, i) => (
             <li key={image}>
-              <button type="button" onClick={() => openImageLightbox(images, title, i)}>
+              <button onClick={() => openImageLightbox(images, title, i)}>
                 <img src={image} alt={isGallery ? `갤러리 사진 ${i + 1}` : `첨부 ${i + 1}`} />
               </button>
               {isGallery && i > 0 ? (
                 <button
-                  type="button"
                   title="클릭 시 대표 썸네일(1번)로 지정 (초경량 자동압축 완료)"
                   onClick={() => compose.promoteImage(i)}
                 >
@@ -69,7 +68,7 @@ function Images({ compose }: { compose: Compose }) {
                 <span>{isGallery ? '★대표' : `#${i + 1}`}</span>
               )}
               <small>{estimateDataUrlKB(image)}KB</small>
-              <button type="button" title="이 사진 제거" onClick={() => compose.removeImage(i)}>
+              <button title="이 사진 제거" onClick={() => compose.removeImage(i)}>
                 ✕
               </button>
             </li>

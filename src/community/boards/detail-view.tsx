@@ -49,23 +49,19 @@ function Photos() {
     <section id="dph-detail-photo-section">
       <div class="dph-detail-photo">
         {length > 1 && (
-          <Button id="dph-detail-prev-btn" variant="icon" title="이전 사진" onClick={() => stepPhoto(-1)}>
-            ‹
-          </Button>
+          <Button id="dph-detail-prev-btn" icon="‹" title="이전 사진" onClick={() => stepPhoto(-1)} />
         )}
-        <button type="button" title="크게 보기" onClick={enlargePhoto}>
+        <button title="크게 보기" onClick={enlargePhoto}>
           <img id="dph-detail-main-img" src={source} alt={post.title} />
         </button>
         {length > 1 && (
-          <Button id="dph-detail-next-btn" variant="icon" title="다음 사진" onClick={() => stepPhoto(1)}>
-            ›
-          </Button>
+          <Button id="dph-detail-next-btn" icon="›" title="다음 사진" onClick={() => stepPhoto(1)} />
         )}
       </div>
       <Toolbar>
         <div id="dph-detail-thumbs">
           {post.images.map((image, i) => (
-            <button key={image} type="button" aria-current={i === index} onClick={() => selectPhoto(i)}>
+            <button key={image} aria-current={i === index} onClick={() => selectPhoto(i)}>
               <img src={image} alt={`썸네일 ${i + 1}`} />
             </button>
           ))}

@@ -79,7 +79,6 @@ function SiteCard({ site, isFavourite }: { site: DesignerSite; isFavourite: bool
           {badgeOf(site)}
         </Badge>
         <button
-          type="button"
           class="dph-site-star"
           title="즐겨찾기 고정"
           aria-pressed={isFavourite}
@@ -88,9 +87,7 @@ function SiteCard({ site, isFavourite }: { site: DesignerSite; isFavourite: bool
           {isFavourite ? '★' : '☆'}
         </button>
       </header>
-      <button type="button" class="dph-site-title">
-        {name}
-      </button>
+      <button class="dph-site-title">{name}</button>
       <p class="dph-site-desc">{desc}</p>
       <footer>
         <span class="truncate">

@@ -75,7 +75,6 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
       />
       <div class="gbm-card-head">
         <button
-          type="button"
           class="text-button"
           title="이 청구기관(상호)만 모아보기"
           onClick={() => selectGbmIssuer(issuerName)}

@@ -65,7 +65,6 @@ const CategoryTabs = ({ selected }: { selected: string }) => (
     {TABS.map(([key, label]) => (
       <button
         key={key}
-        type="button"
         data-gcat={key}
         class={key === selected ? 'active' : undefined}
         aria-pressed={key === selected}

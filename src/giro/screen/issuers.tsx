@@ -10,7 +10,7 @@ import { printGiroBillReport } from '../outputs';
 import { CategoryBadge, Copyable, PortalButton } from './parts';
 
 const IssuerEntry = ({ group, isSelected }: { group: IssuerGroup; isSelected: boolean }) => (
-  <button type="button" aria-pressed={isSelected} onClick={() => selectGbmIssuer(group.name)}>
+  <button aria-pressed={isSelected} onClick={() => selectGbmIssuer(group.name)}>
     <span class="gbm-issuer-head">
       <strong class="truncate">{group.name}</strong>
       <CategoryBadge of={group.giroCategory}>
@@ -48,7 +48,7 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
         </Button>
       </header>
       <div id="gbm-issuer-sidebar-list">
-        <button type="button" aria-pressed={!selected} onClick={() => selectGbmIssuer()}>
+        <button aria-pressed={!selected} onClick={() => selectGbmIssuer()}>
           <strong class="gbm-all">
             <Icon emoji="🏛️" /> 전체 청구기관 통합 ({groups.length}곳)
           </strong>

@@ -76,9 +76,7 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
         <TextInput placeholder="참고사항" {...text('note')} />
       </td>
       <td data-field="remove">
-        <Button variant="icon" size="sm" title="이 줄 삭제" onClick={() => removeErpVoucherRow(index)}>
-          ✕
-        </Button>
+        <Button icon="✕" size="sm" title="이 줄 삭제" onClick={() => removeErpVoucherRow(index)} />
       </td>
     </tr>
   );

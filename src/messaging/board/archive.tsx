@@ -71,11 +71,8 @@ function ArchivedCard({ memo, index }: { memo: Memo; index: number }) {
       <Pictures memo={memo} title="보관 이미지" class="postit-picture" />
       <footer>
         <span class="postit-meta">삭제 {delDateStr.slice(5)}</span>
-        <button type="button" onClick={() => restoreMemoFromArchive(memo.id)}>
-          복구
-        </button>
+        <button onClick={() => restoreMemoFromArchive(memo.id)}>복구</button>
         <button
-          type="button"
           // The second half of a double click would land on the card that has moved up.
           onClick={({ detail }) => void (detail < 2 && permanentDeleteTrashItem('memo', memo.id))}
         >

@@ -38,7 +38,7 @@ function Postit({ memo, index, isAlone }: { memo: Memo; index: number; isAlone: 
   const { id, is_pinned, is_done, owner_name, content } = memo;
   useObservable(postitWidths, (widths) => widths[id]);
   const action = (title: string, icon: string, run: (id: string) => unknown, isOn?: boolean) => (
-    <button type="button" title={title} aria-label={title} aria-pressed={isOn} onClick={() => run(id)}>
+    <button title={title} aria-label={title} aria-pressed={isOn} onClick={() => run(id)}>
       {quietEmoji(icon)}
     </button>
   );
@@ -122,7 +122,6 @@ function ChatButton() {
   const isOpen = useObservable(chatPanel, ({ view }) => view !== 'closed');
   return (
     <button
-      type="button"
       id="btn-inline-open-chat"
       class={cx(isOpen && 'active', unread > 0 && 'has-unread')}
       title="사무실 멤버 실시간 채팅창 열기"
@@ -148,7 +147,6 @@ export function Board() {
   const current = openTab();
   const tab = (key: BoardTab, label: string, title?: string, pill?: ComponentChildren) => (
     <button
-      type="button"
       class={cx('memo-tab-btn', key === current && 'active')}
       data-memoscope={key}
       title={title}

@@ -47,7 +47,6 @@ const ColorDots = () => (
       return (
         <button
           key={color}
-          type="button"
           class={cx('p-dot', isChosen && 'selected')}
           title={name}
           aria-label={name}
@@ -168,12 +167,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
       <PicturePreview draft={draft} />
       <div class="memo-composer-tools">
         {isNote ? (
-          <button
-            type="button"
-            id="dm-my-profile-chip"
-            title="클릭하여 내 이름 전환"
-            onClick={() => openLoginModal()}
-          >
+          <button id="dm-my-profile-chip" title="클릭하여 내 이름 전환" onClick={() => openLoginModal()}>
             나: {getMyMemberIdentity().name} ▾
           </button>
         ) : (
@@ -187,13 +181,11 @@ export function Composer({ tab }: { tab: BoardTab }) {
           id="btn-memo-attach-img"
           inputId="memo-img-file-input"
           size="sm"
-          variant="icon"
+          icon="📷"
           accept="image/*"
           title="사진·캡처 이미지 첨부 (Ctrl+V)"
           onFiles={attach}
-        >
-          📷
-        </FileButton>
+        />
         <Button id="btn-add-memo" size="sm" onClick={() => addNewMemo()}>
           {isNote ? '보내기' : '등록'}
         </Button>

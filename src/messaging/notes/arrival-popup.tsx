@@ -81,9 +81,7 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
         <Button id="dm-arrival-open-btn" size="sm" variant="ghost" onClick={() => openDmFromArrivalPopup()}>
           대화창 열기 ↗
         </Button>
-        <Button size="sm" variant="icon" title="닫기" onClick={() => dismissDmArrivalPopup()}>
-          ✕
-        </Button>
+        <Button size="sm" icon="✕" title="닫기" onClick={() => dismissDmArrivalPopup()} />
       </header>
       <p id="dm-arrival-from">
         보낸이: {arrival.sender} · {arrival.isForAll ? '전체 단톡방' : '1:1 개인 메시지'}

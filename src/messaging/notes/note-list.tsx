@@ -75,9 +75,7 @@ function Note({ memo }: { memo: Memo }) {
             회수
           </Button>
         )}
-        <Button size="sm" variant="icon" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)}>
-          ✕
-        </Button>
+        <Button size="sm" icon="✕" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)} />
       </footer>
     </article>
   );
@@ -113,13 +111,11 @@ export function NoteList() {
         )}
         <Button
           size="sm"
-          variant="icon"
+          icon="🔊"
           title="클릭하여 현재 내 직급 알림 음성 미리듣기"
           aria-label="음성미리듣기"
           onClick={() => previewSecretaryVoice()}
-        >
-          🔊
-        </Button>
+        />
       </div>
       {shown.length ? (
         shown.map((memo) => <Note key={memo.id} memo={memo} />)

@@ -41,7 +41,6 @@ const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
       {_SECRETARY_VOICE_ORDER.map((key) => (
         <li key={key} class={cx(key === persona && 'active')}>
           <button
-            type="button"
             class="voice-choice"
             aria-pressed={key === persona}
             onClick={() => {

@@ -73,7 +73,6 @@ function BannerCard({ banner, banners }: { banner: SidebarBanner; banners: reado
             : banners.map(({ id }, i) => (
                 <button
                   key={id}
-                  type="button"
                   class="banner-dot"
                   aria-label={`${i + 1}번째 안내`}
                   aria-current={id === banner.id}

@@ -111,7 +111,7 @@ export function NoteChip() {
   const { count, unread, button } = useChip();
   if (!count) return null;
   return (
-    <button id="client-admin-note-chip" type="button" class="chip" {...button}>
+    <button id="client-admin-note-chip" class="chip" {...button}>
       <Icon emoji="💌" /> {unread ? '쪽지함' : `쪽지(${count})`}
       {unread > 0 && <Badge tone="danger">{unread}</Badge>}
     </button>
@@ -122,7 +122,7 @@ export function PhoneNoteChip() {
   const { count, unread, button } = useChip();
   if (!count) return null;
   return (
-    <button id="m-admin-note-chip" type="button" class="chip" {...button}>
+    <button id="m-admin-note-chip" class="chip" {...button}>
       <Icon emoji="💌" /> {unread > 0 && <Badge tone="danger">{unread}</Badge>}
     </button>
   );

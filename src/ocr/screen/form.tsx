@@ -54,7 +54,6 @@ const ModeBar = ({ mode }: { mode: DocMode }) => (
     {MODES.map((each) => (
       <button
         key={each.mode}
-        type="button"
         id={`btn-ocr-mode-${each.mode}`}
         class={cx(each.mode === mode && 'active')}
         aria-pressed={each.mode === mode}
@@ -180,12 +179,7 @@ function Party({ mode }: { mode: DocMode }) {
         aside={
           mode !== 'giro' &&
           profiles.length > 1 && (
-            <button
-              type="button"
-              id="btn-ocr-swap-party"
-              class="text-button"
-              onClick={() => swapOcrDetectedCounterparty()}
-            >
+            <button id="btn-ocr-swap-party" class="text-button" onClick={() => swapOcrDetectedCounterparty()}>
               <Icon emoji="🔄" /> 상대 상호 전환
             </button>
           )

@@ -57,7 +57,7 @@ function DropZone() {
       {image ? (
         <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
       ) : (
-        <button type="button" id="ocr-empty-placeholder" onClick={chooseFile}>
+        <button id="ocr-empty-placeholder" onClick={chooseFile}>
           <span aria-hidden="true">🧾📸</span>
           <strong>여기를 터치하여 거래명세표·영수증 사진을 찍거나 선택하세요</strong>
           <small>사진을 올리면 상하좌우 방향을 자동으로 똑바로 회전시켜 정밀 판독합니다!</small>

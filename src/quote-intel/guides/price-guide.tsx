@@ -162,14 +162,12 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
             )}
           </div>
           <Button
-            variant="icon"
+            icon={isOpen ? '▲' : '▼'}
             size="sm"
             title="과거 단가와 하청원가 자세히"
             aria-expanded={isOpen}
             onClick={() => setOpen(!isOpen)}
-          >
-            {isOpen ? '▲' : '▼'}
-          </Button>
+          />
         </div>
       )}
       {isOpen && (guide || best) && (

@@ -100,7 +100,6 @@ function FolderPath() {
   if (!hasFolders())
     return (
       <button
-        type="button"
         class="qhi-folder-path empty"
         title="클릭하여 견적·단가 폴더를 통째로 불러와 AI 학습"
         onClick={chooseWholeFolder}
@@ -110,7 +109,6 @@ function FolderPath() {
     );
   return (
     <button
-      type="button"
       class={cx('qhi-folder-path', !path && 'empty')}
       title={
         path ? `${path} (클릭하면 탐색기로 열기)` : '클릭하여 견적·하청가격 AI 자동학습 폴더를 지정하세요'

@@ -216,12 +216,10 @@ function Rows({ items }: { items: readonly ReviewRow[] }) {
             {text(index, 'category', '분류')}
             <td>
               <Button
-                variant="icon"
+                icon="✕"
                 title="이 품목 삭제"
                 onClick={() => changeReview({ items: items.filter((_, at) => at !== index) })}
-              >
-                ✕
-              </Button>
+              />
             </td>
           </tr>
         ))}
@@ -247,7 +245,6 @@ function ReviewForm({ review }: { review: Review }) {
           {TARGETS.map(({ type, id, title, note }) => (
             <button
               key={type}
-              type="button"
               id={id}
               aria-pressed={type === docType}
               onClick={() => changeReview({ docType: type })}

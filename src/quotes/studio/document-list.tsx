@@ -151,12 +151,10 @@ const COLUMNS: Column<ListedDocument>[] = [
           </Button>
           <Button
             size="sm"
-            variant="icon"
+            icon="🏛️"
             title="홈택스 세금계산서 발행 정보 복사"
             onClick={() => copyEventTaxInvoiceFromQsm(id)}
-          >
-            🏛️
-          </Button>
+          />
         </>
       ),
   },

@@ -175,7 +175,6 @@ export function EmailCenter() {
           {PILLS.map(([filter, label]) => (
             <button
               key={filter}
-              type="button"
               class={cx('ec-filter-pill', filter === view.filter && 'active')}
               data-filter={filter}
               aria-pressed={filter === view.filter}

@@ -62,7 +62,7 @@ export function StatusCard() {
       </p>
       <p>
         <span class="status-word">오늘 발송 / 대기</span>
-        <button type="button" title="메일·발송큐 열기 (오늘 발송 / 대기)" onClick={() => switchTab('email')}>
+        <button title="메일·발송큐 열기 (오늘 발송 / 대기)" onClick={() => switchTab('email')}>
           <b id="today-sent-count">{countSentToday()}건</b>
           {' / '}
           <b id="today-retry-count" class={cx(unsent > 0 && 'tone-warn')}>

@@ -123,7 +123,6 @@ function Period() {
           {row.map(({ key, label, title }) => (
             <button
               key={key}
-              type="button"
               title={title}
               data-preset={key}
               class={cx(title ? 'arrow' : key === preset && 'active')}

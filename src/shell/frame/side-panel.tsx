@@ -155,7 +155,6 @@ function PostitBoard({ ratio }: { ratio: number }) {
         {areCardsSideBySide() && (
           <button
             id="btn-portrait-swap-panels"
-            type="button"
             class="chip"
             title="일정과 포스트잇의 자리를 바꿉니다"
             onClick={() => togglePortraitBottomSwap()}

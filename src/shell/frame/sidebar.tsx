@@ -106,7 +106,6 @@ function Menu() {
     return (
       <button
         key={key}
-        type="button"
         class={classes}
         data-sb-menu={key}
         aria-current={key === inFront ? 'page' : undefined}
@@ -138,7 +137,6 @@ function Menu() {
             <h2>{title}</h2>
             {section === 0 && (
               <button
-                type="button"
                 title="사이드바 메뉴 순서를 기본값으로 되돌립니다"
                 onClick={() => resetStudioSidebarMenuOrder()}
               >
@@ -184,7 +182,6 @@ function Footer() {
           press && (
             <button
               key={text}
-              type="button"
               aria-label={text.slice(text.indexOf(' ') + 1)}
               title={text.slice(text.indexOf(' ') + 1)}
               onClick={() => press()}

@@ -54,7 +54,6 @@ function StripButton({ entry: { key, label, short } }: { entry: MenuEntry }) {
   const tab = tabOf(key);
   return (
     <button
-      type="button"
       class={cx('tab-btn', isActive && 'active', isLocked && 'entry-locked')}
       data-tab={tab?.key}
       aria-current={isActive ? 'page' : undefined}

@@ -86,7 +86,6 @@ command('addTitleBarButton', (button: TitleBarButton) => {
 const WorkspaceChip = () => (
   <button
     id="workspace-chip"
-    type="button"
     class="chip"
     title="회사 캘린더 전환 · 연동코드 관리"
     onClick={() => callCommand('openWorkspaceModal')}
@@ -102,7 +101,6 @@ function SyncBadge() {
   return (
     <button
       id="sync-badge"
-      type="button"
       class={`sync-badge${look}`}
       title="클릭하여 클라우드와 즉시 수동 동기화"
       onClick={() => void manualCloudSyncNow()}
@@ -121,7 +119,6 @@ function ToolButton({ button: { id, text, title, press, active, leadsAway } }: {
   return (
     <button
       id={id}
-      type="button"
       class={active?.() ? 'tool-btn active' : 'tool-btn'}
       title={title}
       aria-pressed={active?.()}
@@ -158,7 +155,6 @@ const LookRows = () => (
       <span>화면 배치</span>
       <button
         id="btn-layout-mode"
-        type="button"
         class={layoutMode() === 'auto' ? 'btn' : 'btn active'}
         title="가로/세로 화면 배치 전환"
         onClick={cycleLayoutMode}
@@ -195,14 +191,7 @@ const WINDOW_BUTTONS = [
 const WindowButtons = () => (
   <div class="window-buttons">
     {WINDOW_BUTTONS.map(([id, sign, title, action]) => (
-      <button
-        key={id}
-        id={id}
-        type="button"
-        title={title}
-        aria-label={title}
-        onClick={() => hostBridge()?.[action]?.()}
-      >
+      <button key={id} id={id} title={title} aria-label={title} onClick={() => hostBridge()?.[action]?.()}>
         {sign}
       </button>
     ))}
@@ -252,7 +241,7 @@ export function TitleBar() {
       <div class="titlebar-tools" ref={quickButtons}>
         {draw(inBar)}
       </div>
-      <button id="btn-titlebar-menu" type="button" class="tool-btn" popovertarget={MENU}>
+      <button id="btn-titlebar-menu" class="tool-btn" popovertarget={MENU}>
         <Label text="🎨 화면·도구" />
       </button>
       <div id={MENU} popover="auto">

@@ -10,7 +10,6 @@ export const ThemeCards = ({ choose }: { choose: (key: string) => void }) => (
       .map(({ key, label, card, palette, studio }) => (
         <button
           key={key}
-          type="button"
           class={key === state.theme ? 'theme-card active' : 'theme-card'}
           aria-pressed={key === state.theme}
           title={label}
@@ -33,11 +32,11 @@ export function FontScaleControl({ withIds = false }) {
   const step = (by: number) => () => applyFontScale(fontScale() + by);
   return (
     <div class="font-scale-control">
-      <button id={id('btn-font-down')} type="button" class="btn" title="글자 작게" onClick={step(-5)}>
+      <button id={id('btn-font-down')} class="btn" title="글자 작게" onClick={step(-5)}>
         가-
       </button>
       <output id={id('font-scale-label')}>{fontScale()}%</output>
-      <button id={id('btn-font-up')} type="button" class="btn" title="글자 크게" onClick={step(5)}>
+      <button id={id('btn-font-up')} class="btn" title="글자 크게" onClick={step(5)}>
         가+
       </button>
     </div>

@@ -39,7 +39,7 @@ const Sheet = () => (
         </h2>
         <p class="hint">모바일 화면에 바로 적용되며 내 기기에 저장됩니다</p>
       </div>
-      <button type="button" class="icon-btn" aria-label="닫기" onClick={() => closeMobileThemeSheet()}>
+      <button class="icon-btn" aria-label="닫기" onClick={() => closeMobileThemeSheet()}>
         ✕
       </button>
     </header>

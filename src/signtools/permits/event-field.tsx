@@ -21,11 +21,7 @@ export function PermitSelect() {
         id="evt-permit-as-track"
         label="🏛️ 시공 후 옥외광고물 허가연장(3년) · 무상 A/S(1년) 자동 만기관리"
         aside={
-          <button
-            type="button"
-            class="text-button"
-            onClick={() => openSignCalcPermitModal('permit', undefined, id)}
-          >
+          <button class="text-button" onClick={() => openSignCalcPermitModal('permit', undefined, id)}>
             만기 대장 보기
           </button>
         }

@@ -93,11 +93,7 @@ const Actions = ({ row }: { row: PermitTrackerRecord }) => (
     <Button size="sm" onClick={() => copyNotice(row)}>
       💬 안내문 카톡복사
     </Button>
-    {mayRemove(row) && (
-      <Button size="sm" variant="icon" title="삭제" onClick={() => remove(row)}>
-        ✕
-      </Button>
-    )}
+    {mayRemove(row) && <Button size="sm" icon="✕" title="삭제" onClick={() => remove(row)} />}
   </>
 );
 

@@ -139,23 +139,13 @@ function PhotoCard({ photo, index, isLast }: { photo: PhotoReportItem; index: nu
           #{index + 1} {stage}
         </span>
         <div class="photo-actions">
-          <button
-            type="button"
-            title="앞으로 이동"
-            disabled={!index}
-            onClick={() => movePhotoReportItem(index, -1)}
-          >
+          <button title="앞으로 이동" disabled={!index} onClick={() => movePhotoReportItem(index, -1)}>
             ◀
           </button>
-          <button
-            type="button"
-            title="뒤로 이동"
-            disabled={isLast}
-            onClick={() => movePhotoReportItem(index, 1)}
-          >
+          <button title="뒤로 이동" disabled={isLast} onClick={() => movePhotoReportItem(index, 1)}>
             ▶
           </button>
-          <button type="button" title="사진 삭제" onClick={() => removePhotoReportItem(index)}>
+          <button title="사진 삭제" onClick={() => removePhotoReportItem(index)}>
             ✕
           </button>
         </div>
@@ -218,11 +208,7 @@ function Photos() {
           </ul>
         ) : (
           !unread && (
-            <button
-              type="button"
-              class="photo-hint"
-              onClick={() => document.getElementById('pr-file-input')?.click()}
-            >
+            <button class="photo-hint" onClick={() => document.getElementById('pr-file-input')?.click()}>
               <span>
                 <Icon emoji="📷" /> 이곳을 누르거나 사진을 드래그 / Ctrl+V로 붙여넣어 시공 전·후 사진을
                 등록하세요!

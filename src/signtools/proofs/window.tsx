@@ -148,27 +148,15 @@ function Draft({ item, index, count }: { item: ProofDraftItem; index: number; co
       <img src={item.dataUrl} alt="" />
       <span class="draft-name">
         <TextInput aria-label="시안 이름" placeholder="예: A안 · 전면간판" {...bind('label')} />
+        <Button icon="▲" size="sm" title="위로" disabled={!index} onClick={() => moveDpsItem(index, -1)} />
         <Button
-          variant="icon"
-          size="sm"
-          title="위로"
-          disabled={!index}
-          onClick={() => moveDpsItem(index, -1)}
-        >
-          ▲
-        </Button>
-        <Button
-          variant="icon"
+          icon="▼"
           size="sm"
           title="아래로"
           disabled={index === count - 1}
           onClick={() => moveDpsItem(index, 1)}
-        >
-          ▼
-        </Button>
-        <Button variant="icon" size="sm" title="삭제" onClick={() => removeDpsItem(index)}>
-          ✕
-        </Button>
+        />
+        <Button icon="✕" size="sm" title="삭제" onClick={() => removeDpsItem(index)} />
       </span>
       <TextInput aria-label="규격" placeholder="규격 (예: 600*1800, 4200×950)" {...bind('spec')} />
       <TextInput aria-label="재질" placeholder="재질 (예: PET무광, 갈바+LED)" {...bind('material')} />
@@ -229,7 +217,6 @@ function Looks() {
           {DPS_THEMES.map(({ id, label, sub, bg1, accent }) => (
             <button
               key={id}
-              type="button"
               class={cx(id === themeId && 'active')}
               aria-pressed={id === themeId}
               onClick={() => selectDpsTheme(id)}
@@ -246,7 +233,6 @@ function Looks() {
           {DPS_LAYOUTS.map(({ id, label, desc }) => (
             <button
               key={id}
-              type="button"
               class={cx(id === layoutId && 'active')}
               aria-pressed={id === layoutId}
               onClick={() => selectDpsLayout(id)}

@@ -92,7 +92,6 @@ function ItemRow({ item, party, onPin, onSample }: RowProps) {
   return (
     <div class="quote-ac-item">
       <button
-        type="button"
         class="quote-ac-star"
         title="클릭하여 자주 쓰는 고정단가 품목으로 즐겨찾기 고정"
         aria-pressed={item.isFav}
@@ -113,7 +112,6 @@ function ItemRow({ item, party, onPin, onSample }: RowProps) {
           {item.priceSamples.slice(0, 3).map((sample, index) => (
             <button
               key={index}
-              type="button"
               title={`${sample.client} ${sample.date} 단가로 적용`}
               tabIndex={-1}
               onClick={() => onSample(sample)}

@@ -47,7 +47,7 @@ const Header = ({
   <>
     <span class="truncate">{text}</span>
     {field.value ? (
-      <button type="button" class="combo-clear" tabIndex={-1} onClick={() => field.onChange('')}>
+      <button class="combo-clear" tabIndex={-1} onClick={() => field.onChange('')}>
         ✕ 비우기
       </button>
     ) : (

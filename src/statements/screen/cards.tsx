@@ -118,7 +118,6 @@ function StatementCard({ row, isSales }: CardProps) {
           <Icon emoji="📅" /> {row.date}
         </span>
         <button
-          type="button"
           class="psm-party-link"
           title={`이 ${nounsOf(isSales).party}만 모아보기`}
           onClick={() => selectPsmVendor(row.vendorName)}
@@ -141,7 +140,7 @@ function StatementCard({ row, isSales }: CardProps) {
       </Toolbar>
       <div class="psm-card-body">
         {images.length > 0 && (
-          <button type="button" class="psm-card-photo" onClick={showPhotos}>
+          <button class="psm-card-photo" onClick={showPhotos}>
             <img src={images[0]} alt="원본사진" loading="lazy" decoding="async" />
             <span>
               <Icon emoji="🔍" /> 확대
@@ -203,7 +202,7 @@ export function StatementCards({ listing, scrollKey }: { listing: Listing; scrol
         <StatementCard key={row.id} row={row} isSales={isSales} />
       ))}
       {rows.length > limit && (
-        <button type="button" class="psm-unfold" onClick={() => expandAllRows.set(true)}>
+        <button class="psm-unfold" onClick={() => expandAllRows.set(true)}>
           <Icon emoji="⚡" /> 초고속 표시: 최근 {limit}건 표시 중 (이전 {formatAmount(rows.length - limit)}건
           접힘) — <b>[📜 모두 펼치기]</b>
         </button>

@@ -79,9 +79,7 @@ export function FilterBar({ isSales, children }: { isSales: boolean; children?: 
         onChange={onPsmPeriodChange}
       />
       <span class="psm-month-steps">
-        <Button variant="icon" title="이전 달로 이동" onClick={() => stepPsmYearMonth(-1)}>
-          ◀
-        </Button>
+        <Button icon="◀" title="이전 달로 이동" onClick={() => stepPsmYearMonth(-1)} />
         <Select
           id="psm-year-select"
           aria-label="연도"
@@ -96,9 +94,7 @@ export function FilterBar({ isSales, children }: { isSales: boolean; children?: 
           options={MONTHS}
           onChange={(month) => onPsmYearMonthSelectChange({ month })}
         />
-        <Button variant="icon" title="다음 달로 이동" onClick={() => stepPsmYearMonth(1)}>
-          ▶
-        </Button>
+        <Button icon="▶" title="다음 달로 이동" onClick={() => stepPsmYearMonth(1)} />
         <Button variant="ghost" size="sm" title="전체 기간 보기" onClick={resetPsmYearMonthAll}>
           전체
         </Button>

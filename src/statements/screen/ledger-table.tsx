@@ -90,7 +90,7 @@ function monthCells({ ym, ids, count, total, ...sums }: PsmMonthGroup): Cells {
     ),
     date: (
       <div class="psm-month">
-        <button type="button" onClick={() => togglePsmMonthCheck(ym, !isTicked)}>
+        <button onClick={() => togglePsmMonthCheck(ym, !isTicked)}>
           <Icon emoji="📅" /> {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({count}건)
           <span class={cx('erp-month-sel-pill', isTicked && 'tone-primary')}>
             {isTicked ? quietEmoji('✔ 월 전체선택됨') : '클릭 시 이 달 전체선택'}
@@ -153,7 +153,7 @@ function footerCells({
 const headerCells = (isOldestFirst: boolean): Cells => ({
   tick: '선택',
   date: (
-    <button type="button" title="클릭하여 날짜 오름차순/내림차순 전환" onClick={togglePsmTableDateSort}>
+    <button title="클릭하여 날짜 오름차순/내림차순 전환" onClick={togglePsmTableDateSort}>
       날 짜 {isOldestFirst ? '▲' : '▼'}
     </button>
   ),
@@ -319,7 +319,7 @@ export function LedgerTable(props: { listing: Listing; layout: TableLayout; scro
 
   const unfoldButton = (line: Line) =>
     line.kind === 'folded' && (
-      <button type="button" class="psm-unfold" onClick={() => expandAllRows.set(true)}>
+      <button class="psm-unfold" onClick={() => expandAllRows.set(true)}>
         <Icon emoji="⚡" /> 초고속 조회를 위해 최근 {formatAmount(limit)}건을 먼저 표시 중입니다 (이전{' '}
         {formatAmount(line.count)}건 접힘 · 총 합계/미수잔액은 전체 {formatAmount(listing.rows.length)}건 100%
         반영됨) — <b>[📜 이전 내역 모두 펼치기]</b>

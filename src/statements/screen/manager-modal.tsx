@@ -77,7 +77,6 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
         {Object.entries(SIDES).map(([key, { tab }]) => (
           <button
             key={key}
-            type="button"
             id={`btn-psm-tab-${key}`}
             class={cx(key === side && `active active-${key}`)}
             aria-pressed={key === side}

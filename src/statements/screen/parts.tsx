@@ -42,7 +42,7 @@ export function Tag({
 }) {
   const attributes = { class: cx('badge', `tone-${label.tone}`, props.class), title: label.title };
   return onClick ? (
-    <button type="button" {...attributes} onClick={() => void runAction(onClick)}>
+    <button {...attributes} onClick={() => void runAction(onClick)}>
       {quietEmoji(label.text)}
     </button>
   ) : (

@@ -54,7 +54,6 @@ const SELECTED = (
 function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChildren; children: string }) {
   return (
     <button
-      type="button"
       class={cx('erp-tree-node', props.isActive && 'active')}
       aria-pressed={props.isActive}
       onClick={() => selectPsmTreeNode(props.node)}
@@ -105,7 +104,6 @@ function PartyNode({
       style={{ height: `${PARTY_NODE_HEIGHT}px` }}
     >
       <button
-        type="button"
         class="psm-party-pick"
         title={name}
         aria-pressed={isActive}
@@ -135,17 +133,13 @@ function PartyNode({
         </span>
       </button>
       <span class="psm-party-actions">
-        <Button variant="icon" size="sm" title="장부/세금 설정 수정" onClick={() => openErpPartyModal(name)}>
-          ✏️
-        </Button>
+        <Button icon="✏️" size="sm" title="장부/세금 설정 수정" onClick={() => openErpPartyModal(name)} />
         <Button
-          variant="icon"
+          icon="✕"
           size="sm"
           title={`이 ${nounsOf(isSales).party} 삭제`}
           onClick={(click) => deletePurchaseVendor(name, click)}
-        >
-          ✕
-        </Button>
+        />
       </span>
     </div>
   );
@@ -191,7 +185,7 @@ interface GroupProps extends Record<'emoji' | 'title' | 'count', string> {
 
 const TreeGroup = ({ group, isOpen, emoji, title, count, children }: GroupProps) => (
   <>
-    <button type="button" class="psm-group" aria-expanded={isOpen} onClick={() => togglePsmTreeGroup(group)}>
+    <button class="psm-group" aria-expanded={isOpen} onClick={() => togglePsmTreeGroup(group)}>
       <span id={`psm-vendor-${group}-hdr-title`}>
         {isOpen ? '▾' : '▸'} <Icon emoji={emoji} /> {title}
       </span>
@@ -266,11 +260,7 @@ function PartySearch() {
         onEnter={selectFirstVisiblePsmVendor}
         onKeyDown={stepThroughParties}
       />
-      {query && (
-        <Button variant="icon" size="sm" title="검색어 지우기" onClick={clear}>
-          ✕
-        </Button>
-      )}
+      {query && <Button icon="✕" size="sm" title="검색어 지우기" onClick={clear} />}
     </div>
   );
 }
@@ -322,7 +312,6 @@ export function PartyPane({ listing }: { listing: Listing }) {
           {Object.entries(DATE_NODES).map(([node, label]) => (
             <button
               key={node}
-              type="button"
               class={cx('erp-tree-node', node === psmTreeNode && 'active')}
               onClick={() => selectPsmTreeNode(node)}
             >

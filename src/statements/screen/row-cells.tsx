@@ -35,12 +35,7 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
   return (
     <div class="psm-summary">
       {!party && (
-        <button
-          type="button"
-          class="psm-party-link"
-          title={row.vendorName}
-          onClick={() => selectPsmVendor(row.vendorName)}
-        >
+        <button class="psm-party-link" title={row.vendorName} onClick={() => selectPsmVendor(row.vendorName)}>
           <PartyName name={row.vendorName} />
         </button>
       )}
@@ -54,9 +49,7 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
 function actions(row: EnrichedStatement) {
   const { id } = row.rawEvent;
   const button = (icon: string, title: string, onClick: () => unknown) => (
-    <Button variant="icon" size="sm" title={title} onClick={onClick}>
-      {icon}
-    </Button>
+    <Button icon={icon} size="sm" title={title} onClick={onClick} />
   );
   return (
     <span class="psm-row-actions">

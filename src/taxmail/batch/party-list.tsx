@@ -48,7 +48,6 @@ function Status({ party, status }: { party: string; status?: SendStatus }) {
   const time = formatDateTimeKR(mail.sent_at || mail.created_at).slice(0, 16);
   return (
     <button
-      type="button"
       class="badge tone-info"
       title={`${time} · ${mail.recipient_email} 발송됨 (클릭하여 내용 보기)`}
       onClick={() => openEmailLogPreviewModal(mail.id)}

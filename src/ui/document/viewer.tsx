@@ -189,13 +189,9 @@ const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
       <ZoomButton mode="fit-width" title="가로 폭에 딱 맞게 확대">
         ↔ 폭맞춤
       </ZoomButton>
-      <Button size="sm" variant="icon" title="축소" onClick={() => stepInAppA4ViewerZoom(-0.1)}>
-        −
-      </Button>
+      <Button size="sm" icon="−" title="축소" onClick={() => stepInAppA4ViewerZoom(-0.1)} />
       <span id="inapp-a4-zoom-label">{Math.round(useObservable(zoom).scale * 100)}%</span>
-      <Button size="sm" variant="icon" title="확대" onClick={() => stepInAppA4ViewerZoom(0.1)}>
-        +
-      </Button>
+      <Button size="sm" icon="+" title="확대" onClick={() => stepInAppA4ViewerZoom(0.1)} />
       <ZoomButton mode={1} title="원본 100% 크기">
         원본
       </ZoomButton>

@@ -73,7 +73,6 @@ export function FloatingButton({ placeKey, class: name, ...props }: FloatingButt
     <button
       {...props}
       ref={ref}
-      type="button"
       class={cx('floating-button', name)}
       onPointerDown={drag}
       onClickCapture={(click) => {

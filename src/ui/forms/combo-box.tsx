@@ -195,7 +195,6 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
       />
       {chevron && (
         <button
-          type="button"
           id={chevron === true ? undefined : chevron}
           class="erp-combo-chevron-btn"
           title={chevronTitle ?? '클릭하여 등록 목록 열기'}

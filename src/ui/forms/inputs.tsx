@@ -234,7 +234,6 @@ export function Segmented<V extends string | number>(props: SegmentedProps<V>) {
       {toOptions(options).map((option) => (
         <button
           key={option.value}
-          type="button"
           id={option.id}
           title={option.title}
           class={cx(option.value === value && 'active')}

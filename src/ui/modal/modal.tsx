@@ -115,13 +115,7 @@ function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'clos
   return (
     <div class="modal-controls">
       <WindowMenu id={id} />
-      <button
-        type="button"
-        class="modal-close"
-        title="닫기"
-        data-close={id}
-        onClick={close?.onClick ?? (() => leave())}
-      >
+      <button class="modal-close" title="닫기" data-close={id} onClick={close?.onClick ?? (() => leave())}>
         {quietEmoji(close?.label ?? '✕')}
       </button>
     </div>

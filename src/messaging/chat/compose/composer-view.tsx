@@ -72,14 +72,7 @@ export function ComposerView({ room, draft, readOnly, isEmojiOpen, autofocus, ac
             </b>{' '}
             {reply.text}
           </span>
-          <Button
-            size="sm"
-            variant="icon"
-            title="답장 취소"
-            onClick={() => actions.change({ reply: undefined })}
-          >
-            ✕
-          </Button>
+          <Button size="sm" icon="✕" title="답장 취소" onClick={() => actions.change({ reply: undefined })} />
         </div>
       )}
       {picture && (
@@ -88,31 +81,25 @@ export function ComposerView({ room, draft, readOnly, isEmojiOpen, autofocus, ac
           <span>
             <Icon emoji="📷" /> 사진 첨부됨
           </span>
-          <Button size="sm" variant="icon" title="사진 빼기" onClick={() => actions.change({ picture: '' })}>
-            ✕
-          </Button>
+          <Button size="sm" icon="✕" title="사진 빼기" onClick={() => actions.change({ picture: '' })} />
         </div>
       )}
       <footer class="chat-composer">
         <FileButton
           id="btn-chat-attach-img"
           inputId="office-chat-file-input"
-          variant="icon"
+          icon="📷"
           accept="image/*"
           title="사진·캡처 이미지 첨부 (Ctrl+V)"
           onFiles={actions.attach}
-        >
-          📷
-        </FileButton>
+        />
         <Button
           id="btn-chat-emoji"
-          variant="icon"
+          icon="😊"
           title="상황별 이모티콘·스티커 열기"
           active={isEmojiOpen}
           onClick={actions.toggleEmoji}
-        >
-          😊
-        </Button>
+        />
         <TextArea
           // A syllable that is being put together when another room opens ends in the room where it was begun.
           key={room}

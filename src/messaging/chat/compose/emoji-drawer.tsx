@@ -30,7 +30,6 @@ export function EmojiDrawer({ onEmoji, onSticker }: EmojiDrawerProps) {
         {KEYS.map((each) => (
           <button
             key={each}
-            type="button"
             class={cx(each === key && 'active')}
             title={OFFICE_CHAT_STICKER_PACKS[each].label}
             aria-label={OFFICE_CHAT_STICKER_PACKS[each].label}
@@ -44,12 +43,12 @@ export function EmojiDrawer({ onEmoji, onSticker }: EmojiDrawerProps) {
       <div id="office-chat-emoji-body" class={cx(pack.kind === 'sticker' && 'stickers')}>
         {pack.kind === 'sticker'
           ? pack.items.map(({ code, icon, text }) => (
-              <button key={code} type="button" title="클릭 시 바로 전송" onClick={() => onSticker(code)}>
+              <button key={code} title="클릭 시 바로 전송" onClick={() => onSticker(code)}>
                 <i>{icon}</i> {text}
               </button>
             ))
           : pack.emojis.map((emoji) => (
-              <button key={emoji} type="button" onClick={() => onEmoji(emoji)}>
+              <button key={emoji} onClick={() => onEmoji(emoji)}>
                 {emoji}
               </button>
             ))}

@@ -181,7 +181,7 @@ export function MessageList() {
         </div>
       </div>
       {isFar && (
-        <button type="button" id="office-chat-scroll-bot-btn" onClick={() => toEnd('smooth')}>
+        <button id="office-chat-scroll-bot-btn" onClick={() => toEnd('smooth')}>
           ↓ 맨 아래로
         </button>
       )}

@@ -63,7 +63,6 @@ function Bubble({ memo, query }: Pick<MessageProps, 'memo' | 'query'>) {
     <div class="chat-bubble">
       {replyTo && (
         <button
-          type="button"
           class="chat-reply-quote"
           title="클릭하면 원본 메시지로 이동합니다"
           onClick={() => jumpToOfficeChatMessage(replyTo.id)}
@@ -109,11 +108,10 @@ function Receipt({ memo, unread, readers }: Pick<MessageProps, 'memo' | 'unread'
 
 const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) => (
   <div class="chat-quick-tools">
-    <button type="button" title="이 말풍선에 답장(인용)" onClick={() => setOfficeChatReplyTarget(id)}>
+    <button title="이 말풍선에 답장(인용)" onClick={() => setOfficeChatReplyTarget(id)}>
       <Icon emoji="↩" /> 답장
     </button>
     <button
-      type="button"
       title="내용 복사 (드래그 선택 시 선택 영역만 복사)"
       // The press would clear the selection.
       onMouseDown={(event) => event.preventDefault()}
@@ -122,20 +120,19 @@ const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) =>
       <Icon emoji="📋" /> 복사
     </button>
     <button
-      type="button"
       title={is_pinned ? '상단 공지 내리기' : '채팅방 상단 공지로 고정'}
       onClick={() => pinOfficeChatNotice(id)}
     >
       <Icon emoji="📢" /> {is_pinned ? '해제' : '공지'}
     </button>
-    <button type="button" title="이 대화를 달력 일정으로 등록" onClick={() => planFromMessage(id)}>
+    <button title="이 대화를 달력 일정으로 등록" onClick={() => planFromMessage(id)}>
       <Icon emoji="📅" /> 일정
     </button>
-    <button type="button" title="이 대화를 공용 포스트잇에 붙이기" onClick={() => promoteChatToPostit(id)}>
+    <button title="이 대화를 공용 포스트잇에 붙이기" onClick={() => promoteChatToPostit(id)}>
       <Icon emoji="📌" /> 메모
     </button>
     {mayDelete(memo) && (
-      <button type="button" title="메시지 삭제" onClick={() => deleteOfficeChatMessage(id)}>
+      <button title="메시지 삭제" onClick={() => deleteOfficeChatMessage(id)}>
         <Icon emoji="🗑️" />
       </button>
     )}

@@ -53,7 +53,6 @@ export function SelectionCopyButton() {
   if (!place) return null;
   return (
     <button
-      type="button"
       id="chat-selection-copy-pop"
       style={{ left: `${place.left}px`, top: `${place.top}px` }}
       onMouseDown={(press) => press.preventDefault()}

@@ -65,28 +65,22 @@ function Photos({ messages }: { messages: readonly Memo[] }) {
                     <div>
                       <Button
                         size="sm"
-                        variant="icon"
+                        icon="📋"
                         title="이미지 클립보드 복사"
                         onClick={(event) => copyImageDataToClipboard(source, event)}
-                      >
-                        📋
-                      </Button>
+                      />
                       <Button
                         size="sm"
-                        variant="icon"
+                        icon="💾"
                         title="내 PC에 저장"
                         onClick={() => downloadChatAttachmentImg(source, sender, day)}
-                      >
-                        💾
-                      </Button>
+                      />
                       <Button
                         size="sm"
-                        variant="icon"
+                        icon="↗"
                         title="이 사진이 전송된 대화 위치로 이동"
                         onClick={() => jumpToOfficeChatMessage(memo.id)}
-                      >
-                        ↗
-                      </Button>
+                      />
                     </div>
                   </figure>
                 );
@@ -175,9 +169,7 @@ export function MediaDrawer({ close }: { close: () => void }) {
         >
           {isEverywhere ? '전체방' : '현재방'}
         </Button>
-        <Button size="sm" variant="icon" title="서랍 닫기" onClick={close}>
-          ✕
-        </Button>
+        <Button size="sm" icon="✕" title="서랍 닫기" onClick={close} />
       </header>
       <div id="office-chat-drawer-body">
         {tab === 'photos' ? <Photos messages={photos} /> : <Links items={items} />}

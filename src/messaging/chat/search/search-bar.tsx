@@ -47,23 +47,12 @@ function Bar() {
       </span>
       <Button
         size="sm"
-        variant="icon"
+        icon="▲"
         title="이전 검색결과 (Shift+Enter)"
         onClick={() => stepOfficeChatSearch(-1)}
-      >
-        ▲
-      </Button>
-      <Button size="sm" variant="icon" title="다음 검색결과 (Enter)" onClick={() => stepOfficeChatSearch(1)}>
-        ▼
-      </Button>
-      <Button
-        size="sm"
-        variant="icon"
-        title="검색 닫기 (Esc)"
-        onClick={() => toggleOfficeChatSearchBar(false)}
-      >
-        ✕
-      </Button>
+      />
+      <Button size="sm" icon="▼" title="다음 검색결과 (Enter)" onClick={() => stepOfficeChatSearch(1)} />
+      <Button size="sm" icon="✕" title="검색 닫기 (Esc)" onClick={() => toggleOfficeChatSearchBar(false)} />
     </div>
   );
 }

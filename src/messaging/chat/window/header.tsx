@@ -31,15 +31,13 @@ function VoiceButtons() {
       <Button
         id="office-chat-bell-btn"
         size="sm"
-        variant="icon"
+        icon={isOn ? '🔔' : '🔕'}
         class={isOn ? undefined : 'voice-off'}
         title={
           isOn ? `채팅 알림음 켜짐 (${labelOf(persona)} · 클릭 시 끄기)` : '채팅 알림음 꺼짐 (클릭 시 켜기)'
         }
         onClick={() => toggleMsgBellSound(true)}
-      >
-        {isOn ? '🔔' : '🔕'}
-      </Button>
+      />
       <Button
         id="office-chat-voice-btn"
         size="sm"
@@ -88,15 +86,11 @@ export function ChatHeader() {
         <Button
           id="office-chat-expand-btn"
           size="sm"
-          variant="icon"
+          icon="⤢"
           title="창 크게보기 / 기본크기 전환"
           onClick={chatPanel.toggleEnlarged}
-        >
-          ⤢
-        </Button>
-        <Button size="sm" variant="icon" title="채팅창 닫기" onClick={() => toggleOfficeChatPanel(false)}>
-          ✕
-        </Button>
+        />
+        <Button size="sm" icon="✕" title="채팅창 닫기" onClick={() => toggleOfficeChatPanel(false)} />
       </PanelHeader>
       <div class="chat-tools">
         <Button
@@ -113,33 +107,27 @@ export function ChatHeader() {
         <Button
           id="office-chat-search-btn"
           size="sm"
-          variant="icon"
+          icon="🔍"
           active={isSearching}
           title="대화 내용·초성 검색 (Ctrl+F)"
           onClick={() => toggleOfficeChatSearchBar()}
-        >
-          🔍
-        </Button>
+        />
         <Button
           id="office-chat-drawer-btn"
           size="sm"
-          variant="icon"
+          icon="🗂️"
           active={sheet === 'media'}
           title="채팅방 서랍 (사진·링크·전화/계좌 모아보기)"
           onClick={() => toggleSheet('media')}
-        >
-          🗂️
-        </Button>
+        />
         <Button
           id="office-chat-theme-btn"
           size="sm"
-          variant="icon"
+          icon="🎨"
           active={sheet === 'themes'}
           title="채팅방 배경 테마 변경"
           onClick={() => toggleSheet('themes')}
-        >
-          🎨
-        </Button>
+        />
         <VoiceButtons />
       </div>
     </>
@@ -153,7 +141,6 @@ export function ThemeBar() {
       {(Object.keys(CHAT_THEMES) as ChatTheme[]).map((key) => (
         <button
           key={key}
-          type="button"
           data-ctheme={key}
           class={key === theme ? 'active' : undefined}
           aria-pressed={key === theme}

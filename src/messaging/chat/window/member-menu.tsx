@@ -57,11 +57,7 @@ export function MemberMenu() {
           .filter(({ name }) => name)
           .map(({ id, name, role, department }) => (
             <li key={id}>
-              <button
-                type="button"
-                class={cx(name === own && 'active')}
-                onClick={() => quickSwitchChatMemberProfile(id)}
-              >
+              <button class={cx(name === own && 'active')} onClick={() => quickSwitchChatMemberProfile(id)}>
                 <span>
                   {quietEmoji(role === 'admin' ? '👑' : '👤')} {name}{' '}
                   {department && <small>({department})</small>}
@@ -72,7 +68,6 @@ export function MemberMenu() {
           ))}
         <li>
           <button
-            type="button"
             onClick={() => {
               chat.patch({ sheet: undefined });
               addMember();

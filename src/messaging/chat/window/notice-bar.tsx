@@ -21,7 +21,6 @@ export function NoticeBar() {
       {notice && (
         <>
           <button
-            type="button"
             class="chat-notice-text"
             title="클릭하여 공지 전문 펼치기/접기"
             aria-expanded={isNoticeOpen}
@@ -30,14 +29,10 @@ export function NoticeBar() {
             <Icon emoji="📢" /> <b>[공지]</b>{' '}
             {notice.content ? formatChatHumanPreview(notice.content) : quietEmoji('📷 사진 공지')}
           </button>
-          <button
-            type="button"
-            title="원본 대화 위치로 이동"
-            onClick={() => jumpToOfficeChatMessage(notice.id)}
-          >
+          <button title="원본 대화 위치로 이동" onClick={() => jumpToOfficeChatMessage(notice.id)}>
             이동
           </button>
-          <button type="button" title="상단 공지 내리기" onClick={() => pinOfficeChatNotice(notice.id)}>
+          <button title="상단 공지 내리기" onClick={() => pinOfficeChatNotice(notice.id)}>
             내리기
           </button>
         </>

@@ -37,7 +37,6 @@ export function RoomsBar() {
     return length > 0 && <span class="chat-chip-unread">{length}</span>;
   };
   const chip = (target: string) => ({
-    type: 'button' as const,
     class: cx('chat-room-chip', target === current && 'active'),
     'data-pop-room': target,
     'aria-pressed': target === current,
@@ -56,7 +55,6 @@ export function RoomsBar() {
         </button>
       ))}
       <button
-        type="button"
         class="chat-room-chip"
         title="사무실 멤버 추가"
         aria-label="사무실 멤버 추가"

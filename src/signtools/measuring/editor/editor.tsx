@@ -157,9 +157,7 @@ function ToolBar({ open }: { open: OpenDialog }) {
             완료
           </Button>
         )}
-        <Button size="sm" variant="icon" title="그리기 취소 (ESC)" onClick={cancelActiveDraft}>
-          ✕
-        </Button>
+        <Button size="sm" icon="✕" title="그리기 취소 (ESC)" onClick={cancelActiveDraft} />
       </div>
       <PhotoTools />
     </header>
@@ -176,13 +174,9 @@ function ViewControls() {
       <Button size="sm" variant="ghost" onClick={setZoomActual}>
         100%
       </Button>
-      <Button size="sm" variant="icon" title="축소" onClick={() => stepZoom(1 / 1.22)}>
-        −
-      </Button>
+      <Button size="sm" icon="−" title="축소" onClick={() => stepZoom(1 / 1.22)} />
       <output>{zoom}</output>
-      <Button size="sm" variant="icon" title="확대" onClick={() => stepZoom(1.22)}>
-        ＋
-      </Button>
+      <Button size="sm" icon="＋" title="확대" onClick={() => stepZoom(1.22)} />
     </div>
   );
 }

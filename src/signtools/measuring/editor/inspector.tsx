@@ -97,7 +97,7 @@ function ReferenceSize() {
       </div>
       <div class="choice-chips">
         {SIZE_PRESETS.map(([label, width, height]) => (
-          <button key={label} type="button" onClick={() => setFourPreset(width, height)}>
+          <button key={label} onClick={() => setFourPreset(width, height)}>
             {quietEmoji(label)}
           </button>
         ))}
@@ -120,7 +120,6 @@ function MethodSection() {
         {METHODS.map(({ mode: each, label, note }) => (
           <button
             key={each}
-            type="button"
             class={cx(each === mode && 'active')}
             aria-pressed={each === mode}
             onClick={() => switchMode(each)}
@@ -190,9 +189,7 @@ const ShapeRow = ({ shape, index, isSelected }: ShapeRowProps) =>
         <span class="dot" style={{ background: safeColor(shape.color) }} />
         <TextInput aria-label="명칭" value={shape.name} onChange={(name) => renameShape(index, name)} />
         <ShapeSize shape={shape} />
-        <Button variant="icon" size="sm" title="삭제" onClick={() => deleteShape(index)}>
-          ✕
-        </Button>
+        <Button icon="✕" size="sm" title="삭제" onClick={() => deleteShape(index)} />
       </li>
     ),
     [shape, index, isSelected],

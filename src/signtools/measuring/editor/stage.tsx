@@ -112,14 +112,7 @@ function LengthPrompt() {
     <section ref={panel} class="mesuro-prompt" style={{ left: `${prompt.at.x}px` }}>
       <header>
         <h3>{title}</h3>
-        <Button
-          variant="icon"
-          size="sm"
-          title="닫기"
-          onClick={() => workspace.patch({ pendingPopStage: null })}
-        >
-          ✕
-        </Button>
+        <Button icon="✕" size="sm" title="닫기" onClick={() => workspace.patch({ pendingPopStage: null })} />
       </header>
       <Field label={label}>
         <NumberInput
@@ -132,7 +125,7 @@ function LengthPrompt() {
       </Field>
       <div class="choice-chips">
         {LENGTH_PRESETS.map(([text, length]) => (
-          <button key={text} type="button" onClick={() => pickPopPreset(length)}>
+          <button key={text} onClick={() => pickPopPreset(length)}>
             {text}
           </button>
         ))}
