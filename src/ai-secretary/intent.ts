@@ -1,12 +1,12 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
 
-import { isObject } from '../ai-engine/api';
 import type { Whose } from '../books/party/whose';
 import type { MoneyOption } from '../books/titles/money';
 import type { LessOwedVoucher } from '../books/titles/settled-debt';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
+import { isRecord } from '../core/values/json';
 import { plainText as text } from '../core/values/text';
 import { readDay, readTime, readWon } from './language/values';
 import type { ContactDetails, DocType, EventOrder, ScreenKey } from './types';
@@ -305,7 +305,7 @@ const isModelAction = (name: unknown): name is ModelAction =>
   typeof name === 'string' && Object.hasOwn(READERS, name);
 
 function readMemory(value: unknown): MemoryToSave | undefined {
-  if (!isObject(value) || !text(value['fact'])) return undefined;
+  if (!isRecord(value) || !text(value['fact'])) return undefined;
   return {
     fact: text(value['fact']),
     category: text(value['category']),
@@ -315,8 +315,8 @@ function readMemory(value: unknown): MemoryToSave | undefined {
 
 /** A model's answer with the fields that its action has; an unknown action does nothing. */
 export function readModelIntent(data: Record<string, unknown>): ParsedIntent {
-  const given = isObject(data['params']) ? data['params'] : {};
-  const record = (key: string) => [given[key], data[key]].find(isObject);
+  const given = isRecord(data['params']) ? data['params'] : {};
+  const record = (key: string) => [given[key], data[key]].find(isRecord);
   const reply = text(data['reply']);
   const saveMemory = readMemory(given['saveMemory'] ?? data['saveMemory']);
   const memory = saveMemory && { memory: saveMemory };

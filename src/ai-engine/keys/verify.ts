@@ -3,7 +3,7 @@ import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
 import { aiKeysChanged, clearProviderHealth, isBillingError, noteNoCredit } from '../health';
-import { geminiAddress, keyHeader } from '../models/gemini';
+import { keyHeader, requestModelList } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
 import { PAID_APIS } from '../models/paid-calls';
 import {
@@ -178,11 +178,7 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   }
   const isNewForm = isNewGoogleKey(key);
   try {
-    const answer = await fetchWithTimeout(
-      geminiAddress(key, '/v1beta/models'),
-      { headers: keyHeader(key) },
-      9000,
-    );
+    const answer = await requestModelList(key, 9000);
     if (!answer.ok && !(isNewForm && (await worksOnVertex(key)))) {
       return { ok: false, error: refusal('구글', answer.status, (await apiErrorOf(answer, key)).message) };
     }
@@ -193,7 +189,7 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   return (await saveGoogleKey(key)) ? { ok: true, masked: maskKey(key) } : NO_ROOM;
 }
 
-export const verifyAndSavePersonalGeminiKey = command(
+const verifyAndSavePersonalGeminiKey = command(
   'verifyAndSavePersonalGeminiKey',
   verifyAndSaveGoogleKey,
 );

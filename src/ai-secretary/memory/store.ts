@@ -3,8 +3,8 @@
  * merge must always end with the same facts: the later edit wins, and a deleted fact stays deleted.
  */
 
-import { isObject } from '../../ai-engine/api';
 import { now } from '../../core/values/dates';
+import { isRecord } from '../../core/values/json';
 import { plainText } from '../../core/values/text';
 
 export const PRICES = '단가/견적';
@@ -40,7 +40,7 @@ export const factKey = (fact: string) => fact.toLowerCase().replace(/[^가-힣a-
 export const cleanFact = (fact: string) => fact.replace(/\s+/g, ' ').trim().slice(0, LONGEST_FACT);
 
 function readItem(value: unknown): AiMemoryItem | undefined {
-  if (!isObject(value) || !plainText(value['fact'])) return undefined;
+  if (!isRecord(value) || !plainText(value['fact'])) return undefined;
   const createdAt = plainText(value['createdAt']) || now();
   return {
     id: plainText(value['id']) || newMemoryId(),
@@ -59,10 +59,10 @@ const newestFirst = (a: AiMemoryItem, b: AiMemoryItem) =>
 
 /** Any stored or received value as a store in its right form. */
 export function normalizeStore(value: unknown): AiMemoryStore {
-  const given = isObject(value) ? value : {};
+  const given = isRecord(value) ? value : {};
   const oldest = Date.now() - TOMBSTONE_TTL_MS;
   const deletedIds = Object.fromEntries(
-    Object.entries(isObject(given['deletedIds']) ? given['deletedIds'] : {})
+    Object.entries(isRecord(given['deletedIds']) ? given['deletedIds'] : {})
       .map(([id, time]) => [id, String(time)] as const)
       .filter(([, time]) => !(Date.parse(time) < oldest)),
   );

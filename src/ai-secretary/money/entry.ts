@@ -1,8 +1,8 @@
 /** A ledger entry as a sentence or a model gives it, made complete and checked. */
 
-import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
+import { isRecord } from '../../core/values/json';
 import { plainText } from '../../core/values/text';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
@@ -43,7 +43,7 @@ interface Known {
 
 /** Nothing when the request is no record. */
 export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEntry | undefined {
-  if (!isObject(request)) return undefined;
+  if (!isRecord(request)) return undefined;
   const first = (...keys: string[]) => keys.map((key) => plainText(request[key])).find(Boolean) ?? '';
 
   const typeWord = first('entryType', 'type', 'direction').toLowerCase();

@@ -1,12 +1,13 @@
 /** Has a model draft the quote that one line in the studio asks for. */
 
-import { type AiAnswer, isObject } from '../../ai-engine/api';
+import type { AiAnswer } from '../../ai-engine/models/paid-calls';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { holds, watchDesk } from '../../core/user/desk';
+import { isRecord } from '../../core/values/json';
 import { textOf } from '../../core/values/text';
 import { studioDraft } from '../../quotes/studio/draft';
 import { studioLoaded } from '../../quotes/studio/form-of';
@@ -41,7 +42,7 @@ function engineLabel({ provider, modelName }: AiAnswer): string {
 }
 
 function draftOf(request: string, data: Record<string, unknown>): AiQuoteDraft | null {
-  const params = isObject(data['params']) ? data['params'] : {};
+  const params = isRecord(data['params']) ? data['params'] : {};
   const clients = state.clients.map(clientNameOf).filter(Boolean);
   return (
     normalizeAiQuoteDraft(params['quoteDraft'] ?? data['quoteDraft']) ??

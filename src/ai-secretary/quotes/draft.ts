@@ -1,9 +1,9 @@
 /** A quote that a model has drafted, as it is given or hidden in the prose of its answer. */
 
-import { isObject } from '../../ai-engine/api';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
+import { isRecord } from '../../core/values/json';
 import { plainText } from '../../core/values/text';
 import { isSumLabel } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -45,7 +45,7 @@ function readPrice(text: string): number {
 const readCount = (text: string) => Number(/\d[\d,]*(?:\.\d+)?/.exec(text)?.[0].replaceAll(',', '')) || 1;
 
 function readItem(value: unknown): DraftItem | undefined {
-  if (!isObject(value)) return undefined;
+  if (!isRecord(value)) return undefined;
   const first = reader(value);
   const qty = Math.max(1, readCount(first('qty', 'quantity')));
   const price = readPrice(first('unitPrice', 'unit_price', 'price')) || readPrice(first('amount')) / qty;
@@ -64,7 +64,7 @@ const VAT_MODES = ['exclusive', 'inclusive', 'none'] as const;
 
 /** Null when no item can be used. */
 export const normalizeAiQuoteDraft = command('normalizeAiQuoteDraft', (raw: unknown): AiQuoteDraft | null => {
-  if (!isObject(raw)) return null;
+  if (!isRecord(raw)) return null;
   const first = reader(raw);
   const given = Array.isArray(raw['items']) ? raw['items'] : [];
   const rows = given.map(readItem).filter((item) => item !== undefined);

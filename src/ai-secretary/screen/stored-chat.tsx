@@ -4,7 +4,6 @@
  */
 
 import { renderToString } from 'preact-render-to-string';
-import { isObject } from '../../ai-engine/api';
 import {
   localKeys,
   readLocal,
@@ -15,6 +14,7 @@ import {
 import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
 import { formatDateYMD, today } from '../../core/values/dates';
+import { isRecord } from '../../core/values/json';
 import { textOf } from '../../core/values/text';
 import { conversation, NO_CONTEXT } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
@@ -50,7 +50,7 @@ const storageKey = () => `${PREFIX}_${state.workspaceId || 'default'}` as const;
 
 const readRecord = (key: StoredKey): Record<string, unknown> => {
   const stored = readLocalJson<unknown>(key);
-  return isObject(stored) ? stored : {};
+  return isRecord(stored) ? stored : {};
 };
 
 const isOver = ({ savedAt }: Record<string, unknown>) => !(Date.now() - Number(savedAt) < KEPT_FOR_MS);
@@ -161,7 +161,7 @@ export function forgetStoredChat(): void {
 
 // ---- reading
 
-const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : []);
+const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 const roleOf = (value: unknown) => (value === 'user' ? 'user' : 'bot');
 
 /** The conversation to go on with: this user's, not older than a week. */
@@ -192,7 +192,7 @@ export function readStoredChat():
       }),
     );
   if (!messages.length) return undefined;
-  const context = isObject(stored['lastContext']) ? stored['lastContext'] : {};
+  const context = isRecord(stored['lastContext']) ? stored['lastContext'] : {};
   // 어제 받았어 means another day tomorrow.
   const isOfToday = formatDateYMD(Number(stored['savedAt'])) === today();
   return {
