@@ -1,8 +1,10 @@
 /** Once a minute, the member's minutes of active use go to the cloud that the firm has set up. */
+
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { sharedCloud } from '../core/sync';
 import { now, today } from '../core/values/dates';
 import { deterministicUuid, getIdentity } from './identity';
-import { EDITION, makerCloud } from './maker';
+import { EDITION } from './maker';
 import { mergeMeters, meterOf, minutesFor, type UsageMeter, withMinutes } from './usage-meter';
 
 const METER = 'zodaz_usage_meter_v1';
@@ -13,7 +15,7 @@ let meter: UsageMeter | undefined;
 let isMerged = false;
 
 export async function tickActiveUsageMeter(isInitial = false): Promise<void> {
-  const client = makerCloud();
+  const client = sharedCloud();
   const who = getIdentity();
   if (!client || !who.workspaceId) return;
   if (!isInitial && document.hidden) {

@@ -11,10 +11,7 @@ export interface KeyMark {
   isFirms?: boolean;
 }
 
-/** As it stands in the names under which keys are stored. */
-export const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
-
-const marksKey = (): StoredKey => `zodaz_ai_key_marks_${workspaceName()}`;
+const marksKey = (): StoredKey => `zodaz_ai_key_marks_${state.workspaceId}`;
 export const readMarks = (): Partial<Record<ProviderId, KeyMark>> => Object(readLocalJson(marksKey()));
 
 export const hasUnsentKeys = () => Object.values(readMarks()).some(({ isUnsent }) => isUnsent);

@@ -189,10 +189,7 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   return (await saveGoogleKey(key)) ? { ok: true, masked: maskKey(key) } : NO_ROOM;
 }
 
-const verifyAndSavePersonalGeminiKey = command(
-  'verifyAndSavePersonalGeminiKey',
-  verifyAndSaveGoogleKey,
-);
+const verifyAndSavePersonalGeminiKey = command('verifyAndSavePersonalGeminiKey', verifyAndSaveGoogleKey);
 
 /** Keeps a key here, on the host and for the firm's other devices. False when there is no room for it. */
 export async function saveGoogleKey(key: string): Promise<boolean> {

@@ -5,7 +5,7 @@
 
 import { channelOpened } from '../../core/app-events';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
-import { cloud, connectedSession } from '../../core/sync';
+import { sharedCloud } from '../../core/sync';
 import { instant, now } from '../../core/values/dates';
 import { isOwn } from './author';
 import { textOf } from './stores';
@@ -49,9 +49,6 @@ export const ACTIONS = {
 } as const;
 export type TargetType = keyof typeof ACTIONS;
 
-/** None until the cloud has let this device in. */
-export const communityCloud = () => (connectedSession() ? cloud.raw : null);
-
 export const isRemoved = ({ action_type, after_data }: CommunityRow) =>
   action_type.endsWith('_DELETE') ||
   Boolean(after_data['isDeleted']) ||
@@ -69,7 +66,7 @@ const rowOf = (row: Partial<CommunityRow>) =>
 /** The newest rows of one kind; null when the cloud can't tell. */
 export async function readRows(type: TargetType, limit: number): Promise<CommunityRow[] | null> {
   const { data } =
-    (await communityCloud()
+    (await sharedCloud()
       ?.from('tq_audit_logs')
       .select(COLUMNS)
       .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
@@ -120,7 +117,7 @@ const withoutRow = (id: string) => unsent().filter(({ record }) => rowIdOf(recor
 async function send({ type, action, record }: Unsent): Promise<boolean> {
   const isComment = type === 'pelmo_comment';
   const { data } =
-    (await communityCloud()
+    (await sharedCloud()
       ?.from('tq_audit_logs')
       .upsert(
         {
@@ -218,7 +215,7 @@ async function findChanged(ids: readonly string[]) {
   for (let start = 0; start < ids.length; start += ASKED_AT_ONCE) {
     const asked = ids.slice(start, start + ASKED_AT_ONCE);
     const { data } =
-      (await communityCloud()
+      (await sharedCloud()
         ?.from('tq_audit_logs')
         .select('id, action_type')
         .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)

@@ -19,6 +19,7 @@ export {
   isStaffDevice,
   openWorkspace,
   reopenWorkspace,
+  sharedCloud,
   signIn,
 } from './transfer/client';
 export {

@@ -46,12 +46,11 @@ const keysOf = (workspace: string) =>
     history: `quote_learn_history_v1_${workspace}`,
     lists: `quote_learn_db_v1_${workspace}`,
   }) as const;
-const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
 const emptyDb = (): LearnedDb => ({
   history: new Map(),
   quotes: [],
   cases: [],
-  workspace: workspaceName(),
+  workspace: state.workspaceId,
   unsaved: [],
 });
 
@@ -257,7 +256,7 @@ function forgetLostSources({ history, quotes, cases }: LearnedDb): boolean {
 
 /** Read again, the stored database may lack what a run is just adding, so it only adds what it has more. */
 function adopt({ history, ...lists }: Additions): void {
-  if (isLoaded && db.workspace === workspaceName()) {
+  if (isLoaded && db.workspace === state.workspaceId) {
     const unsaved = db.unsaved && [...db.unsaved];
     mergeInto(db, { history, ...lists });
     db.unsaved = unsaved;
@@ -269,13 +268,13 @@ function adopt({ history, ...lists }: Additions): void {
 
 async function loadFromHost(): Promise<void> {
   const host = hostBridge()!;
-  const workspaceId = workspaceName();
+  const workspaceId = state.workspaceId;
   const [config, stored] = await Promise.all([
     host.getQuoteLearnConfig?.(),
     host.loadQuoteLearnDb!({ workspaceId, others: workspacesHere() }),
   ]);
   // Another one was entered meanwhile.
-  if (workspaceId !== workspaceName()) return loadFromHost();
+  if (workspaceId !== state.workspaceId) return loadFromHost();
   if (config?.ok)
     learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
   if (!stored.ok) throw new Error(stored.error);
@@ -297,7 +296,7 @@ export function loadPersistedLearnedDb(): Promise<void> {
     try {
       await lastSave;
       if (hostBridge()?.loadQuoteLearnDb) await loadFromHost();
-      else adopt(readBrowserDb(workspaceName()));
+      else adopt(readBrowserDb(state.workspaceId));
     } catch (error) {
       console.warn('[QuoteLearn] load err:', error);
     }

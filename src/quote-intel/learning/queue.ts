@@ -155,10 +155,15 @@ function tellResult(isSilent: boolean): void {
     );
 }
 
-export async function runQueueTasks(found: readonly LearnFileTask[], known: number, isSilent: boolean) {
+/** False when others are being learned: these have to wait. */
+export async function runQueueTasks(
+  found: readonly LearnFileTask[],
+  known: number,
+  isSilent: boolean,
+): Promise<boolean> {
   if (progress.get().isRunning) {
     if (!isSilent) showToast('⏳ 이미 견적서 폴더 학습이 진행 중입니다.', 'info');
-    return { ok: false, busy: true };
+    return false;
   }
   // A copy of a file has the same prices.
   const tasks = [...new Map(found.map((task) => [task.sha256, task])).values()];
@@ -166,7 +171,7 @@ export async function runQueueTasks(found: readonly LearnFileTask[], known: numb
   const [first] = tasks;
   if (!first) {
     if (!isSilent) showToast(`✅ 새로 학습할 파일이 없습니다! (이미 학습 완료 건너뜀 ${skipped}개)`, 'info');
-    return { ok: true, addedQuotes: 0, addedSubs: 0, skippedCount: skipped, failed: 0 };
+    return true;
   }
   isStopRequested = false;
   progress.set({
@@ -180,7 +185,7 @@ export async function runQueueTasks(found: readonly LearnFileTask[], known: numb
   try {
     if (!(await isReadyToLearn(isSilent))) {
       progress.set(IDLE);
-      return { ok: false };
+      return true;
     }
     await learnAll(tasks, isSilent);
   } finally {
@@ -188,6 +193,5 @@ export async function runQueueTasks(found: readonly LearnFileTask[], known: numb
   }
   rebuildMergedGlobalsAndRefreshUI();
   tellResult(isSilent);
-  const { addedQuotes, addedSubs, failed } = progress.get();
-  return { ok: true, addedQuotes, addedSubs, skippedCount: skipped, failed };
+  return true;
 }
