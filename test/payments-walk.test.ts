@@ -859,7 +859,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
           : inAll > 0
             ? 'partial'
             : 'unpaid';
-      expect([id, nums.status === 'billed' ? 'unpaid' : nums.status, nums.unpaid], where()).toEqual([
+      expect([id, nums.status === 'billed' ? 'unpaid' : nums.status, nums.remaining], where()).toEqual([
         id,
         status,
         Math.max(0, billed - inAll),

@@ -25,7 +25,7 @@ test.each([
   const [merged] = withMoneyOfBoth([copy], [own]);
   expect(merged!.location).toBe(location);
   booksOf(merged!);
-  expect(getEventLedgerNums(merged)).toMatchObject({ collected: 500_000, unpaid: 600_000 });
+  expect(getEventLedgerNums(merged)).toMatchObject({ collected: 500_000, remaining: 600_000 });
   const doubts = doubtsOfMerge([own], [copy], new Map(), new Map([['(주)하늘카페', '하늘카페']]));
   expect(doubts).toContain('하늘카페 간판: 500,000원 (다른 쪽은 0원)');
   expect(doubts).toContain('• (주)하늘카페 / 하늘카페');

@@ -36,7 +36,7 @@ const factLines = (facts: Partial<Facts>) => [
   fact('연락처', facts.phone),
 ];
 
-function paymentText({ paid, unpaid, closings }: EventLedgerNums): string {
+function paymentText({ collected: paid, remaining: unpaid, closings }: EventLedgerNums): string {
   if (!unpaid && !sumOfClosings(closings)) return settledAs(closings, '✅완납');
   return [
     paid > 0 && `입금 ${formatWon(paid)}`,

@@ -30,8 +30,8 @@ export interface ShareTextRequest extends DocumentSource {
 
 /** Of the job's price. What was paid beyond it belongs to others. */
 function receivedFor(job: CalendarEvent | undefined): number {
-  const { paid, revenue } = getEventLedgerNums(job);
-  return Math.min(paid, revenue);
+  const { collected, revenue } = getEventLedgerNums(job);
+  return Math.min(collected, revenue);
 }
 
 /** What of these jobs was settled, as the text needs it. */

@@ -16,6 +16,20 @@ export function sumOf<T>(list: readonly T[], amount: (item: T) => number): numbe
   return sum;
 }
 
+/** As many of the amounts, in their order, as there is room for. */
+export function fitInto<K extends string, T extends Record<K, number>>(
+  list: readonly T[],
+  key: K,
+  room: number,
+): T[] {
+  let left = room;
+  return list.flatMap((entry) => {
+    const amount = Math.min(left, toWon(entry[key]));
+    left -= amount;
+    return amount > 0 ? [{ ...entry, [key]: amount }] : [];
+  });
+}
+
 /** How the ledger's rows and the parties' settings spell a VAT mode. Other devices rely on it. */
 const STORED_MODES = { inclusive: 'vat_10', exclusive: 'vat_exclusive', none: 'no_vat' } as const;
 export type StoredVatMode = (typeof STORED_MODES)[VatMode];

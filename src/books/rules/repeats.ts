@@ -18,9 +18,8 @@ import {
   ledgerSideOf,
   withOfferKept,
 } from './classify';
-import { isPayable, paidByHand, titleWithoutTag } from './ledger/details';
+import { allocatedTo, isPayable, paidByHand, titleWithoutTag } from './ledger/details';
 import { findLedgerRow, getPartyLedger, getPartyLedgers, isInBooks, ledgerRowOf } from './ledger/ledgers';
-import { allocatedTo } from './settlement/reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
 
 export const billOf = (row: EnrichedStatement): DatedSum => ({

@@ -30,7 +30,7 @@ const PAYMENT_STATES = new Map<PayState, string>([
 
 /** What whoever reads it may still collect on site. */
 function paymentOf(event: CalendarEvent): string {
-  const { status, unpaid, closings } = getEventLedgerNums(event);
+  const { status, remaining: unpaid, closings } = getEventLedgerNums(event);
   const { received, rest } = collectionOf(event);
   if (status === 'paid' && rest === unpaid) return settledAs(closings, '수금완료');
   return status === 'partial' || rest !== unpaid

@@ -51,7 +51,14 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
       : `💵 ${settledAs(closings, '수금')}`;
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
-  const { revenue, paid, unpaid, expense, status, closings } = getEventLedgerNums(event);
+  const {
+    revenue,
+    collected: paid,
+    remaining: unpaid,
+    expense,
+    status,
+    closings,
+  } = getEventLedgerNums(event);
   const returned = -Math.min(revenue, expense);
   if (returned > 0) return { text: `↩️ 반품 ${formatKRWShort(returned)}`, kind: 'paid', canToggle: false };
   // A balance brought in is no sale and no expense, but owed all the same.

@@ -4,7 +4,7 @@ import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { beginsOn, isRecurring } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
-import { getEventLedgerNums, openToday } from '../../books/rules/ledger/event-figures';
+import { getEventLedgerNums, openEvents } from '../../books/rules/ledger/event-figures';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { canViewEvent, isDaysWork, isWork, viewerKey } from '../../books/visibility';
 import { getWorkItems, kindOfWork } from '../../books/work-items';
@@ -55,10 +55,9 @@ const known = perInputs<string, Money>();
 
 const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
   known(name, [today(), getPartyLedger(name, true), ...events], () => {
-    const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
-    const open = openToday(rows);
+    const open = openEvents(events);
     return {
-      sales: sumOf(rows, ({ revenue }) => revenue),
+      sales: sumOf(events, (event) => getEventLedgerNums(event).revenue),
       unpaidCount: open.length,
       unpaidSum: sumOf(open, ({ unpaid }) => unpaid),
     };

@@ -116,7 +116,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
     const badge = amountBadgeOf(event);
     return badge ? <Badge tone={badge.kind === 'paid' ? 'success' : undefined}>{badge.text}</Badge> : null;
   }
-  const { status, revenue, unpaid, expense, closings } = nums;
+  const { status, revenue, remaining: unpaid, expense, closings } = nums;
   const { received, rest } = collectionOf(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
   // An opening balance is owed without being a sale.

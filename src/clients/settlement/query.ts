@@ -12,7 +12,6 @@ import {
   getEventLedgerNums,
   isPlanned,
   openEvents,
-  openToday,
   stillToCome,
 } from '../../books/rules/ledger/event-figures';
 import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/ledger/filters';
@@ -99,8 +98,7 @@ export function chosenClient(): string {
 
 /** An event's figures, such that a column of them adds up: a voucher has collected only its unspent credit. */
 export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event)): EventLedgerNums {
-  const collected = collectedAmount(event, nums);
-  return { ...nums, collected, paid: collected };
+  return { ...nums, collected: collectedAmount(event, nums) };
 }
 
 /** What was sold, less returns, is collected, closed without money, open today, or `planned`: still to come for work of later days. */
@@ -112,14 +110,11 @@ const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) 
 
 /** Each event with its figures, and what the client owes of it today. */
 function withOpenAmounts(events: readonly CalendarEvent[]) {
-  const rows = events.map((event) => {
+  const open = new Map(openEvents(events).map(({ event, unpaid }) => [event, unpaid]));
+  return events.map((event) => {
     const nums = getEventLedgerNums(event);
-    return { event, nums, unpaid: nums.unpaid };
-  });
-  const open = new Map(openToday(rows).map(({ event, unpaid }) => [event, unpaid]));
-  return rows.map(({ event, nums, unpaid }) => {
     const remaining = open.get(event) ?? 0;
-    const fromCredit = isPlanned(event) ? 0 : Math.max(0, unpaid - remaining);
+    const fromCredit = isPlanned(event) ? 0 : Math.max(0, nums.remaining - remaining);
     return { event, nums, remaining, fromCredit, planned: stillToCome(event) };
   });
 }
@@ -136,7 +131,7 @@ export interface RowWithFigures {
 export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
   return withOpenAmounts(events).map(({ event, nums, remaining, ...row }) => ({
     ...{ event, ...row },
-    nums: { ...rowFigures(event, nums), remaining, unpaid: remaining },
+    nums: { ...rowFigures(event, nums), remaining },
   }));
 }
 

@@ -223,7 +223,7 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
   if (!openJobs().length) return showToast('선택한 내역은 이미 모두 수금완료 상태입니다.', 'info');
   const text = () => {
     const jobs = openJobs();
-    const sum = formatWon(sumOf(jobs, (event) => getEventLedgerNums(event).unpaid));
+    const sum = formatWon(sumOf(jobs, (event) => getEventLedgerNums(event).remaining));
     const clients = new Set(jobs.map(({ client_name }) => client_name?.trim())).size;
     const facts = clients > 1 ? `거래처 ${clients}곳 · 총 ${sum}` : `총 ${sum}`;
     return jobs.length

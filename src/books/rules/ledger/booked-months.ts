@@ -1,12 +1,13 @@
 /** Which month's books a change alters. What was billed, paid or spent in a month that is over may be reported already. */
+
 import { findRow, recordPaymentDays } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { monthOf, today } from '../../../core/values/dates';
-import { sumOf, toNumber, toWon } from '../amounts';
+import { toNumber, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from '../classify';
 import type { DatedSum } from '../types';
 import { fundsOf, paymentsByHand } from './dated-payments';
-import { closedBy, getStatementDetails, isDiscount, isReturn, isVoucherRow } from './details';
+import { closedBy, getStatementDetails, isDiscount, isReturn, isVoucherRow, paidByVouchers } from './details';
 
 export type BookedKind = 'sale' | 'cost' | 'received' | 'paid' | 'closed';
 
@@ -23,7 +24,7 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
   const ownCost = side === 'purchase' ? 0 : toNumber(event.expense_amount);
   const sums: BookedSum[] = [{ kind: 'cost', date, sum: ownCost }];
   if (side) {
-    const byVouchers = sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
+    const byVouchers = paidByVouchers(event);
     const row = { ...getStatementDetails(event, isSales), _allocatedByVoucher: byVouchers };
     const isVoucher = isVoucherRow(row);
     const payments = isVoucher ? fundsOf(row, row.paidAmount) : paymentsByHand(row);

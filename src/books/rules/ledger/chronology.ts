@@ -1,4 +1,5 @@
 /** A party's rows in date order, with the balance after each. */
+
 import type { CalendarEvent } from '../../../core/types';
 import { fromTotal, sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';
@@ -12,6 +13,7 @@ import {
   moneyIn,
   notedOn,
   singleLine,
+  sumAllocated,
   turnoverOf,
 } from './details';
 import { comparePsmStatementChrono } from './order';
@@ -68,10 +70,7 @@ function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, 
     row._chronoDeductAmt = row.unallocatedCredit;
     if (isDiscount(row)) lowerTurnover(row, row.unallocatedCredit, false);
     // It closes as much as is left of what it was noted for.
-    if (notedOn(row))
-      row.paidAmount = row.receivedAmount = sumOf(row.settledAllocations, ({ appliedAmt }) =>
-        toWon(appliedAmt),
-      );
+    if (notedOn(row)) row.paidAmount = row.receivedAmount = sumAllocated(row.settledAllocations);
     if (!row.settledAllocations.length) continue;
     const paid: { id: string; amount: number }[] = [];
     const closing = closedBy(row);

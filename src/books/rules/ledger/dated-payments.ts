@@ -3,11 +3,12 @@
  * A job of December that is paid in January is owed at the end of the year, whatever becomes of it later, and a deposit
  * that came in November for it is the client's money until then, as an advance is.
  */
+
 import { perRecord } from '../../../core/data/event-views';
 import type { CalendarEvent } from '../../../core/types';
 import { formatDateYMD } from '../../../core/values/dates';
 import { withOthers } from '../../../core/values/text';
-import { sumOf, toWon } from '../amounts';
+import { fitInto, sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf } from '../classify';
 import type { DatedSum, EnrichedStatement, Refund } from '../types';
 import { balanceChange } from './chronology';
@@ -18,12 +19,8 @@ type Ledger = readonly EnrichedStatement[];
 
 /** The payments that make up this sum, the first ones first; what they don't account for came on `day`. */
 export function fitted(payments: readonly Refund[], received: number, day: string): Refund[] {
-  let left = received;
-  const kept = payments.flatMap((payment) => {
-    const part = Math.min(left, toWon(payment.sum));
-    left -= part;
-    return part > 0 ? [{ ...payment, sum: part }] : [];
-  });
+  const kept = fitInto(payments, 'sum', received);
+  const left = received - sumOf(kept, ({ sum }) => sum);
   return left > 0 ? [...kept, { date: day, sum: left }] : kept;
 }
 

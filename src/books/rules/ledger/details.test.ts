@@ -143,19 +143,19 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
 test.each<[Columns, object]>([
   [
     { amount: 300, paid_amount: 100, payment_status: 'unpaid' },
-    { status: 'partial', paid: 100, unpaid: 200 },
+    { status: 'partial', collected: 100, remaining: 200 },
   ],
   [
     { amount: 50, payment_status: 'paid' },
-    { paid: 50, unpaid: 0 },
+    { collected: 50, remaining: 0 },
   ],
-  [{ amount: 50, paid_amount: 60, payment_status: 'paid' }, { paid: 60 }],
+  [{ amount: 50, paid_amount: 60, payment_status: 'paid' }, { collected: 60 }],
   [
     { amount: 50, paid_amount: 60, payment_status: 'billed' },
-    { paid: 50, credit: 0, status: 'paid' },
+    { collected: 50, credit: 0, status: 'paid' },
   ],
   [{ payment_status: 'paid' }, { status: 'paid', collected: 0, remaining: 0 }],
-  [{ expense_amount: 20 }, { status: 'expense', net: -20 }],
+  [{ expense_amount: 20 }, { status: 'expense', netProfit: -20 }],
   [
     { amount: 15, payment_status: 'expense' },
     { expense: 15, revenue: 0 },

@@ -142,13 +142,14 @@ const hasStatus = (event: CalendarEvent, data: LedgerData, isSales: boolean, sta
 
 const atLeastZero = (value: unknown) => Math.max(0, toNumber(value));
 
+export const sumAllocated = (allocations: readonly SettlementAllocation[]) =>
+  sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt));
+
 function setFunds(row: StatementDetails, data: LedgerData, funds: number): void {
   row.funds = funds;
   if (Array.isArray(data.settledAllocations))
     row.settledAllocations = data.settledAllocations.filter(Boolean);
-  row.unallocatedCredit = atLeastZero(
-    funds - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt)),
-  );
+  row.unallocatedCredit = atLeastZero(funds - sumAllocated(row.settledAllocations));
 }
 
 function setSettled(row: StatementDetails, received: number): void {
@@ -315,6 +316,10 @@ export const getSalesStatementDetails = (event: CalendarEvent): StatementDetails
 export const getPurchaseStatementDetails = (event: CalendarEvent): StatementDetails =>
   getStatementDetails(event, false);
 
+/** By the event's own record. */
+export const paidByVouchers = (event: CalendarEvent) =>
+  sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
+
 /** What was paid on the statement itself, not by a voucher. */
 export const paidByHand = (row: EnrichedStatement) =>
   Math.max(0, row.receivedAmount - row._allocatedByVoucher);
@@ -347,7 +352,10 @@ export function notedOn(row: StatementDetails): readonly SettlementAllocation[] 
 export const isIdleWriteOff = (row: StatementDetails) => isWriteOff(row) && !row.paidAmount;
 
 const sumFor = (allocations: readonly SettlementAllocation[], id: string) =>
-  sumOf(allocations, (each) => (each.id === id ? toWon(each.appliedAmt) : 0));
+  sumAllocated(allocations.filter((each) => each.id === id));
+/** What the row says it paid of the statement. */
+export const allocatedTo = (payer: StatementDetails | undefined, statementId: string) =>
+  payer ? sumFor(payer.settledAllocations, statementId) : 0;
 
 /** How much more the row can pay of that statement, unless that was denied. */
 export function leftFor(
@@ -358,7 +366,7 @@ export function leftFor(
   const noted = notedOn(credit);
   if (!noted) return toWon(credit.unallocatedCredit);
   if (denied.includes(credit.id)) return 0;
-  return Math.max(0, sumFor(noted, statementId) - sumFor(credit.settledAllocations, statementId));
+  return Math.max(0, sumFor(noted, statementId) - allocatedTo(credit, statementId));
 }
 
 export const RETURN = '반품';

@@ -1,10 +1,11 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
+
 import { perRecord } from '../../../core/data/event-views';
 import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { isNoParty } from '../../party/vendors';
-import { sumOf, toNumber, toWon } from '../amounts';
+import { toNumber } from '../amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from '../claims/claims';
 import { isGiroBillEvent, isPricedAtZero, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from '../classify';
 import type { Closing, EnrichedStatement, LedgerSide } from '../types';
@@ -15,6 +16,7 @@ import {
   isPayable,
   isReturn,
   isVoucherRow,
+  sumAllocated,
   sumOfClosings,
   turnoverOf,
 } from './details';
@@ -36,17 +38,13 @@ const PAY_STATES: readonly PayState[] = [
 export interface EventLedgerNums {
   /** What was sold. A payment and a balance brought in are no sale. */
   revenue: number;
-  /** `paid` equals `collected`, `unpaid` equals `remaining`, `net` equals `netProfit`. */
-  paid: number;
   collected: number;
   /** What was closed without money: with what was collected, all that is settled. */
   closings: readonly Closing[];
-  unpaid: number;
   remaining: number;
   /** Money of the client that has paid nothing yet. */
   credit: number;
   expense: number;
-  net: number;
   netProfit: number;
   status: PayState;
   taxStatus: string;
@@ -77,9 +75,7 @@ function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): EnrichedStatem
 
 function figures(fields: Partial<EventLedgerNums> & { status: PayState }): EventLedgerNums {
   const { revenue = 0, collected = 0, remaining = 0, expense = 0, credit = 0, status } = fields;
-  const { closings = [] } = fields;
-  const { taxStatus = 'none', hasLedger } = fields;
-  const net = revenue - expense;
+  const { closings = [], taxStatus = 'none', hasLedger } = fields;
   // Field by field: adding fields to a spread is slow, and there is one of these for each event.
   return {
     credit,
@@ -88,14 +84,11 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
     status,
     // A job that is marked without a price has no row, and so no amounts.
     revenue,
-    paid: collected,
     collected,
     closings,
-    unpaid: remaining,
     remaining,
     expense,
-    net,
-    netProfit: net,
+    netProfit: revenue - expense,
   };
 }
 
@@ -147,7 +140,7 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
   if (!row) return nums.collected;
   if (isReturn(row)) return nums.collected;
   if (row.isSettlementHistory) return closedBy(row) ? 0 : nums.credit;
-  return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
+  return nums.collected - sumAllocated(row.settledAllocations);
 }
 
 /** Nobody owes yet what is planned for a later day. */
@@ -175,39 +168,29 @@ export const stillToCome = (event: CalendarEvent): number =>
  * its client has paid in advance and not used yet counts for the oldest open sales.
  */
 export function collectionOf(event: CalendarEvent): { received: number; rest: number } {
-  const { paid, unpaid } = getEventLedgerNums(event);
+  const { collected, remaining } = getEventLedgerNums(event);
   const row = ledgerRowOf(event);
-  const isInBooks = row && isPayable(row) && row.unpaidAmount === unpaid;
+  const isInBooks = row && isPayable(row) && row.unpaidAmount === remaining;
   // Customers without a name are many people.
-  if (!isInBooks || isNoParty(event.client_name ?? '')) return { received: paid, rest: unpaid };
+  if (!isInBooks || isNoParty(event.client_name ?? '')) return { received: collected, rest: remaining };
   const claim = claimOfLedger(getPartyLedger(partyOf(event, true), true));
   // More than is open on the row itself, where an advance that had paid it is used up by what is owed today.
   const rest = (isPlanned(event) ? laterRowsOf : openRowsOf)(claim).get(event.id) ?? 0;
-  return { received: paid + unpaid - rest, rest };
+  return { received: collected + remaining - rest, rest };
 }
 
 /**
- * The rows on which clients owe money today, each with what is open once the client's credit is taken off. A client
+ * The events on which clients owe money today, each with what is open once the client's credit is taken off. A client
  * whose credit covers everything owes nothing, though the books keep the two apart until a document uses the credit.
  */
-export function openToday<Row extends { event: CalendarEvent; unpaid: number }>(rows: Iterable<Row>): Row[] {
+export function openEvents(events: readonly CalendarEvent[]): { event: CalendarEvent; unpaid: number }[] {
   const clients = new Map<string, ReadonlyMap<string, number>>();
-  const openOf = (client: string) => {
-    const known = clients.get(client);
-    if (known) return known;
-    const open = openRowsOf(claimOfLedger(getPartyLedger(client, true)));
+  return events.flatMap((event) => {
+    const client = partyOf(event, true);
+    const open = clients.get(client) ?? openRowsOf(claimOfLedger(getPartyLedger(client, true)));
     clients.set(client, open);
-    return open;
-  };
-  const found: Row[] = [];
-  for (const row of rows) {
     // Also what a payment of a later day will pay: until then it is owed.
-    const unpaid = openOf(partyOf(row.event, true)).get(row.event.id);
-    if (unpaid) found.push(unpaid === row.unpaid ? row : { ...row, unpaid });
-  }
-  return found;
+    const unpaid = open.get(event.id);
+    return unpaid ? [{ event, unpaid }] : [];
+  });
 }
-
-/** The events on which clients owe money today, each with what is open once their credit is taken off. */
-export const openEvents = (events: readonly CalendarEvent[]) =>
-  openToday(events.map((event) => ({ event, unpaid: getEventLedgerNums(event).unpaid })));

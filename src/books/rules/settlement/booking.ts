@@ -17,12 +17,15 @@ import {
   withLedgerData,
 } from '../classify';
 import {
+  allocatedTo,
   getStatementDetails,
   isDiscount,
   isPayable,
   isVoucherRow,
   isWriteOff,
   paidByHand,
+  paidByVouchers,
+  sumAllocated,
   wasThereFor,
   withTotalInMemo,
 } from '../ledger/details';
@@ -33,7 +36,7 @@ import { type Payment, withReceived } from './payment';
 import './merge-money';
 import './part-payments';
 import type { EnrichedStatement, StatementDetails } from '../types';
-import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
+import { reconcileAllocations } from './reconcile';
 import { isMarkedPaid, payersIn, putBackMark, rememberingPayments } from './replaced-payment';
 import {
   applyAvailableCreditVouchersToTarget,
@@ -238,7 +241,7 @@ function withWriteOffKept(change: LedgerChange, document: CalendarEvent): Calend
   const { writtenOff } = getLedgerData(document);
   if (!writtenOff) return document;
   const account = accountOf(change, document);
-  const noted = sumOf(writtenOff, ({ appliedAmt }) => toWon(appliedAmt));
+  const noted = sumAllocated(writtenOff);
   const isKept = noted === toWon(document.paid_amount) && writtenOff.some(({ id }) => account?.rows.has(id));
   return isKept ? document : withLedgerData(document, { writtenOff: undefined });
 }
@@ -373,9 +376,7 @@ function paidOnVersion(version: CalendarEvent): number {
   const older = getPartyLedger(row.vendorName, isSales).filter(
     ({ rawEvent }) => !getLedgerData(rawEvent).hasMirroredAllocations,
   );
-  const byVouchers =
-    sumOf(recordedPayments(row), ({ amount }) => toWon(amount)) +
-    sumOf(older, (voucher) => allocatedTo(voucher, version.id));
+  const byVouchers = paidByVouchers(version) + sumOf(older, (voucher) => allocatedTo(voucher, version.id));
   return toWon(row.receivedAmount - byVouchers);
 }
 

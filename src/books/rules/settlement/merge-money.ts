@@ -2,6 +2,7 @@
  * An event's money as facts that two devices may change at the same time: its price, what was received by hand, which
  * vouchers paid it, and which statements its own money paid. A merge keeps each side's change of each of them.
  */
+
 import { getEventQuoteData } from '../../../core/data/quote-data';
 import { recordInvoicedSum } from '../../../core/data/rows';
 import { putMoneyTogether, takeMoneyApart } from '../../../core/sync/merge/combine';
@@ -9,7 +10,7 @@ import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { withAddedRows } from '../../documents/added-rows';
 import { getQuoteVatBreakdown, sumOfItems } from '../../documents/totals';
-import { sumOf, toWon, vatModeOf } from '../amounts';
+import { fitInto, sumOf, toWon, vatModeOf } from '../amounts';
 import {
   getLedgerData,
   isOffer,
@@ -141,18 +142,6 @@ function takeApart(fields: Fields): Fields | undefined {
     ...quoteApart(data, FIELDS),
     ...factsOf(fields),
   };
-}
-
-/** As many of the amounts, in their order, as there is room for. */
-function fitInto<K extends string, T extends Record<K, number>>(list: readonly T[], key: K, room: number) {
-  let left = room;
-  const fitted: T[] = [];
-  for (const entry of list) {
-    const amount = Math.min(left, toWon(entry[key]));
-    left -= amount;
-    if (amount) fitted.push({ ...entry, [key]: amount });
-  }
-  return fitted;
 }
 
 const totalOf = (fields: Fields) => getStatementDetails(asEvent(fields), !isPurchase(fields)).totalAmount;

@@ -5,10 +5,9 @@ import type { CalendarEvent, ClientRecord } from '../../../core/types';
 import { formatWon } from '../../../core/values/money';
 import { type PartyDetails, readClient } from '../../party/client-record';
 import { readMemoTags, withoutMemoTags } from '../../party/memo-tags';
-import { sumOf, toWon } from '../amounts';
+import { toWon } from '../amounts';
 import { isBookEntry, isPurchaseStatementEvent } from '../classify';
-import { getStatementDetails, isPayable } from '../ledger/details';
-import { recordedPayments } from './reconcile';
+import { getStatementDetails, isPayable, paidByVouchers } from '../ledger/details';
 
 export interface Overwritten {
   label: string;
@@ -28,7 +27,7 @@ const MONEY = new Set(['금액', '받은 금액', '지출', '품목', '견적 �
 
 function receivedByHand(event: CalendarEvent): number {
   const row = getStatementDetails(event, !isPurchaseStatementEvent(event));
-  return row.receivedAmount - sumOf(recordedPayments(row), ({ amount }) => toWon(amount));
+  return row.receivedAmount - paidByVouchers(event);
 }
 
 function entriesOf(event: CalendarEvent): Record<string, string> {

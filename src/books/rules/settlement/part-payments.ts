@@ -2,14 +2,15 @@
  * On which day what was received or paid by hand. A job or purchase has one day for it, on which it was paid in full: of
  * 선금 and 잔금 that would name the second alone, so one that is paid in parts lists them.
  */
+
 import { recordPaymentDays } from '../../../core/data/rows';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
-import { sumOf, toWon } from '../amounts';
+import { sumOf } from '../amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData, withOfferKept } from '../classify';
 import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
-import { closedBy, getStatementDetails, isReturn, isVoucherRow } from '../ledger/details';
+import { closedBy, getStatementDetails, isReturn, isVoucherRow, paidByVouchers } from '../ledger/details';
 import type { EnrichedStatement, Refund } from '../types';
 import { dayOfPayment } from './payment';
 
@@ -18,9 +19,6 @@ function detailsOf(event: CalendarEvent | undefined) {
   const side = event && ledgerSideOf({ ...event, is_deleted: false });
   return side && getStatementDetails(event, side === 'sales');
 }
-
-const paidByVouchers = (event: CalendarEvent) =>
-  sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
 
 /** Also what was given back since: the payments stay what they were. */
 function receivedByHand(event: CalendarEvent | undefined): number {

@@ -5,20 +5,14 @@
  * The rest is open again on the statement, and pays the party's next open ones; what is left is credit. A balance is
  * then what was billed less what was received, whichever versions won, and in whatever order the rows arrive.
  */
+
 import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, withLedgerData } from '../classify';
-import { isPayable, isWriteOff, wasThereFor } from '../ledger/details';
+import { allocatedTo, isPayable, isWriteOff, sumAllocated, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
 import type { SettlementAllocation, StatementDetails, VoucherPayment } from '../types';
 import { withReceived } from './payment';
-
-/** What the row says it paid of the statement. */
-export function allocatedTo(payer: StatementDetails | undefined, statementId: string): number {
-  return sumOf(payer?.settledAllocations ?? [], ({ id, appliedAmt }) =>
-    id === statementId ? toWon(appliedAmt) : 0,
-  );
-}
 
 export function recordedPayments(statement: StatementDetails | undefined): readonly VoucherPayment[] {
   if (!statement || !isPayable(statement)) return NO_PAYMENTS;
@@ -83,7 +77,7 @@ function withMovedPayments(rows: RowsById, agreed: Payments): Payments {
   const all = new Map(agreed);
   for (const payer of payers.sort(comparePsmStatementChrono)) {
     const kept = sumOf([...agreed.keys()], (id) => paymentOf(agreed, id, payer.id));
-    const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
+    const allocated = sumAllocated(payer.settledAllocations);
     let freed = Math.min(allocated, toWon(payer.funds)) - kept;
     const open = [...rows.values()].filter(
       (row) => isPayable(row) && row.id !== payer.id && !isRefused(payer, row.id) && wasThereFor(payer, row),
@@ -128,10 +122,8 @@ function correctPayer(row: StatementDetails, agreed: Payments, rows: RowsById): 
   }
   for (const [id, appliedAmt] of accepted)
     if (appliedAmt) settledAllocations.push({ id, date: rows.get(id)!.date, appliedAmt });
-  const [before, after] = [row.settledAllocations, settledAllocations].map((allocations) =>
-    sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt)),
-  );
-  const unallocatedCredit = Math.min(row.unallocatedCredit + before! - after!, toWon(row.funds) - after!);
+  const [before, after] = [sumAllocated(row.settledAllocations), sumAllocated(settledAllocations)];
+  const unallocatedCredit = Math.min(row.unallocatedCredit + before - after, toWon(row.funds) - after);
   return withLedgerData(row.rawEvent, { settledAllocations, unallocatedCredit });
 }
 
@@ -144,7 +136,7 @@ function areInAgreement(rows: RowsById): boolean {
     if (recorded.length && roomOn(row, NO_AGREEMENT) < sumOfPayments(recorded)) return false;
     if (!isMirrored(row)) continue;
     const allocations = row.settledAllocations;
-    if (sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt)) > toWon(row.funds)) return false;
+    if (sumAllocated(allocations) > toWon(row.funds)) return false;
     for (const allocation of allocations) {
       const { id, appliedAmt } = allocation;
       const record = recordedPayments(rows.get(id)).find(({ voucherId }) => voucherId === row.id);

@@ -2,16 +2,16 @@
  * Whoever marks a row as paid or unpaid replaces what was known of its payment: a deposit, its day, what vouchers had
  * paid. The row keeps that, so that a click on its badge can put it back.
  */
+
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, Row } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { billFacts } from '../../documents/giro-bill';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isOffer, ledgerSideOf, withLedgerData } from '../classify';
-import { getStatementDetails, leftFor } from '../ledger/details';
+import { allocatedTo, getStatementDetails, leftFor, paidByVouchers } from '../ledger/details';
 import type { ReplacedPayment, VoucherPayment } from '../types';
 import { type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
-import { allocatedTo } from './reconcile';
 import {
   allocate,
   finishChange,
@@ -54,7 +54,7 @@ function withReplaced(
     // Saving the mark changes the days of the payments.
     data: Object.fromEntries([...fields, 'partPayments' as const].map((key) => [key, was[key] ?? null])),
     payers,
-    byVouchers: sumOf(is.voucherPayments ?? [], ({ amount }) => toWon(amount)),
+    byVouchers: paidByVouchers(after),
     ...(isOffer(before) && { wasOffer: true }),
   };
   return withLedgerData(after, { replacedPayment });
@@ -69,9 +69,11 @@ function restored(event: CalendarEvent, { columns, data, wasOffer }: ReplacedPay
   } as CalendarEvent;
   if (wasOffer && !isOffer(before)) return withLedgerData(before, { doneOffer: 'open' });
   // On a row whose last payment has the same day, a save would take the sum that is put back for new money.
-  const { partPayments, voucherPayments = [] } = getLedgerData(before);
-  const received = toWon(before.paid_amount) - sumOf(voucherPayments, ({ amount }) => toWon(amount));
-  return before.paid_at && before.paid_at === event.paid_at && received > 0 && !partPayments
+  const received = toWon(before.paid_amount) - paidByVouchers(before);
+  return before.paid_at &&
+    before.paid_at === event.paid_at &&
+    received > 0 &&
+    !getLedgerData(before).partPayments
     ? withLedgerData(before, { partPayments: [{ date: before.paid_at.slice(0, 10), sum: received }] })
     : before;
 }

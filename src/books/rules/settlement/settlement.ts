@@ -3,17 +3,17 @@
  * overpaid statement is either allocated to statements or credit, and what was received on a statement includes
  * what was allocated to it.
  */
+
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
 import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
-import { isPayable, isWriteOff, leftFor, notedOn, wasThereFor } from '../ledger/details';
+import { allocatedTo, isPayable, isWriteOff, leftFor, notedOn, wasThereFor } from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
 import type { SettlementAllocation, StatementDetails } from '../types';
 import { type Account, type LedgerChange, mirrorAllocations, readRow, writeEvent } from './change';
 import { withReceived } from './payment';
-import { allocatedTo } from './reconcile';
 
 export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 0 };
 
