@@ -11,7 +11,7 @@ import {
   textsOfAmounts,
   textsOfType,
 } from '../books/quotes/document';
-import { THEME_OPTIONS } from '../books/quotes/themes';
+import { DOCUMENT_THEMES } from '../books/quotes/themes';
 import type { stillToInvoice } from '../books/rules/issued-papers';
 import type { VatMode } from '../core/types';
 import { formatWon } from '../core/values/money';
@@ -22,7 +22,6 @@ import {
   copyWithFeedback,
   Icon,
   type Observable,
-  type Option,
   printShownDocument,
   quietEmoji,
   Select,
@@ -33,16 +32,13 @@ import {
 } from '../ui';
 import { followFigures, writeTexts } from './live-sums';
 
-const DOC_TYPES: Option<DocType>[] = [
-  { value: 'quote', label: '📄 견적서 (Quotation)' },
-  { value: 'statement', label: '🧾 거래명세서 (Transaction Statement)' },
-];
+const DOC_TYPES = { quote: '📄 견적서 (Quotation)', statement: '🧾 거래명세서 (Transaction Statement)' };
 
-const VAT_MODES: Option<VatMode>[] = [
-  { value: 'inclusive', label: '부가세 포함 (합계에서 10% 자동분리)' },
-  { value: 'exclusive', label: '부가세 별도 (공급가 + 10% 가산)' },
-  { value: 'none', label: '부가세 미적용 (세액 0원)' },
-];
+const VAT_MODES = {
+  inclusive: '부가세 포함 (합계에서 10% 자동분리)',
+  exclusive: '부가세 별도 (공급가 + 10% 가산)',
+  none: '부가세 미적용 (세액 0원)',
+};
 
 interface Props {
   /** The page in the viewer's frame. */
@@ -109,7 +105,7 @@ function TopBar({ page, doc, priced, onTypeChange, onTotalChange }: Props) {
         </label>
         <label for="live-theme-sel">
           <span>{quietEmoji('🎨 양식 테마:')}</span>
-          <Select id="live-theme-sel" options={THEME_OPTIONS} value={theme} onChange={changeSheetTheme} />
+          <Select id="live-theme-sel" options={DOCUMENT_THEMES} value={theme} onChange={changeSheetTheme} />
         </label>
         <label for="live-vat-sel">
           <span>{quietEmoji('🧾 부가세:')}</span>

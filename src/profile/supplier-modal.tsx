@@ -4,7 +4,6 @@ import { useRef } from 'preact/hooks';
 import { formatBizNumber } from '../books/party/client-record';
 import type { SupplierConfig } from '../books/profile';
 import type { ThemeKey } from '../books/quotes/themes';
-import type { VatMode } from '../core/types';
 import {
   Button,
   CloseButton,
@@ -13,7 +12,6 @@ import {
   FormGrid,
   Modal,
   ModalContent,
-  type Option,
   quietEmoji,
   Select,
   Spacer,
@@ -46,13 +44,12 @@ const THEME_LABELS: Record<ThemeKey, string> = {
   emerald_trust: '🌿 테마 6 : 에메랄드 포레스트 그린',
   burgundy_rose: '🍷 테마 7 : 프리미엄 버건디 와인',
 };
-const THEMES = Object.entries(THEME_LABELS).map(([value, label]) => ({ value, label }));
 
-const VAT_MODES: Option<VatMode>[] = [
-  { value: 'exclusive', label: '➕ 부가세 별도 (품목합계 + 부가세 10% 별도가산)' },
-  { value: 'inclusive', label: '✅ 부가세 포함 (합계금액 내 공급가·부가세 10% 자동분리)' },
-  { value: 'none', label: '➖ 부가세 미적용 (부가세 0원 표기)' },
-];
+const VAT_MODES = {
+  exclusive: '➕ 부가세 별도 (품목합계 + 부가세 10% 별도가산)',
+  inclusive: '✅ 부가세 포함 (합계금액 내 공급가·부가세 10% 자동분리)',
+  none: '➖ 부가세 미적용 (부가세 0원 표기)',
+};
 
 const IMAGE_BOXES = {
   logo: {
@@ -149,7 +146,7 @@ function SupplierForm() {
       </div>
       <FormGrid columns={6}>
         <Field id="qs-default-theme" label="선호 견적서 디자인 테마 (7종)" span={3}>
-          <Select options={THEMES} {...supplierDraft.bind('defaultTheme')} />
+          <Select options={THEME_LABELS} {...supplierDraft.bind('defaultTheme')} />
         </Field>
         <Field id="qs-default-vat-mode" label="기본 부가세(VAT) 표기 방식" span={3}>
           <Select options={VAT_MODES} {...supplierDraft.bind('defaultVatMode')} />

@@ -92,8 +92,6 @@ export const DOCUMENT_THEMES = {
 
 export type ThemeKey = keyof typeof DOCUMENT_THEMES;
 
-export const THEME_OPTIONS = Object.entries(DOCUMENT_THEMES).map(([value, { label }]) => ({ value, label }));
-
 export const asThemeKey = (key: string | undefined): ThemeKey =>
   key && Object.hasOwn(DOCUMENT_THEMES, key) ? (key as ThemeKey) : 'orange';
 

@@ -66,12 +66,12 @@ const ROWS_BELOW_TODAY = 5;
 /** Stands for the row with the button that shows the rest. */
 const MORE = { id: 'agenda-more' } as CalendarEvent;
 
-const FILTER_OPTIONS: { value: AgendaFilter; label: string }[] = [
-  { value: 'all', label: '모든 일정 (일반 + 반복)' },
-  { value: 'recurring', label: '🔁 반복 일정만 보기' },
-  { value: 'shared', label: '🌐 공용 일정만 보기' },
-  { value: 'personal', label: '🔒 개인 일정만 보기' },
-];
+const FILTER_OPTIONS = {
+  all: '모든 일정 (일반 + 반복)',
+  recurring: '🔁 반복 일정만 보기',
+  shared: '🌐 공용 일정만 보기',
+  personal: '🔒 개인 일정만 보기',
+};
 
 const view = observable({ filter: 'all' as AgendaFilter, isExpanded: false });
 pageValues(view, { _agendaExpandAll: 'isExpanded' });

@@ -27,13 +27,13 @@ import { ALERT_MINUTES } from './form';
 import { openedDay } from './open';
 import { pipelineChoices } from './pipeline';
 
-const RECURRENCES = [
-  { value: 'none', label: '반복 안 함 (단일 일정)' },
-  { value: 'daily', label: '매일 반복' },
-  { value: 'weekly', label: '매주 반복 (요일 지정)' },
-  { value: 'monthly', label: '매월 반복 (같은 날짜)' },
-  { value: 'yearly', label: '매년 반복 (기념일/연례)' },
-];
+const RECURRENCES = {
+  none: '반복 안 함 (단일 일정)',
+  daily: '매일 반복',
+  weekly: '매주 반복 (요일 지정)',
+  monthly: '매월 반복 (같은 날짜)',
+  yearly: '매년 반복 (기념일/연례)',
+};
 
 const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440: '하루 전' };
 

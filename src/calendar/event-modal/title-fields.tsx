@@ -24,10 +24,10 @@ import { inCategory } from './category';
 import { eventDraft } from './draft';
 import { Fold } from './fold';
 
-const SCOPES = [
-  { value: 'shared', label: '🌐 직원 공용 일정 (전체 실시간 공유)' },
-  { value: 'personal', label: '🔒 내 개인 일정 (나와 관리자만 보기)' },
-];
+const SCOPES = {
+  shared: '🌐 직원 공용 일정 (전체 실시간 공유)',
+  personal: '🔒 내 개인 일정 (나와 관리자만 보기)',
+};
 
 const FIXED_CATEGORIES = [
   { value: '회의', label: '💬 회의/미팅' },

@@ -3,8 +3,7 @@ import './quote-panel.css';
 import { ATTACHABLE_TYPES, isImageAttachment } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
 import { isFilledItem } from '../../books/quotes/rows';
-import { THEME_OPTIONS } from '../../books/quotes/themes';
-import type { VatMode } from '../../core/types';
+import { DOCUMENT_THEMES } from '../../books/quotes/themes';
 import { formatWon } from '../../core/values/money';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { Region } from '../../shell/contributions';
@@ -17,7 +16,6 @@ import {
   FileButton,
   FormGrid,
   Notice,
-  type Option,
   quietEmoji,
   Select,
   Spacer,
@@ -51,11 +49,11 @@ import {
   quoteTotalLabel,
 } from './quote-draft';
 
-const VAT_OPTIONS: Option<VatMode>[] = [
-  { value: 'exclusive', label: '➕ 부가세 별도 (공급가 + VAT 10% 별도가산)' },
-  { value: 'inclusive', label: '✅ 부가세 포함 (입력금액 내 VAT 10% 포함분리)' },
-  { value: 'none', label: '➖ 부가세 미적용 (VAT 0원 / 면세·단순합계)' },
-];
+const VAT_OPTIONS = {
+  exclusive: '➕ 부가세 별도 (공급가 + VAT 10% 별도가산)',
+  inclusive: '✅ 부가세 포함 (입력금액 내 VAT 10% 포함분리)',
+  none: '➖ 부가세 미적용 (VAT 0원 / 면세·단순합계)',
+};
 
 const Total = () => <strong id="evt-quote-total-label">{useObservable(eventDraft, quoteTotalLabel)}</strong>;
 
@@ -98,7 +96,7 @@ function Terms() {
         <Select value={vatMode} options={VAT_OPTIONS} onChange={chooseVatMode} />
       </Field>
       <Field id="evt-quote-theme-select" label="양식 테마">
-        <Select value={theme} options={THEME_OPTIONS} onChange={onQuoteThemeSelectChange} />
+        <Select value={theme} options={DOCUMENT_THEMES} onChange={onQuoteThemeSelectChange} />
       </Field>
       <Field id="evt-quote-memo" label="견적 메모 (견적서에 인쇄)" span="full">
         <TextArea

@@ -13,26 +13,22 @@ import {
 } from '../../ui';
 import { addQuickLedgerEntry, entryDraft, followUsualVat } from './quick-entry';
 
-const KINDS = [
-  { value: 'unpaid', label: '💰 매출(미수)' },
-  { value: 'partial', label: '🌓 매출(선금)' },
-  { value: 'paid', label: '✅ 매출(완납)' },
-  { value: 'expense', label: '💸 지출/원가' },
-] as const;
+const KINDS = {
+  unpaid: '💰 매출(미수)',
+  partial: '🌓 매출(선금)',
+  paid: '✅ 매출(완납)',
+  expense: '💸 지출/원가',
+};
 
-const VAT_MODES = [
-  { value: 'inclusive', label: '부가세포함' },
-  { value: 'exclusive', label: '부가세별도(+10%)' },
-  { value: 'none', label: '부가세미적용' },
-] as const;
+const VAT_MODES = { inclusive: '부가세포함', exclusive: '부가세별도(+10%)', none: '부가세미적용' };
 
-const PROOFS = [
-  { value: 'none', label: '증빙없음' },
-  { value: 'unissued', label: '계산서미발행' },
-  { value: 'issued', label: '계산서발행' },
-  { value: 'card', label: '카드결제' },
-  { value: 'cash_receipt', label: '현금영수증' },
-];
+const PROOFS = {
+  none: '증빙없음',
+  unissued: '계산서미발행',
+  issued: '계산서발행',
+  card: '카드결제',
+  cash_receipt: '현금영수증',
+};
 
 const book = () => addQuickLedgerEntry();
 

@@ -20,10 +20,7 @@ import { isPriceType } from './kinds';
 import { LedgerItems } from './ledger-items';
 import { REGIONS } from './post';
 
-const VISIBILITIES = [
-  { value: 'public' as const, label: '🌐 전체공개' },
-  { value: 'private' as const, label: '🔒 비공개(나만보기)' },
-];
+const VISIBILITIES = { public: '🌐 전체공개', private: '🔒 비공개(나만보기)' };
 
 function Images({ compose }: { compose: Compose }) {
   const { images } = useObservable(compose.draft);
@@ -88,7 +85,6 @@ export function ComposeFields({ compose }: { compose: Compose }) {
   const { category } = useObservable(draft);
   const { isOver, areaProps } = usePictureIntake(compose.takeFiles);
   const idOf = (key: keyof typeof form.ids) => `${form.prefix}-${form.ids[key] ?? key.toLowerCase()}`;
-  const categories = Object.entries(kind.categories).map(([value, { label }]) => ({ value, label }));
   const intake = form.mostImages ? areaProps : {};
   return (
     <div class={cx('dph-compose', isOver && 'drag-active')} {...intake}>
@@ -96,7 +92,7 @@ export function ComposeFields({ compose }: { compose: Compose }) {
       {kind.source === 'lounge' && <LedgerItems compose={compose} />}
       <FormGrid columns={2}>
         <Field id={idOf('category')} label="분류">
-          <Select {...draft.bind('category')} options={categories} />
+          <Select {...draft.bind('category')} options={kind.categories} />
         </Field>
         <Field id={idOf('region')} label="지역">
           {form.region.isChosen ? (

@@ -51,10 +51,7 @@ const FILTERS = [
   { value: 'my_private', label: '🔒 내 비공개' },
   { value: 'fav', label: '⭐ 즐겨찾기' },
 ];
-const VISIBILITIES = [
-  { value: 'public' as const, label: '🌐 전체공개 (모두와 사이트 공유)' },
-  { value: 'private' as const, label: '🔒 비공개 (나만 쓰는 북마크)' },
-];
+const VISIBILITIES = { public: '🌐 전체공개 (모두와 사이트 공유)', private: '🔒 비공개 (나만 쓰는 북마크)' };
 
 const badgeOf = ({ isCustom, isSharedPublic, nickname, badge }: DesignerSite) => {
   if (isCustom) return '🔒 나만보기';

@@ -28,10 +28,7 @@ const CATEGORIES = GIRO_CATEGORIES.map((value) => ({
   label: SHORTER_LABELS[value] ?? GIRO_CATEGORY_META[value].label,
 }));
 
-const PAY_STATES = [
-  { value: 'unpaid', label: '🚨 미납' },
-  { value: 'paid', label: '✅ 납부완료' },
-];
+const PAY_STATES = { unpaid: '🚨 미납', paid: '✅ 납부완료' };
 
 const submit = () => submitQuickGiroBill();
 

@@ -1,6 +1,4 @@
 import { formatBizNumber } from '../../books/party/client-record';
-import type { PartyRole } from '../../books/party/memo-tags';
-import type { VatMode } from '../../core/types';
 import { PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { BookInput } from '../../smartinput/lists/party-list';
 import {
@@ -13,7 +11,6 @@ import {
   FormGrid,
   Modal,
   ModalContent,
-  type Option,
   Select,
   TextArea,
   TextInput,
@@ -22,17 +19,17 @@ import {
 import { isSalesSideShown } from '../view-state';
 import { partyDraft as draft, PARTY_MODAL, saveErpPartyModal } from './editor-commands';
 
-const ROLES: Option<PartyRole>[] = [
-  { value: 'sales', label: '💰 매출처 (고객 · 납품/시공)' },
-  { value: 'purchase', label: '📦 매입처 (자재 · 외주 · 크레인)' },
-  { value: 'other', label: '🏢 기타거래처' },
-];
+const ROLES = {
+  sales: '💰 매출처 (고객 · 납품/시공)',
+  purchase: '📦 매입처 (자재 · 외주 · 크레인)',
+  other: '🏢 기타거래처',
+};
 
-const VAT_RULES: Option<VatMode>[] = [
-  { value: 'inclusive', label: '✅ 부가세 포함 — 합계에서 세액 10% 자동 역산' },
-  { value: 'exclusive', label: '➕ 세액 별도 — 공급가 + 부가세 10% 별도 가산' },
-  { value: 'none', label: '🚫 세금 미적용 — 세금계산서 미처리 (세액 0원 기장)' },
-];
+const VAT_RULES = {
+  inclusive: '✅ 부가세 포함 — 합계에서 세액 10% 자동 역산',
+  exclusive: '➕ 세액 별도 — 공급가 + 부가세 10% 별도 가산',
+  none: '🚫 세금 미적용 — 세금계산서 미처리 (세액 0원 기장)',
+};
 
 const TRADE_METHODS = [
   '외상거래',
@@ -40,11 +37,7 @@ const TRADE_METHODS = [
   ...PAYMENT_METHODS.map((method) => (method === '계좌이체' ? method : `${method}거래`)),
 ];
 
-const BALANCE_REPORTS = [
-  { value: 'print', label: '출력 (원장 잔액 표시)' },
-  { value: 'hide', label: '안함' },
-  { value: 'closed', label: '거래종료' },
-];
+const BALANCE_REPORTS = { print: '출력 (원장 잔액 표시)', hide: '안함', closed: '거래종료' };
 
 const Registration = () => (
   <Card title="🏢 사업자 등록 정보">

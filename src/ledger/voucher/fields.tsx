@@ -7,7 +7,6 @@ import {
   isAdvance,
   isSalesDirection,
   isSettlement,
-  type VoucherDirection,
 } from '../../books/documents/directions';
 import {
   holdsUnusualDetails,
@@ -20,7 +19,6 @@ import { getPartyMasterConfig } from '../../books/party/master';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { computePartySignedBalance } from '../../books/rules/ledger/ledgers';
 import type { PayStatus } from '../../books/rules/types';
-import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -34,6 +32,7 @@ import {
   Icon,
   MoneyInput,
   Notice,
+  type Option,
   quietEmoji,
   Select,
   TextInput,
@@ -53,14 +52,6 @@ import {
 } from './draft';
 import { VAT_MODES } from './vat-modes';
 
-const DIRECTION_OPTIONS = Object.entries(DIRECTION_LABELS).map(([value, label]) => ({
-  value: value as VoucherDirection,
-  label,
-}));
-const VAT_OPTIONS = Object.entries(VAT_MODES).map(([value, { label }]) => ({
-  value: value as VatMode,
-  label,
-}));
 const METHOD_OPTIONS = PAY_METHODS.map((value) => ({
   value,
   label: value === '은행' ? '은행 (계좌이체)' : value,
@@ -71,12 +62,8 @@ const STATUS_LABELS: Record<PayStatus, string> = {
   partial: '🌓 부분수금 / 계약금',
   paid: '✅ 완납 / 지급완료',
 };
-const STATUS_OPTIONS = Object.entries(STATUS_LABELS).map(([value, label]) => ({
-  value: value as PayStatus,
-  label,
-}));
 /** A payment of any size is made. Whether it settles a debt is the statements' to say. */
-const PAYMENT_OPTIONS: typeof STATUS_OPTIONS = [
+const PAYMENT_LABELS: Option<PayStatus>[] = [
   { value: 'paid', label: '💵 수금 / 지급 (외상 대금)' },
   { value: 'prepaid', label: '💰 선입 / 선지급 (선금)' },
 ];
@@ -114,7 +101,7 @@ const DateField = () => (
 
 const DirectionField = ({ form }: FormProps) => (
   <Field id="erp-v-direction" label="거래구분" required>
-    <Select value={form.direction} onChange={onErpVoucherDirectionChange} options={DIRECTION_OPTIONS} />
+    <Select value={form.direction} onChange={onErpVoucherDirectionChange} options={DIRECTION_LABELS} />
   </Field>
 );
 
@@ -329,11 +316,11 @@ export function Details({ form }: FormProps) {
           <Select
             value={form.payStatus}
             onChange={onErpVoucherPayStatusChange}
-            options={isPayment ? PAYMENT_OPTIONS : STATUS_OPTIONS}
+            options={isPayment ? PAYMENT_LABELS : STATUS_LABELS}
           />
         </Field>
         <Field id="erp-v-vat-mode" label="🧾 세금(부가세) 계산">
-          <Select value={form.vatMode} onChange={recalcAllErpVoucherRows} options={VAT_OPTIONS} />
+          <Select value={form.vatMode} onChange={recalcAllErpVoucherRows} options={VAT_MODES} />
         </Field>
         <Field id="erp-v-no" label="🔢 전표번호">
           <TextInput {...voucherDraft.bind('voucherNo')} placeholder="자동채번" />

@@ -42,11 +42,11 @@ import { deleteMemoItem, nextColor, normalizePostitColor, sayAttached } from './
 const ID = 'memo-detail-modal';
 const TEXT_HEIGHT = { key: 'zodaz_memo_popup_th', field: 'memoModalTextHeight', least: 120 } as const;
 
-const SCOPES = [
-  { value: 'work', label: '📌 전 직원 공용 포스트잇' },
-  { value: 'personal', label: '🔒 내 개인 포스트잇' },
-  { value: 'dm', label: '💬 사무실 멤버 쪽지' },
-];
+const SCOPES = {
+  work: '📌 전 직원 공용 포스트잇',
+  personal: '🔒 내 개인 포스트잇',
+  dm: '💬 사무실 멤버 쪽지',
+};
 
 const formOf = (memo?: Memo) => ({
   id: memo?.id ?? '',

@@ -97,11 +97,11 @@ export function NoteList() {
           variant="chips"
           value={filter}
           onChange={noteFilter.set}
-          options={[
-            { value: 'all', label: `전체 ${all.length}` },
-            { value: 'in', label: unread.length ? `받은쪽지 (${unread.length})` : '받은쪽지' },
-            { value: 'out', label: '보낸쪽지' },
-          ]}
+          options={{
+            all: `전체 ${all.length}`,
+            in: unread.length ? `받은쪽지 (${unread.length})` : '받은쪽지',
+            out: '보낸쪽지',
+          }}
         />
         <span class="spacer" />
         {unread.length > 0 && (

@@ -46,9 +46,6 @@ import { isBookedAtOnce, isSideOpen, ocrDraft, servesOpenEvent, studio } from '.
 import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
-const optionsOf = (texts: Record<string, string>) =>
-  Object.entries(texts).map(([value, label]) => ({ value, label }));
-
 const ModeBar = ({ mode }: { mode: DocMode }) => (
   <div id="ocr-doc-mode-bar">
     {MODES.map((each) => (
@@ -216,11 +213,11 @@ const BizNumber = () => (
 const Settled = ({ texts, hasEvidence }: { texts: (typeof TEXTS)[DocMode]; hasEvidence: boolean }) => (
   <>
     <Field id="ocr-pay-status" class="ocr-settled" label={texts.payment}>
-      <Select {...ocrDraft.bind('payStatus')} options={optionsOf(texts.payStatus)} />
+      <Select {...ocrDraft.bind('payStatus')} options={texts.payStatus} />
     </Field>
     {hasEvidence && (
       <Field id="ocr-tax-status" class="ocr-settled" label="🧾 세금계산서 증빙">
-        <Select {...ocrDraft.bind('taxStatus')} options={optionsOf(texts.taxStatus)} />
+        <Select {...ocrDraft.bind('taxStatus')} options={texts.taxStatus} />
       </Field>
     )}
   </>

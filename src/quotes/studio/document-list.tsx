@@ -33,7 +33,6 @@ import {
   allDocuments,
   filterDocuments,
   type ListedDocument,
-  type ListTab,
   listedClients,
   listSelection,
   listView,
@@ -50,13 +49,13 @@ import {
 } from './list-actions';
 import { loadEventIntoQsmStudio } from './open';
 
-const TABS: Option<ListTab>[] = [
-  { value: 'all', label: '📋 전체 내역' },
-  { value: 'quote', label: '📐 견적·상담 단계' },
-  { value: 'statement', label: '🧾 시공·거래명세 대상' },
-  { value: 'unpaid', label: '🚨 미수금 남음' },
-  { value: 'untaxed', label: '⏳ 계산서 미발행' },
-];
+const TABS = {
+  all: '📋 전체 내역',
+  quote: '📐 견적·상담 단계',
+  statement: '🧾 시공·거래명세 대상',
+  unpaid: '🚨 미수금 남음',
+  untaxed: '⏳ 계산서 미발행',
+};
 
 function invoiceStateOf({ event, isTaxIssued }: ListedDocument): [label: string, tone: string] {
   if (invoiceToCorrect(event)) return ['수정필요', 'danger'];

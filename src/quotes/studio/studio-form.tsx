@@ -2,10 +2,8 @@
 
 import { captureDocument } from '../../books/capture';
 import { formatBizNumber } from '../../books/party/client-record';
-import type { ThemeKey } from '../../books/quotes/themes';
 import { STUDIO_STAGES } from '../../books/work-kinds';
 import { QuotePresetButtons } from '../../calendar/quote-panel/preset-bars';
-import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
@@ -23,7 +21,6 @@ import {
   Hint,
   Icon,
   Notice,
-  type Option,
   pastedText,
   Select,
   Spacer,
@@ -52,28 +49,23 @@ import {
 } from './rows';
 import { useField } from './use-field';
 
-const VAT_MODES: Option<VatMode>[] = [
-  { value: 'inclusive', label: '부가세 포함 (역산분리)' },
-  { value: 'exclusive', label: '부가세 별도 (+10% 가산)' },
-  { value: 'none', label: '부가세 미적용 (0원)' },
-];
+const VAT_MODES = {
+  inclusive: '부가세 포함 (역산분리)',
+  exclusive: '부가세 별도 (+10% 가산)',
+  none: '부가세 미적용 (0원)',
+};
 
-const THEMES: Option<ThemeKey>[] = [
-  { value: 'orange', label: '🟠 모던 오렌지 테마' },
-  { value: 'minimal_black', label: '⚫ 미니멀 블랙 테마' },
-  { value: 'classic_gold', label: '🏛️ 클래식 네이비·골드' },
-  { value: 'corporate_slate', label: '🟦 비즈니스 다크블루' },
-  { value: 'soft_blue', label: '💠 소프트 로열블루' },
-  { value: 'emerald_trust', label: '🌿 에메랄드 포레스트' },
-  { value: 'burgundy_rose', label: '🍷 프리미엄 버건디' },
-];
+const THEMES = {
+  orange: '🟠 모던 오렌지 테마',
+  minimal_black: '⚫ 미니멀 블랙 테마',
+  classic_gold: '🏛️ 클래식 네이비·골드',
+  corporate_slate: '🟦 비즈니스 다크블루',
+  soft_blue: '💠 소프트 로열블루',
+  emerald_trust: '🌿 에메랄드 포레스트',
+  burgundy_rose: '🍷 프리미엄 버건디',
+};
 
-const STAGES: Option<string>[] = [
-  { value: '상담중', label: '💬 상담중' },
-  { value: '견적발송', label: '📨 견적발송' },
-  { value: '계약확정', label: '✅ 계약확정' },
-  { value: '보류', label: '⏸️ 보류/검토' },
-];
+const STAGES = { 상담중: '💬 상담중', 견적발송: '📨 견적발송', 계약확정: '✅ 계약확정', 보류: '⏸️ 보류/검토' };
 
 const ClientField = () => (
   <ClientInput placeholder="상호 입력 또는 선택" {...useField('client')} onCommit={onQsmClientInput} />

@@ -46,7 +46,6 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange, mayShare }: P
     .filter(([value]) => kindOnSide(value, isSales) === value)
     .map(([value, { label }]) => ({ value, label }));
   if (isCombined) kinds.push({ value: kind, label: `📑 ${COMBINED_TITLE}` });
-  const themes = Object.entries(REPORT_THEMES).map(([value, { label }]) => ({ value, label }));
 
   // A combined report has each of these once per sheet.
   function show(selector: string, isShown: boolean) {
@@ -81,7 +80,12 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange, mayShare }: P
         </label>
         <label for="erp-live-theme-sel">
           <span>{quietEmoji('🎨 양식 테마:')}</span>
-          <Select id="erp-live-theme-sel" options={themes} value={theme} onChange={changeErpDocTheme} />
+          <Select
+            id="erp-live-theme-sel"
+            options={REPORT_THEMES}
+            value={theme}
+            onChange={changeErpDocTheme}
+          />
         </label>
         <Checkbox value={logo} onChange={toggleErpLogoDisplay}>
           🖼️ 로고

@@ -28,7 +28,6 @@ import {
   calcForm,
   closeSignCalcPermitModal,
   FINISHES,
-  type Finish,
   onScBannerPresetChange,
   pushCalcResultToQuote,
   recalcAllSignCalculators,
@@ -36,11 +35,6 @@ import {
   switchSignCalcPermitTab,
 } from './calculator';
 import { type CalcResult, KERF, type Nesting } from './formulas';
-
-const FINISH_OPTIONS = Object.entries(FINISHES).map(([value, { label }]) => ({
-  value: value as Finish,
-  label,
-}));
 
 interface CalculatorProps {
   title: string;
@@ -104,7 +98,7 @@ function Calculators() {
       <Calculator title="🎏 현수막 · 실사출력" kind="banner" resultId="sc-ban-result" result={banner}>
         <FormGrid>
           <Field id="sc-ban-finish" label="마감 종류">
-            <Select value={form.finish} onChange={onScBannerPresetChange} options={FINISH_OPTIONS} />
+            <Select value={form.finish} onChange={onScBannerPresetChange} options={FINISHES} />
           </Field>
           <Field id="sc-ban-qty" label="수량 (장)">
             <NumberInput {...calcForm.bind('banQty')} />

@@ -35,17 +35,12 @@ import {
   setPcsLayout,
   setPcsTheme,
 } from './studio';
-import { PCS_THEMES, type PhotoCardThemeId } from './themes';
+import { PCS_THEMES } from './themes';
 
-const THEME_OPTIONS = Object.entries(PCS_THEMES).map(([value, { label }]) => ({
-  value: value as PhotoCardThemeId,
-  label,
-}));
-
-const FITS = [
-  { value: 'cover', label: '꽉 채우기 (매거진 풀프레임 · 깔끔함)' },
-  { value: 'contain_blur', label: '원본 100% 전체 표시 (치수·글자 잘림 없음 + 감성 블러배경)' },
-] as const;
+const FITS = {
+  cover: '꽉 채우기 (매거진 풀프레임 · 깔끔함)',
+  contain_blur: '원본 100% 전체 표시 (치수·글자 잘림 없음 + 감성 블러배경)',
+};
 
 function PairFields() {
   const report = useObservable(reportDraft);
@@ -94,7 +89,7 @@ function Choices() {
           variant="chips"
           value={theme}
           onChange={setPcsTheme}
-          options={THEME_OPTIONS}
+          options={PCS_THEMES}
         />
       </Section>
       <Section title="배치">

@@ -50,16 +50,10 @@ import {
   PHOTO_REPORT_MODAL,
   type PhotoReportItem,
   pageCount,
-  type ReportLayout,
   reportDraft,
   STAGE_PRESETS,
 } from './report';
 import { generatePhotoReportPrintable } from './sheet';
-
-const LAYOUT_OPTIONS = Object.entries(LAYOUTS).map(([value, { label }]) => ({
-  value: value as ReportLayout,
-  label,
-}));
 
 function describe(event: CalendarEvent): string {
   const client = event.client_name ? `[${event.client_name}] ` : '';
@@ -111,7 +105,7 @@ function JobFields() {
           <Select {...reportDraft.bind('docTitle')} options={DOCUMENT_TITLES} />
         </Field>
         <Field id="pr-layout-mode" label="사진 배치" span="full">
-          <Select {...reportDraft.bind('layout')} options={LAYOUT_OPTIONS} />
+          <Select {...reportDraft.bind('layout')} options={LAYOUTS} />
         </Field>
         <Field id="pr-img-fit" label="사진 맞춤" span="full">
           <Select {...reportDraft.bind('fit')} options={PHOTO_FITS} />

@@ -72,19 +72,19 @@ import {
 } from './studio';
 import { DPS_LAYOUTS, DPS_THEMES } from './themes';
 
-const FITS = [
-  { value: 'contain_mat', label: '비율유지 · 고급 매트여백 (안잘림)' },
-  { value: 'contain_white', label: '비율유지 · 순백 대지 (안잘림)' },
-  { value: 'contain_dark', label: '비율유지 · 다크 아트보드 (야간시안)' },
-  { value: 'cover', label: '프레임 꽉 채우기' },
-] as const;
+const FITS = {
+  contain_mat: '비율유지 · 고급 매트여백 (안잘림)',
+  contain_white: '비율유지 · 순백 대지 (안잘림)',
+  contain_dark: '비율유지 · 다크 아트보드 (야간시안)',
+  cover: '프레임 꽉 채우기',
+};
 
-const STAGES = [
-  { value: '1차 시안 제안', label: '✨ 1차 시안 제안 (검토요청)' },
-  { value: '수정 시안 확인', label: '🔄 수정 시안 확인' },
-  { value: '최종 제작 확정본', label: '✅ 최종 제작 확정본 (발주용)' },
-  { value: '현장 시공 시뮬레이션', label: '📐 현장 시공 시뮬레이션' },
-];
+const STAGES = {
+  '1차 시안 제안': '✨ 1차 시안 제안 (검토요청)',
+  '수정 시안 확인': '🔄 수정 시안 확인',
+  '최종 제작 확정본': '✅ 최종 제작 확정본 (발주용)',
+  '현장 시공 시뮬레이션': '📐 현장 시공 시뮬레이션',
+};
 
 const TITLE_LENGTH = 22;
 

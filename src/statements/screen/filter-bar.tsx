@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import type { PayFilter, Period, TaxFilter } from '../../books/rules/ledger/filters';
+import type { PayFilter, TaxFilter } from '../../books/rules/ledger/filters';
 import { ledgerView } from '../../ledger/view-state';
 import { Button, DateInput, type Option, Select, TextInput, Toolbar, useObservable } from '../../ui';
 import { onPsmPayFilterChange } from '../manager';
@@ -16,14 +16,14 @@ import { addedYears, offeredYears } from '../state';
 
 const SEARCH_DELAY_MS = 130;
 
-const PERIODS: Option<Period>[] = [
-  { value: 'all', label: '전체 기간 (누적 외상/미수 포함)' },
-  { value: 'year_month', label: '📆 연도 · 월별 선택' },
-  { value: 'this_month', label: '이번 달' },
-  { value: 'last_month', label: '지난 달' },
-  { value: 'this_year', label: '올해 전체' },
-  { value: 'custom_range', label: '📅 일일 / 기간 직접지정' },
-];
+const PERIODS = {
+  all: '전체 기간 (누적 외상/미수 포함)',
+  year_month: '📆 연도 · 월별 선택',
+  this_month: '이번 달',
+  last_month: '지난 달',
+  this_year: '올해 전체',
+  custom_range: '📅 일일 / 기간 직접지정',
+};
 
 const MONTHS = [
   { value: 'all', label: '전체월' },

@@ -173,11 +173,19 @@ export interface Option<V> {
   disabled?: boolean;
 }
 
-/** Records, or plain values that are their own labels. */
-type Options<V> = readonly (Option<V> | V)[];
+/** A list of options, or of values that are their own labels; or the record that has a label for each value. */
+type Options<V> =
+  | readonly (Option<V> | V)[]
+  | ([V] extends [string] ? Readonly<Record<V, string | { label: string }>> : never);
 
-const toOptions = <V extends string | number>(options: Options<V>): Option<V>[] =>
-  options.map((each) => (typeof each === 'object' ? each : { value: each, label: each }));
+function toOptions<V extends string | number>(options: Options<V>): Option<V>[] {
+  if (Array.isArray(options))
+    return options.map((each) => (typeof each === 'object' ? each : { value: each, label: each }));
+  return Object.entries(options as Record<string, string | { label: string }>).map(([value, each]) => ({
+    value: value as V,
+    label: typeof each === 'object' ? each.label : each,
+  }));
+}
 
 interface ChoiceProps<V, E extends HTMLElement> extends ControlProps<E> {
   value: V;

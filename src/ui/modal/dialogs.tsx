@@ -4,7 +4,7 @@ import { type ComponentChildren, render, type VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { slot } from '../../core/slot';
-import { Button } from '../button';
+import { Button, type ButtonProps } from '../button';
 import { useBackButton } from '../dom/back-button';
 import { useFirstClick } from '../forms/first-click';
 import { Field, Select, TextInput } from '../forms/inputs';
@@ -15,7 +15,7 @@ interface DialogProps {
   title?: string;
   text: ComponentChildren;
   onCancel: () => void;
-  buttons: ComponentChildren;
+  buttons: readonly (ButtonProps & { label: string })[];
   children?: ComponentChildren;
 }
 
@@ -51,7 +51,13 @@ function Dialog({ id, title, text, onCancel, buttons, children }: DialogProps) {
         {title && <h2>{title}</h2>}
         {text && <p class="dialog-text">{text}</p>}
         {children}
-        <footer>{buttons}</footer>
+        <footer>
+          {buttons.map(({ label, ...button }) => (
+            <Button key={label} {...button}>
+              {label}
+            </Button>
+          ))}
+        </footer>
       </div>
     </div>
   );
@@ -87,21 +93,16 @@ export function confirmAction(question: Confirmation): Promise<boolean> {
       title={title}
       text={text}
       onCancel={() => answer(false)}
-      buttons={
-        <>
-          <Button id="app-confirm-cancel" onClick={() => answer(false)}>
-            {cancelLabel}
-          </Button>
-          <Button
-            id="app-confirm-ok"
-            variant={danger ? 'danger' : 'primary'}
-            autofocus
-            onClick={() => answer(true)}
-          >
-            {confirmLabel}
-          </Button>
-        </>
-      }
+      buttons={[
+        { id: 'app-confirm-cancel', label: cancelLabel, onClick: () => answer(false) },
+        {
+          id: 'app-confirm-ok',
+          label: confirmLabel,
+          variant: danger ? 'danger' : 'primary',
+          autofocus: true,
+          onClick: () => answer(true),
+        },
+      ]}
     />
   ));
 }
@@ -113,11 +114,9 @@ export function showAlert(text: ComponentChildren, title?: string): Promise<void
       title={title}
       text={text}
       onCancel={answer}
-      buttons={
-        <Button id="app-alert-ok" variant="primary" autofocus onClick={() => answer()}>
-          확인
-        </Button>
-      }
+      buttons={[
+        { id: 'app-alert-ok', label: '확인', variant: 'primary', autofocus: true, onClick: () => answer() },
+      ]}
     />
   ));
 }
@@ -137,14 +136,10 @@ function Chooser({ title, text, options, confirmLabel = '확인', answer }: Choi
       title={title}
       text={text}
       onCancel={() => answer(null)}
-      buttons={
-        <>
-          <Button onClick={() => answer(null)}>취소</Button>
-          <Button id="app-choice-ok" variant="primary" onClick={() => answer(value)}>
-            {confirmLabel}
-          </Button>
-        </>
-      }
+      buttons={[
+        { label: '취소', onClick: () => answer(null) },
+        { id: 'app-choice-ok', label: confirmLabel, variant: 'primary', onClick: () => answer(value) },
+      ]}
     >
       <Select id="app-choice" aria-label={title} value={value} onChange={setValue} options={options} />
     </Dialog>
@@ -178,21 +173,14 @@ export function askWhichWay<T extends string>({
       title={title}
       text={text}
       onCancel={() => answer(undefined)}
-      buttons={
-        <>
-          <Button onClick={() => answer(undefined)}>취소</Button>
-          {choices.map(({ value, label }, at) => (
-            <Button
-              key={value}
-              variant={at === main ? 'primary' : undefined}
-              autofocus={at === main}
-              onClick={() => answer(value)}
-            >
-              {label}
-            </Button>
-          ))}
-        </>
-      }
+      buttons={[
+        { label: '취소', onClick: () => answer(undefined) },
+        ...choices.map(({ value, label }, at) => ({
+          label,
+          ...(at === main && { variant: 'primary' as const, autofocus: true }),
+          onClick: () => answer(value),
+        })),
+      ]}
     />
   ));
 }
@@ -234,16 +222,15 @@ function Prompt({ title, message, initial, answer, placeholder, masked, isStampP
       title={title}
       text={message}
       onCancel={() => answer(null)}
-      buttons={
-        <>
-          <Button id="custom-prompt-cancel" onClick={() => answer(null)}>
-            취소
-          </Button>
-          <Button id="custom-prompt-ok" variant="primary" onClick={confirm}>
-            {isStampPreview ? '🔴 이 도장 생성·적용' : '확인'}
-          </Button>
-        </>
-      }
+      buttons={[
+        { id: 'custom-prompt-cancel', label: '취소', onClick: () => answer(null) },
+        {
+          id: 'custom-prompt-ok',
+          label: isStampPreview ? '🔴 이 도장 생성·적용' : '확인',
+          variant: 'primary',
+          onClick: confirm,
+        },
+      ]}
     >
       {isStampPreview ? (
         <div class="dialog-stamp">

@@ -138,11 +138,7 @@ function MethodSection() {
           title="그리기 방향 고정 (4점 원근 모드에서는 벽면 소실점 수평·수직 각도를 따라갑니다)"
           value={axis}
           onChange={(axis) => settings.patch({ axis })}
-          options={[
-            { value: 'free', label: '그리기: 자유 방향' },
-            { value: 'h', label: '그리기: 벽면 수평 고정' },
-            { value: 'v', label: '그리기: 벽면 수직 고정' },
-          ]}
+          options={{ free: '그리기: 자유 방향', h: '그리기: 벽면 수평 고정', v: '그리기: 벽면 수직 고정' }}
         />
       </div>
     </Section>
@@ -257,35 +253,31 @@ function DisplaySection() {
         <Field label="십자선 커서">
           <Select
             {...bind('crosshair')}
-            options={[
-              { value: 'normal', label: '기본 십자선' },
-              { value: 'full', label: '화면 전체 십자선' },
-              { value: 'off', label: '숨김' },
-            ]}
+            options={{ normal: '기본 십자선', full: '화면 전체 십자선', off: '숨김' }}
           />
         </Field>
         <Field label="기준선 색상">
           <Select
             {...bind('referenceColor')}
-            options={[
-              { value: '#ff3b3b', label: '빨간색 (표준)' },
-              { value: '#ffe43b', label: '노란색' },
-              { value: '#38bdf8', label: '하늘색' },
-              { value: '#ffffff', label: '백색' },
-            ]}
+            options={{
+              '#ff3b3b': '빨간색 (표준)',
+              '#ffe43b': '노란색',
+              '#38bdf8': '하늘색',
+              '#ffffff': '백색',
+            }}
           />
         </Field>
         <Field label="측정 도형 색상">
           <Select
             value={shown.shapeColor}
             onChange={onShapeColorSettingChange}
-            options={[
-              { value: '#46e5a3', label: '민트 그린 (표준)' },
-              { value: '#38bdf8', label: '시안 블루' },
-              { value: '#fde047', label: '골드 옐로우' },
-              { value: '#fb7185', label: '코랄 레드' },
-              { value: '#ffffff', label: '화이트' },
-            ]}
+            options={{
+              '#46e5a3': '민트 그린 (표준)',
+              '#38bdf8': '시안 블루',
+              '#fde047': '골드 옐로우',
+              '#fb7185': '코랄 레드',
+              '#ffffff': '화이트',
+            }}
           />
         </Field>
         <Field label="선 굵기 (px)">
@@ -315,20 +307,14 @@ function DisplaySection() {
         <Field label="사각형 표기 항목">
           <Select
             {...bind('rectLabels')}
-            options={[
-              { value: 'full', label: '가로·세로 + 면적·둘레' },
-              { value: 'wh', label: '가로·세로 치수만' },
-            ]}
+            options={{ full: '가로·세로 + 면적·둘레', wh: '가로·세로 치수만' }}
           />
         </Field>
         <Field label="내보내기 요약표">
           <Select
             value={shown.hasStamp ? 'on' : 'off'}
             onChange={(value) => settings.patch({ hasStamp: value === 'on' })}
-            options={[
-              { value: 'on', label: '우측하단 규격표 포함' },
-              { value: 'off', label: '규격표 숨김' },
-            ]}
+            options={{ on: '우측하단 규격표 포함', off: '규격표 숨김' }}
           />
         </Field>
       </div>

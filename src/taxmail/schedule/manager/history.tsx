@@ -19,16 +19,12 @@ import {
 
 const STATUS_TEXTS = { success: '✅ 발송완료', danger: '❌ 실패', warn: '⏳ 대기' };
 
-const STATUSES = [
-  { value: 'all', label: '전체 상태' },
-  { value: 'sent', label: '✅ 발송 성공만' },
-  { value: 'failed', label: '❌ 발송 실패만' },
-];
-const KINDS = [
-  { value: 'all', label: '전체 발송구분' },
-  { value: 'statement_auto', label: '🗓️ 예약·자동발송' },
-  { value: 'statement_batch', label: '🚀 수동 일괄발송' },
-];
+const STATUSES = { all: '전체 상태', sent: '✅ 발송 성공만', failed: '❌ 발송 실패만' };
+const KINDS = {
+  all: '전체 발송구분',
+  statement_auto: '🗓️ 예약·자동발송',
+  statement_batch: '🚀 수동 일괄발송',
+};
 
 const momentOf = (mail: EmailLog) => mail.sent_at || mail.created_at;
 const dayOf = (mail: EmailLog) => mail.target_date || formatDateYMD(momentOf(mail) ?? 0);

@@ -58,10 +58,7 @@ function RulesManager() {
         variant="tabs"
         value={tab}
         onChange={switchPasTab}
-        options={[
-          { value: 'rules', label: '🗓️ 예약 규칙 관리' },
-          { value: 'history', label: `📊 거래명세표 발송 내역 (${mails.length}건)` },
-        ]}
+        options={{ rules: '🗓️ 예약 규칙 관리', history: `📊 거래명세표 발송 내역 (${mails.length}건)` }}
       />
       {tab === 'history' ? (
         <History mails={mails} />
