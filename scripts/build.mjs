@@ -28,7 +28,7 @@ const settings = path.resolve(values.settings ?? path.join(root, 'settings.ts'))
 const readJson = (file) => JSON.parse(fs.readFileSync(path.join(root, file), 'utf8'));
 const manifest = readJson('package.json');
 
-/** `import text from './page.tsx?inline'`: the script or the style of a window's own page, as one text. */
+/** `import text from './page.tsx?inline'`: the script or the style of a window's own page, as one text; a picture as a data URL. */
 const inlineText = {
   name: 'inline-text',
   setup({ onResolve, onLoad }) {
@@ -37,6 +37,7 @@ const inlineText = {
       namespace: 'inline-text',
     }));
     onLoad({ filter: /./, namespace: 'inline-text' }, async ({ path: file }) => {
+      if (/\.(?:png|ico)$/.test(file)) return { contents: fs.readFileSync(file), loader: 'dataurl' };
       const { outputFiles } = await esbuild.build({
         absWorkingDir: root,
         entryPoints: [file],

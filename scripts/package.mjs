@@ -47,12 +47,6 @@ function fetchRuntime(folder) {
 /** Gives the runtime this program's name and icon, which Windows shows in the Explorer and the Task Manager. */
 async function nameProgram(runtime) {
   const { Data, NtExecutable, NtExecutableResource, Resource } = await import('resedit');
-  const { runnerImport } = await import('vite');
-  const { module } = await runnerImport(path.join(root, 'main/window/icon-image.ts'), {
-    root,
-    configFile: false,
-    logLevel: 'error',
-  });
   const { productName, version, description } = JSON.parse(
     fs.readFileSync(path.join(root, 'package.json'), 'utf8'),
   );
@@ -60,7 +54,7 @@ async function nameProgram(runtime) {
   const resources = NtExecutableResource.from(executable);
 
   const [group] = Resource.IconGroupEntry.fromEntries(resources.entries);
-  const { icons } = Data.IconFile.from(module.drawIco());
+  const { icons } = Data.IconFile.from(fs.readFileSync(path.join(root, 'main/window/icon.ico')));
   Resource.IconGroupEntry.replaceIconsForResource(
     resources.entries,
     group?.id ?? 1,

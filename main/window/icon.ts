@@ -4,14 +4,15 @@ import path from 'node:path';
 import { type NativeImage, nativeImage } from 'electron';
 import { APP_DIR, INSTALL_DIR } from '../host';
 import { DATA_DIR } from '../store/data-folder';
-import { drawIco, drawPng } from './icon-image';
+import iconFile from './icon.ico?inline';
+import picture from './icon.png?inline';
 
 export const ICON_NAME = '누브라AI비서.ico';
 export const PROGRAM_NAME = '누브라AI비서.exe';
 
 /** The shortcut and the installed program take their picture from these files. */
 export function writeIconFiles(): void {
-  const icon = drawIco();
+  const icon = Buffer.from(iconFile.split(',')[1]!, 'base64');
   const folders = [DATA_DIR, APP_DIR];
   if (fs.existsSync(path.join(INSTALL_DIR, PROGRAM_NAME))) folders.push(INSTALL_DIR);
   for (const folder of folders) {
@@ -23,18 +24,9 @@ export function writeIconFiles(): void {
   }
 }
 
-const SMALL_ICON =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAAALElEQVR4nGNgYGBgsNj74z85mIESzXBDhoEBqsmv/1OCRw0YNYA6BoAAJZoBhH+Ng7LfvukAAAAASUVORK5CYII=';
-
-let cachedAppIcon: NativeImage | undefined;
+let icon: NativeImage | undefined;
 
 export function createTrayIcon(): NativeImage {
-  if (cachedAppIcon) return cachedAppIcon;
-  try {
-    cachedAppIcon = nativeImage.createFromBuffer(drawPng());
-    return cachedAppIcon;
-  } catch (error) {
-    console.error('Icon notice:', error);
-    return nativeImage.createFromDataURL(SMALL_ICON);
-  }
+  icon ??= nativeImage.createFromDataURL(picture);
+  return icon;
 }

@@ -1,8 +1,10 @@
-import zlib from 'node:zlib';
+import fs from 'node:fs';
+import path from 'node:path';
+import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
-import { drawIco, drawPng } from './icon-image';
 
-const [png, ico] = [drawPng(), drawIco()];
+const read = (name: string) => fs.readFileSync(path.join(import.meta.dirname, name));
+const [png, ico] = [PNG.sync.read(read('icon.png')), read('icon.ico')];
 
 test.each([
   ['outside the rounded corner', 2, 2, [0, 0, 0, 0]],
@@ -15,8 +17,7 @@ test.each([
   ['pin', 44, 34, [239, 68, 68, 255]],
   ['text line', 40, 42, [133, 77, 14, 255]],
 ])('the icon shows its %s in both files', (_part, x, y, [red, green, blue, alpha]) => {
-  const pictureData = png.subarray(41, 41 + png.readUInt32BE(33));
-  const inPng = zlib.inflateSync(pictureData).subarray(y * 257 + 1 + x * 4);
+  const inPng = png.data.subarray((y * 64 + x) * 4);
   expect([...inPng.subarray(0, 4)]).toEqual([red, green, blue, alpha]);
   const inIco = ico.subarray(62 + ((63 - y) * 64 + x) * 4);
   expect([...inIco.subarray(0, 4)]).toEqual([blue, green, red, alpha]);
