@@ -3,22 +3,7 @@ import { readLocal, writeLocal } from '../../core/device/local-storage';
 
 const THEME_KEY = 'zodaz_xlsx_theme_v1';
 
-export interface XlsxTheme {
-  name: string;
-  /** Colours as ARGB. */
-  headerBg: string;
-  headerText: string;
-  creamBg: string;
-  peachBg: string;
-  yellowBg: string;
-  greenBg: string;
-  blueBg: string;
-  grayBg: string;
-  subBg: string;
-  totalBg: string;
-  borderColor: string;
-}
-
+/** Colours as ARGB. */
 export const ZODAZ_XLSX_THEMES = {
   zodaz_original: {
     name: '🏛️ 누브라 오리지널 (관급 표준)',
@@ -76,9 +61,10 @@ export const ZODAZ_XLSX_THEMES = {
     totalBg: 'FFE5E7EB',
     borderColor: 'FF374151',
   },
-} satisfies Record<string, XlsxTheme>;
+};
 
 export type XlsxThemeKey = keyof typeof ZODAZ_XLSX_THEMES;
+export type XlsxTheme = (typeof ZODAZ_XLSX_THEMES)[XlsxThemeKey];
 
 const isThemeKey = (key: string | null): key is XlsxThemeKey =>
   key !== null && Object.hasOwn(ZODAZ_XLSX_THEMES, key);

@@ -1,6 +1,6 @@
 /** Material calculators, and the register of what was installed. */
 import './window.css';
-import type { ComponentChildren, ComponentProps } from 'preact';
+import type { ComponentChildren } from 'preact';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/user/rights';
 import {
@@ -44,8 +44,25 @@ interface CalculatorProps {
   children: ComponentChildren;
 }
 
+interface FigureProps {
+  id: string;
+  label: string;
+  of: Exclude<keyof ReturnType<typeof calcForm.get>, 'finish' | 'shBoard'>;
+}
+
+const Figure = ({ id, label, of }: FigureProps) => (
+  <Field id={id} label={label}>
+    <NumberInput {...calcForm.bind(of)} />
+  </Field>
+);
+
 /** What the firm pays and asks for is for those with the finance right. */
-const Price = (field: ComponentProps<typeof Field>) => hasFinancePermission() && <Field {...field} />;
+const Price = ({ id, label, of }: FigureProps) =>
+  hasFinancePermission() && (
+    <Field id={id} label={label}>
+      <MoneyInput {...calcForm.bind(of)} />
+    </Field>
+  );
 
 const Calculator = ({ title, kind, resultId, result, children }: CalculatorProps) => (
   <Card
@@ -100,59 +117,29 @@ function Calculators() {
           <Field id="sc-ban-finish" label="마감 종류">
             <Select value={form.finish} onChange={onScBannerPresetChange} options={FINISHES} />
           </Field>
-          <Field id="sc-ban-qty" label="수량 (장)">
-            <NumberInput {...calcForm.bind('banQty')} />
-          </Field>
-          <Field id="sc-ban-w" label="가로 (mm)">
-            <NumberInput {...calcForm.bind('banW')} />
-          </Field>
-          <Field id="sc-ban-h" label="세로 (mm)">
-            <NumberInput {...calcForm.bind('banH')} />
-          </Field>
-          <Price id="sc-ban-cost-sqm" label="㎡당 원가 (원)">
-            <MoneyInput {...calcForm.bind('banCost')} />
-          </Price>
-          <Price id="sc-ban-sell-sqm" label="㎡당 판매가 (원)">
-            <MoneyInput {...calcForm.bind('banSell')} />
-          </Price>
+          <Figure id="sc-ban-qty" label="수량 (장)" of="banQty" />
+          <Figure id="sc-ban-w" label="가로 (mm)" of="banW" />
+          <Figure id="sc-ban-h" label="세로 (mm)" of="banH" />
+          <Price id="sc-ban-cost-sqm" label="㎡당 원가 (원)" of="banCost" />
+          <Price id="sc-ban-sell-sqm" label="㎡당 판매가 (원)" of="banSell" />
         </FormGrid>
       </Calculator>
       <Calculator title="💡 전면 LED 채널간판" kind="led" resultId="sc-led-result" result={led}>
         <FormGrid>
-          <Field id="sc-led-ch-h" label="글자 높이 (mm)">
-            <NumberInput {...calcForm.bind('ledCharH')} />
-          </Field>
-          <Field id="sc-led-cnt" label="글자 수 (자)">
-            <NumberInput {...calcForm.bind('ledChars')} />
-          </Field>
-          <Field id="sc-led-bg-w" label="바탕 가로 (mm)">
-            <NumberInput {...calcForm.bind('ledFrameW')} />
-          </Field>
-          <Field id="sc-led-bg-h" label="바탕 세로 (mm)">
-            <NumberInput {...calcForm.bind('ledFrameH')} />
-          </Field>
-          <Price id="sc-led-unit-price" label="글자당 단가 (원)">
-            <MoneyInput {...calcForm.bind('ledCharPrice')} />
-          </Price>
-          <Price id="sc-led-install" label="시공비 (원)">
-            <MoneyInput {...calcForm.bind('ledInstall')} />
-          </Price>
+          <Figure id="sc-led-ch-h" label="글자 높이 (mm)" of="ledCharH" />
+          <Figure id="sc-led-cnt" label="글자 수 (자)" of="ledChars" />
+          <Figure id="sc-led-bg-w" label="바탕 가로 (mm)" of="ledFrameW" />
+          <Figure id="sc-led-bg-h" label="바탕 세로 (mm)" of="ledFrameH" />
+          <Price id="sc-led-unit-price" label="글자당 단가 (원)" of="ledCharPrice" />
+          <Price id="sc-led-install" label="시공비 (원)" of="ledInstall" />
         </FormGrid>
       </Calculator>
       <Calculator title="📐 판재 재단" kind="sheet" resultId="sc-sh-result" result={sheet}>
         <FormGrid>
-          <Field id="sc-sh-w" label="재단 가로 (mm)">
-            <NumberInput {...calcForm.bind('shW')} />
-          </Field>
-          <Field id="sc-sh-h" label="재단 세로 (mm)">
-            <NumberInput {...calcForm.bind('shH')} />
-          </Field>
-          <Field id="sc-sh-qty" label="수량 (개)">
-            <NumberInput {...calcForm.bind('shQty')} />
-          </Field>
-          <Price id="sc-sh-price" label="원판 단가 (원)">
-            <MoneyInput {...calcForm.bind('shPrice')} />
-          </Price>
+          <Figure id="sc-sh-w" label="재단 가로 (mm)" of="shW" />
+          <Figure id="sc-sh-h" label="재단 세로 (mm)" of="shH" />
+          <Figure id="sc-sh-qty" label="수량 (개)" of="shQty" />
+          <Price id="sc-sh-price" label="원판 단가 (원)" of="shPrice" />
           <Field id="sc-sh-board" label="원판 크기" span="full">
             <Select {...calcForm.bind('shBoard')} options={BOARDS} />
           </Field>

@@ -1,37 +1,5 @@
 /** The looks of the photo cards. */
 
-export interface PhotoCardTheme {
-  name: string;
-  /** Of its chip. */
-  label: string;
-  isLight: boolean;
-  /** A dark band behind the heading. */
-  topRibbon?: boolean;
-  bg1: string;
-  bg2: string;
-  glowA: string;
-  glowB: string;
-  outerStroke: string;
-  accent: string;
-  accent2: string;
-  eyebrowBg: string;
-  eyebrowBorder: string;
-  eyebrowText: string;
-  titleColor: string;
-  subColor: string;
-  cardMat: string;
-  beforeBadgeBg: string;
-  beforeBadgeText: string;
-  beforeStroke: string;
-  afterBadgeBg: string;
-  afterBadgeText: string;
-  afterStroke: string;
-  footerBg: string;
-  footerStroke: string;
-  ctaBg: string;
-  ctaText: string;
-}
-
 export const PCS_THEMES = {
   onyx_gold: {
     name: '오닉스 골드 럭셔리',
@@ -202,6 +170,11 @@ export const PCS_THEMES = {
     ctaBg: '#f97316',
     ctaText: '#ffffff',
   },
-} satisfies Record<string, PhotoCardTheme>;
+};
 
 export type PhotoCardThemeId = keyof typeof PCS_THEMES;
+
+export type PhotoCardTheme = (typeof PCS_THEMES)['onyx_gold'] & {
+  /** A dark band behind the heading. */
+  topRibbon?: boolean;
+};

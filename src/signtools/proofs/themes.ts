@@ -1,32 +1,6 @@
 /** The looks and the arrangements of the proof card. */
 
-export interface ProofTheme {
-  id: string;
-  label: string;
-  sub: string;
-  /** The sheet. */
-  bg1: string;
-  sheetBorder: string;
-  cardBg: string;
-  cardBorder: string;
-  stageBg: string;
-  stageBorder: string;
-  accent: string;
-  textMain: string;
-  textSub: string;
-  badgeBg: string;
-  badgeText: string;
-  tableHdr: string;
-  tableHdrText: string;
-  tableBorder: string;
-  dimColorLight: string;
-  dimColorDark: string;
-  isDark?: boolean;
-  stageIsDark?: boolean;
-  isSerif?: boolean;
-}
-
-export const DPS_THEMES: readonly ProofTheme[] = [
+export const DPS_THEMES = [
   {
     id: 'royal_navy',
     label: '01. 로열 네이비 & 골드',
@@ -157,6 +131,8 @@ export const DPS_THEMES: readonly ProofTheme[] = [
     stageIsDark: true,
   },
 ];
+
+export type ProofTheme = (typeof DPS_THEMES)[number];
 
 export const DPS_LAYOUTS = [
   { id: 'hero_single', label: '① 단독 메인 집중형', desc: '1컷 대형 시안 + 상세사양' },

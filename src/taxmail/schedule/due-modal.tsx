@@ -105,7 +105,7 @@ function DueConfirmation() {
 }
 
 export const DueConfirmModal = () => (
-  <Modal id={DUE_MODAL} size="lg" class="taxmail due-confirmation">
+  <Modal id={DUE_MODAL} size="lg" class="taxmail">
     <DueConfirmation />
   </Modal>
 );

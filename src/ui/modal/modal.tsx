@@ -115,7 +115,12 @@ function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'clos
   return (
     <div class="modal-controls">
       <WindowMenu id={id} />
-      <button class="modal-close" title="닫기" data-close={id} onClick={close?.onClick ?? (() => leave())}>
+      <button
+        class={cx('modal-close', close?.label && 'labelled')}
+        title="닫기"
+        data-close={id}
+        onClick={close?.onClick ?? (() => leave())}
+      >
         {quietEmoji(close?.label ?? '✕')}
       </button>
     </div>
