@@ -1,5 +1,5 @@
 import './contacts.css';
-import { Icon } from '../ui';
+import { quietEmoji } from '../ui';
 import { kakaoMapUrl, MapLink, naverMapUrl } from './maps';
 
 interface ContactsProps {
@@ -11,11 +11,7 @@ interface ContactsProps {
 export const Contacts = ({ phone, place }: ContactsProps) =>
   phone || place ? (
     <p class="contacts">
-      {phone && (
-        <a href={`tel:${phone}`}>
-          <Icon emoji="📞" /> {phone}
-        </a>
-      )}
+      {phone && <a href={`tel:${phone}`}>{quietEmoji(`📞 ${phone}`)}</a>}
       {place && <MapLink url={naverMapUrl(place)}>🗺️ 네이버지도</MapLink>}
       {place && <MapLink url={kakaoMapUrl(place)}>🚕 카카오맵</MapLink>}
     </p>

@@ -2,7 +2,7 @@ import { useLayoutEffect } from 'preact/hooks';
 import { state } from '../core/state';
 import { today, WEEKDAYS } from '../core/values/dates';
 import { clamp } from '../core/values/numbers';
-import { cx, EmojiIcon, Icon, isPhoneLayout, observable, useObservable, usePhoneLayout } from '../ui';
+import { cx, EmojiIcon, isPhoneLayout, observable, quietEmoji, useObservable, usePhoneLayout } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { narrowFreeWeekend, resetColumns, startColumnDrag } from './column-widths';
 import {
@@ -75,11 +75,7 @@ const EventPill = ({ pill }: { pill: PillView }) => (
       </span>
       {pill.badge && <span class="pill-tag wide-only">{pill.badge}</span>}
     </div>
-    {pill.memo && (
-      <div class="pill-memo">
-        <Icon emoji="📝" /> {pill.memo}
-      </div>
-    )}
+    {pill.memo && <div class="pill-memo">{quietEmoji(`📝 ${pill.memo}`)}</div>}
   </div>
 );
 

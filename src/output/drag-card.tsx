@@ -3,15 +3,7 @@ import './handover.css';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
-import {
-  Button,
-  copyWithFeedback,
-  flashButtonFeedback,
-  Icon,
-  Notice,
-  quietEmoji,
-  useObservable,
-} from '../ui';
+import { Button, copyWithFeedback, flashButtonFeedback, Notice, quietEmoji, useObservable } from '../ui';
 import { type DragCard, dragCard, useRoomBeside } from './handover';
 import { copyPng, makePicture } from './share-image';
 
@@ -74,9 +66,7 @@ function Card({ card }: { card: DragCard }) {
   return (
     <aside id="kakao-pdf-drag-card" class="handover" aria-label="카카오톡 PDF 전송">
       <header>
-        <strong>
-          <Icon emoji="💬" /> 카카오톡 PDF 전송 준비 완료
-        </strong>
+        <strong>{quietEmoji('💬 카카오톡 PDF 전송 준비 완료')}</strong>
         <Button icon="✕" size="sm" title="닫기" onClick={() => dragCard.set(null)} />
       </header>
       <div
@@ -95,14 +85,14 @@ function Card({ card }: { card: DragCard }) {
             : quietEmoji('📂 클릭해서 PDF 폴더 열기 (카톡방에 드래그)')}
         </strong>
         <div class="truncate" title={fileName}>
-          <Icon emoji="📄" /> {fileName}
+          {quietEmoji(`📄 ${fileName}`)}
         </div>
       </div>
       <p class="hint">
-        <Icon emoji="💡" /> PDF 파일은 위 노란 박스 드래그 또는 [📂 폴더 열기]에서 카톡방에 끌어다 놓으세요.
+        {quietEmoji('💡 PDF 파일은 위 노란 박스 드래그 또는 [📂 폴더 열기]에서 카톡방에 끌어다 놓으세요.')}
       </p>
       <p class="hint">
-        <Icon emoji="💡" /> [🖼️ 이미지 Ctrl+V]를 누르면 원본 그대로 복사되어 카톡방에서 Ctrl+V 바로 전송됩니다!
+        {quietEmoji('💡 [🖼️ 이미지 Ctrl+V]를 누르면 원본 그대로 복사되어 카톡방에서 Ctrl+V 바로 전송됩니다!')}
       </p>
       {status && <Notice tone={status.tone}>{status.text}</Notice>}
       <footer>

@@ -34,9 +34,7 @@ function Preview({ picture }: { picture: Blob }) {
   return (
     <>
       <img src={address} alt="보낼 문서" />
-      <p class="hint">
-        <Icon emoji="💡" /> 위 이미지를 꾹 눌러 저장·복사할 수도 있습니다
-      </p>
+      <p class="hint">{quietEmoji('💡 위 이미지를 꾹 눌러 저장·복사할 수도 있습니다')}</p>
     </>
   );
 }

@@ -20,7 +20,6 @@ import {
   Checkbox,
   closeInAppPrintableViewer,
   copyWithFeedback,
-  Icon,
   type Observable,
   printShownDocument,
   quietEmoji,
@@ -169,9 +168,7 @@ function TaxQuickBar(props: Props) {
   ];
   return (
     <div class="tax-quick-bar">
-      <b>
-        <Icon emoji="🏛️" /> 홈택스 전자세금계산서 1클릭 복사:
-      </b>
+      <b>{quietEmoji('🏛️ 홈택스 전자세금계산서 1클릭 복사:')}</b>
       {chips.map(({ caption, name, value }) => (
         <Button key={name} title={value} onClick={(click) => copyTextQuick(value, name, click.currentTarget)}>
           {`${caption}: ${value || '미입력'}`}

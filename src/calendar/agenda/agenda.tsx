@@ -29,7 +29,6 @@ import {
   cx,
   DataTable,
   Hint,
-  Icon,
   observable,
   pageValues,
   quietEmoji,
@@ -232,9 +231,7 @@ function Agenda() {
     <Stack grow class="agenda">
       <Toolbar>
         <header>
-          <h1>
-            <Icon emoji="📋" /> 전체 일정 및 반복 일정 관리
-          </h1>
+          <h1>{quietEmoji('📋 전체 일정 및 반복 일정 관리')}</h1>
           <Hint>
             공용 일정과 개인 일정, 반복 규칙(매일/매주/매월/매년) 및 사전 알림 설정을 한눈에 관리합니다.
           </Hint>

@@ -53,7 +53,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
       </div>
       {phone && (
         <a class="btn btn-sm" href={`tel:${phone}`}>
-          <Icon emoji="📞" /> 전화
+          {quietEmoji('📞 전화')}
         </a>
       )}
       <Button size="sm" onClick={leaveFor(() => openEventModal(event.id, today()))}>

@@ -129,11 +129,7 @@ function Links({ event }: { event: CalendarEvent }) {
   if (!place && !phone && !folder) return null;
   return (
     <div class="day-event-links">
-      {place && (
-        <span class="day-event-place">
-          <Icon emoji="📍" /> {place}
-        </span>
-      )}
+      {place && <span class="day-event-place">{quietEmoji(`📍 ${place}`)}</span>}
       {place && (
         <>
           <MapLink url={naverMapUrl(place)} title="네이버 지도에서 위치 보기">
@@ -164,7 +160,7 @@ function Links({ event }: { event: CalendarEvent }) {
 const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => (
   <div class="day-event-steps">
     <strong>
-      <Icon emoji="☑️" /> 세부 진행 체크 ({steps.filter((step) => step.done).length}/{steps.length})
+      {quietEmoji(`☑️ 세부 진행 체크 (${steps.filter((step) => step.done).length}/${steps.length})`)}
     </strong>
     {steps.map((step, index) => (
       <Checkbox
@@ -291,17 +287,9 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           onSave={(index) => saveEventImageAt(id, index)}
         />
         <p class="day-event-meta">
-          <span>
-            <Icon emoji="👤" /> {event.owner_name || '작성자'}
-          </span>
-          {isRecurring(event) && (
-            <span>
-              <Icon emoji="🔁" /> {getRecurrenceLabel(event)}
-            </span>
-          )}
-          <span>
-            <Icon emoji="⏰" /> 알림: {alertsOf(event) || '없음'}
-          </span>
+          <span>{quietEmoji(`👤 ${event.owner_name || '작성자'}`)}</span>
+          {isRecurring(event) && <span>{quietEmoji(`🔁 ${getRecurrenceLabel(event)}`)}</span>}
+          <span>{quietEmoji(`⏰ 알림: ${alertsOf(event) || '없음'}`)}</span>
         </p>
         <footer>
           <Button

@@ -1,7 +1,17 @@
 import { ATTACHABLE_TYPES } from '../../books/attachment';
 import { callCommand } from '../../core/command';
 import { ImageStrip } from '../../images/image-strip';
-import { Button, Field, FileButton, Icon, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
+import {
+  Button,
+  Field,
+  FileButton,
+  quietEmoji,
+  Section,
+  Spacer,
+  TextArea,
+  Toolbar,
+  useObservable,
+} from '../../ui';
 import { eventDraft } from './draft';
 import { attachChosenFiles } from './incoming-files';
 import {
@@ -52,9 +62,7 @@ export function MemoFields() {
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">
           <Toolbar>
-            <span class="evt-label">
-              <Icon emoji="📷" /> 첨부 이미지 {images.length}장
-            </span>
+            <span class="evt-label">{quietEmoji(`📷 첨부 이미지 ${images.length}장`)}</span>
             <Spacer />
             <Button variant="ghost" size="sm" onClick={() => clearEventImg()}>
               전체 삭제

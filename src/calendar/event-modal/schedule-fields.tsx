@@ -14,8 +14,8 @@ import {
   DateInput,
   Field,
   Hint,
-  Icon,
   NumberInput,
+  quietEmoji,
   Select,
   TextInput,
   useObservable,
@@ -173,9 +173,7 @@ export function AlertFields() {
       fields={['attendees', 'alertMinutes', 'emailAlert', 'pcAlert']}
     >
       <fieldset>
-        <legend class="evt-label">
-          <Icon emoji="👥" /> 참석자 / 알림 대상 직원 선택
-        </legend>
+        <legend class="evt-label">{quietEmoji('👥 참석자 / 알림 대상 직원 선택')}</legend>
         <div id="evt-attendees-list" class="choice-chips">
           {activeUsers().map(({ id, name, color }) => (
             <button
@@ -201,9 +199,7 @@ function AlertTimes() {
   return (
     <>
       <fieldset>
-        <legend class="evt-label">
-          <Icon emoji="⏰" /> 일정 시작 전 개별 알림 시간 (다중 선택 가능)
-        </legend>
+        <legend class="evt-label">{quietEmoji('⏰ 일정 시작 전 개별 알림 시간 (다중 선택 가능)')}</legend>
         <div class="evt-checks">
           {ALERT_MINUTES.map((minutes) => (
             <Checkbox
@@ -243,10 +239,8 @@ export function PipelineFields() {
       fields={['createsPipeline']}
     >
       <Checkbox id="evt-batch-pipeline" {...eventDraft.bind('createsPipeline')}>
-        <strong>
-          <Icon emoji="⚡" /> 연속 공정 1클릭 일괄 생성
-        </strong>{' '}
-        (이 일정의 거래처·주소·폴더로 후속 공정 자동 깔기)
+        <strong>{quietEmoji('⚡ 연속 공정 1클릭 일괄 생성')}</strong> (이 일정의 거래처·주소·폴더로 후속 공정
+        자동 깔기)
       </Checkbox>
       {isOn && (
         <div id="batch-pipeline-options">

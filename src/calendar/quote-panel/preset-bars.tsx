@@ -9,7 +9,6 @@ import { formatWon } from '../../core/values/money';
 import {
   Button,
   Checkbox,
-  Icon,
   MoneyInput,
   quietEmoji,
   Section,
@@ -139,9 +138,7 @@ function QuotePresetEditor() {
   return (
     <Stack id="quote-preset-editor-bar" gap={2} class="preset-editor">
       <Toolbar>
-        <b>
-          <Icon emoji="🎯" /> 간판·옥외광고 기본 프리셋 및 품목 버튼 편집
-        </b>
+        <b>{quietEmoji('🎯 간판·옥외광고 기본 프리셋 및 품목 버튼 편집')}</b>
         <Spacer />
         <Checkbox id="chk-sync-all-industry-menus" {...presetEditors.bind('switchesAllMenus')}>
           업무말머리·체크리스트도 함께 전환

@@ -58,9 +58,7 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
   return (
     <li style={{ '--event': safeColor(stop.color) }}>
       <header>
-        <h3>
-          <Icon emoji="🚩" /> {number}코스 ({timeSpanOf(stop)}) · {readable(stop).title}
-        </h3>
+        <h3>{quietEmoji(`🚩 ${number}코스 (${timeSpanOf(stop)}) · ${readable(stop).title}`)}</h3>
         <Badge>{stop.category || '업무'}</Badge>
       </header>
       <p>
@@ -69,18 +67,8 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
             <Icon emoji="🏢" /> <b>{client}</b>
           </span>
         )}
-        {place ? (
-          <span>
-            <Icon emoji="📍" /> {place}
-          </span>
-        ) : (
-          <span class="tone-muted">(주소 미입력)</span>
-        )}
-        {phone && (
-          <a href={`tel:${phone}`}>
-            <Icon emoji="📞" /> {phone}
-          </a>
-        )}
+        {place ? <span>{quietEmoji(`📍 ${place}`)}</span> : <span class="tone-muted">(주소 미입력)</span>}
+        {phone && <a href={`tel:${phone}`}>{quietEmoji(`📞 ${phone}`)}</a>}
       </p>
       {place && (
         <p class="route-links">

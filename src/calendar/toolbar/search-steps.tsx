@@ -3,7 +3,7 @@ import { getWorkItems } from '../../books/work-items';
 import { calendarView, state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { monthOf } from '../../core/values/dates';
-import { Button, Icon, useObservable } from '../../ui';
+import { Button, quietEmoji, useObservable } from '../../ui';
 import { datedMonths, eventsDatedIn, shownEventsOf } from '../date-index';
 import { revealSelectedDay, showDay } from '../views';
 
@@ -48,9 +48,7 @@ export function SearchSteps() {
   if (!query || getWorkItems().some(({ name }) => name === query)) return null;
   return (
     <div id="search-steps">
-      <span class="truncate">
-        <Icon emoji="🔍" /> '{query}' 다른 날짜에서 찾기
-      </span>
+      <span class="truncate">{quietEmoji(`🔍 '${query}' 다른 날짜에서 찾기`)}</span>
       <Button size="sm" onClick={() => showNextFoundDay(-1)}>
         ◀ 이전 일정
       </Button>

@@ -55,20 +55,11 @@ function CardAside(entry: ClientDirectoryEntry) {
   if (!hasFinancePermission())
     return <span class="truncate">{location ? quietEmoji(`📍 ${location}`) : '주소미등록'}</span>;
   if (totalUnpaid > 0)
-    return (
-      <b class="tone-danger">
-        <Icon emoji="🚨" /> 미수 {formatKRWShort(totalUnpaid)}
-      </b>
-    );
+    return <b class="tone-danger">{quietEmoji(`🚨 미수 ${formatKRWShort(totalUnpaid)}`)}</b>;
   const { balance, planned } = claimOfLedger(getPartyLedger(name, true));
   if (planned > 0) return <span>{quietEmoji(`🗓️ 예정 ${formatKRWShort(planned)}`)}</span>;
   if (balance < 0) return <b class="tone-info">{quietEmoji(`💰 선입 ${formatKRWShort(-balance)}`)}</b>;
-  if (totalRevenue > 0)
-    return (
-      <b class="tone-success">
-        <Icon emoji="✅" /> {formatKRWShort(totalRevenue)}
-      </b>
-    );
+  if (totalRevenue > 0) return <b class="tone-success">{quietEmoji(`✅ ${formatKRWShort(totalRevenue)}`)}</b>;
   if (totalExpense > 0) return <span>{quietEmoji(`📦 매입 ${formatKRWShort(totalExpense)}`)}</span>;
   const owed = claimOfLedger(getPartyLedger(name, false)).total;
   return <span>{owed > 0 ? quietEmoji(`📦 줄 돈 ${formatKRWShort(owed)}`) : '금액없음'}</span>;
@@ -79,9 +70,7 @@ const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [
     header: '거래처',
     cell: (entry) => (
       <div class={hasFinancePermission() && entry.totalUnpaid > 0 ? 'cli-card owing' : 'cli-card'}>
-        <strong class="truncate">
-          <Icon emoji="🏢" /> {entry.name}
-        </strong>
+        <strong class="truncate">{quietEmoji(`🏢 ${entry.name}`)}</strong>
         <GradeBadge grade={entry.grade} />
         <p class="truncate">
           {entry.manager_name && quietEmoji(`👤 ${entry.manager_name} · `)}
@@ -213,9 +202,7 @@ function Photos({ events }: { events: readonly CalendarEvent[] }) {
       {photos.slice(0, limit).map(({ event, src, index }) => (
         <button key={`${event.id}:${index}`} onClick={() => openEventGalleryLightbox(event.id, index)}>
           <img src={src} alt="" loading="lazy" decoding="async" />
-          <b class="truncate">
-            <Icon emoji="🏢" /> {event.client_name || '-'}
-          </b>
+          <b class="truncate">{quietEmoji(`🏢 ${event.client_name || '-'}`)}</b>
           <span class="truncate">{readable(event).title}</span>
           <small>{event.start_date}</small>
         </button>

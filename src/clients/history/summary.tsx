@@ -209,9 +209,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
   return (
     <>
       <Toolbar>
-        <h3>
-          <Icon emoji="🏢" /> {entry.name}
-        </h3>
+        <h3>{quietEmoji(`🏢 ${entry.name}`)}</h3>
         <GradeBadge grade={entry.grade} />
         <Hint>
           {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)

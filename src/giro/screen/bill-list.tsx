@@ -34,8 +34,9 @@ function Radar({ bills }: { bills: readonly GiroBillDetails[] }) {
     <div class="gbm-radar">
       <div>
         <b class="tone-danger">
-          <Icon emoji="🚨" /> 납부기한 임박·경과 고지서 {bills.length}건 (총 {formatWon(totalOf(bills))})
-          감지!
+          {quietEmoji(
+            `🚨 납부기한 임박·경과 고지서 ${bills.length}건 (총 ${formatWon(totalOf(bills))}) 감지!`,
+          )}
         </b>{' '}
         {surcharge > 0 && (
           <Badge tone="warn">🛡️ 기한 내 납부 시 연체가산금 {formatWon(surcharge)} 즉시 방어</Badge>
@@ -90,21 +91,13 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
       </div>
       <strong class="gbm-card-amount">{formatWon(bill.totalAmount)}</strong>
       <div class="gbm-card-facts">
-        {bill.vehicleNo && (
-          <b>
-            <Icon emoji="🚛" /> {bill.vehicleNo}
-          </b>
-        )}
-        {bill.projectMemo && (
-          <span>
-            <Icon emoji="📝" /> {bill.projectMemo}
-          </span>
-        )}
+        {bill.vehicleNo && <b>{quietEmoji(`🚛 ${bill.vehicleNo}`)}</b>}
+        {bill.projectMemo && <span>{quietEmoji(`📝 ${bill.projectMemo}`)}</span>}
         {virtualAccount && <Copyable caption="🏦 가상계좌" text={virtualAccount} label="가상계좌번호" />}
         {electronicPayNo && <Copyable caption="🔢 납부번호" text={electronicPayNo} label="전자납부번호" />}
         {!bill.isPaid && bill.surchargeDiff > 0 && (
           <span class="tone-warn">
-            <Icon emoji="⚠️" /> 납기후 {formatWon(bill.afterDueAmount)} (+{formatWon(bill.surchargeDiff)})
+            {quietEmoji(`⚠️ 납기후 ${formatWon(bill.afterDueAmount)} (+${formatWon(bill.surchargeDiff)})`)}
           </span>
         )}
         {bill.images.length > 0 && (

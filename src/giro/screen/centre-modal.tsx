@@ -19,7 +19,6 @@ import {
   closeModal,
   FoldedOnPhone,
   Hint,
-  Icon,
   Kpi,
   KpiRow,
   Modal,
@@ -84,7 +83,7 @@ function Filters() {
     <FoldedOnPhone title={`🔍 기간·상태·검색${isFiltered ? ' ✔' : ''}`}>
       <Toolbar class="filter-row">
         <label for="gbm-period-filter" class="hint">
-          <Icon emoji="📅" /> 기간/상태:
+          {quietEmoji('📅 기간/상태:')}
         </label>
         <Select
           id="gbm-period-filter"

@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { formatKRWShort, formatWon } from '../../core/values/money';
-import { Button, EmptyState, Hint, Icon, Toolbar } from '../../ui';
+import { Button, EmptyState, Hint, Icon, quietEmoji, Toolbar } from '../../ui';
 import { selectGbmIssuer } from '../centre';
 import type { IssuerGroup } from '../listing';
 import { settleAllUnpaidForGiroIssuer } from '../operations';
@@ -19,18 +19,12 @@ const IssuerEntry = ({ group, isSelected }: { group: IssuerGroup; isSelected: bo
     </span>
     <small>누적 {formatWon(group.totalAmount)}</small>
     {group.unpaidAmount > 0 ? (
-      <b class="tone-danger">
-        <Icon emoji="🚨" /> 미납 {formatWon(group.unpaidAmount)}
-      </b>
+      <b class="tone-danger">{quietEmoji(`🚨 미납 ${formatWon(group.unpaidAmount)}`)}</b>
     ) : (
-      <b class="tone-success">
-        <Icon emoji="✅" /> 납부완료
-      </b>
+      <b class="tone-success">{quietEmoji('✅ 납부완료')}</b>
     )}
     {group.virtualAccount && (
-      <small class="gbm-account truncate">
-        <Icon emoji="🏦" /> {group.virtualAccount}
-      </small>
+      <small class="gbm-account truncate">{quietEmoji(`🏦 ${group.virtualAccount}`)}</small>
     )}
   </button>
 );
@@ -40,30 +34,22 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
   return (
     <nav class="gbm-issuers">
       <header>
-        <h3>
-          <Icon emoji="🏛️" /> 청구기관(상호)별 목록
-        </h3>
+        <h3>{quietEmoji('🏛️ 청구기관(상호)별 목록')}</h3>
         <Button size="sm" variant="ghost" onClick={() => selectGbmIssuer()}>
           전체보기
         </Button>
       </header>
       <div id="gbm-issuer-sidebar-list">
         <button aria-pressed={!selected} onClick={() => selectGbmIssuer()}>
-          <strong class="gbm-all">
-            <Icon emoji="🏛️" /> 전체 청구기관 통합 ({groups.length}곳)
-          </strong>
+          <strong class="gbm-all">{quietEmoji(`🏛️ 전체 청구기관 통합 (${groups.length}곳)`)}</strong>
           <small>
             고지서 {sumOf(groups, (group) => group.count)}건 · 총{' '}
             {formatKRWShort(sumOf(groups, (group) => group.totalAmount)) || '0원'}
           </small>
           {unpaid > 0 ? (
-            <b class="tone-danger">
-              <Icon emoji="🚨" /> 미납 {formatKRWShort(unpaid)}
-            </b>
+            <b class="tone-danger">{quietEmoji(`🚨 미납 ${formatKRWShort(unpaid)}`)}</b>
           ) : (
-            <b class="tone-success">
-              <Icon emoji="✅" /> 완납
-            </b>
+            <b class="tone-success">{quietEmoji('✅ 완납')}</b>
           )}
         </button>
         {groups.map((group) => (
@@ -83,9 +69,7 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
 
 const GeneralBanner = () => (
   <>
-    <h3>
-      <Icon emoji="🏛️" /> 상호(청구기관)별 지로·통행료·범칙금·세금·건강보험 전용 원장
-    </h3>
+    <h3>{quietEmoji('🏛️ 상호(청구기관)별 지로·통행료·범칙금·세금·건강보험 전용 원장')}</h3>
     <Hint>
       매입자료(거래명세표)와 섞이지 않으며, 목록에서 한국도로공사·국민건강보험공단 등 기관별로 모아 봅니다.
     </Hint>

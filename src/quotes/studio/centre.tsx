@@ -10,12 +10,12 @@ import {
   ActionMenu,
   Button,
   closeModal,
-  Icon,
   isPhoneLayout,
   Loading,
   Modal,
   ModalContent,
   Notice,
+  quietEmoji,
   Toolbar,
   useEmitter,
   useIsPainted,
@@ -88,9 +88,7 @@ function ProfileNotice() {
   if (getQuoteSupplierConfig().companyName) return null;
   return (
     <Notice tone="warn" class="notice-with-action">
-      <p>
-        <Icon emoji="🏢" /> 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.
-      </p>
+      <p>{quietEmoji('🏢 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.')}</p>
       <Button size="sm" onClick={openQuoteSupplierModal}>
         회사 정보 넣기
       </Button>

@@ -19,9 +19,9 @@ import {
   Field,
   FormGrid,
   Hint,
-  Icon,
   Notice,
   pastedText,
+  quietEmoji,
   Select,
   Spacer,
   Stack,
@@ -130,9 +130,7 @@ const RowSources = () => (
       <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 이 기기의 고정단가로 등록</Hint>
     </Toolbar>
     <Toolbar class="preset-bar">
-      <span class="hint">
-        <Icon emoji="⚡" /> 빠른 품목 추가:
-      </span>
+      <span class="hint">{quietEmoji('⚡ 빠른 품목 추가:')}</span>
       <QuotePresetButtons id="qsm-preset-tags" onPick={triggerQsmPreset} />
     </Toolbar>
     <ClientChips mode="qsm" />
@@ -244,9 +242,7 @@ export function Studio() {
       <input type="hidden" id="qsm-loaded-vault-id" value={useField('vaultId').value} />
       {isCollapsed && (
         <Toolbar>
-          <h3>
-            <Icon emoji="⚡" /> 3초 즉시 작성 스튜디오
-          </h3>
+          <h3>{quietEmoji('⚡ 3초 즉시 작성 스튜디오')}</h3>
           <UnfoldButton />
         </Toolbar>
       )}

@@ -18,7 +18,6 @@ import {
   cx,
   DataTable,
   Hint,
-  Icon,
   Kpi,
   KpiRow,
   Notice,
@@ -131,9 +130,7 @@ function Counters() {
 const Header = () => (
   <>
     <header>
-      <h1>
-        <Icon emoji="✉️" /> 스마트 이메일 발송 센터 (중복 방지 & 실패 자동 재전송)
-      </h1>
+      <h1>{quietEmoji('✉️ 스마트 이메일 발송 센터 (중복 방지 & 실패 자동 재전송)')}</h1>
       <Hint>
         <b>같은 메일이 두 번 발송되지 않게</b> 막고, 일시적 오류 시 1분, 5분, 15분 뒤에 최대 3회까지 자동으로
         다시 보냅니다.

@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
 import { MAILS } from '../../mail/log';
 import { switchTab } from '../../shell/navigation';
-import { Badge, Button, cx, Icon, useEmitter, useRows } from '../../ui';
+import { Badge, Button, cx, quietEmoji, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';
 import { isOutdated } from '../queue';
 import { morningTimeOf } from '../rules';
@@ -52,9 +52,7 @@ export function StatusCard() {
   return (
     <section class="mail-status">
       <header>
-        <h3>
-          <Icon emoji="🔔" /> 알림 & 아침 브리핑
-        </h3>
+        <h3>{quietEmoji('🔔 알림 & 아침 브리핑')}</h3>
         <Clock />
       </header>
       <p class="my-briefing">

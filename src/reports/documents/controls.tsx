@@ -129,9 +129,7 @@ function TaxQuickBar({ report }: { report: Report }) {
   ];
   return (
     <div class="tax-quick-bar no-print">
-      <b>
-        <Icon emoji="🏛️" /> 홈택스 1클릭 복사:
-      </b>
+      <b>{quietEmoji('🏛️ 홈택스 1클릭 복사:')}</b>
       {buttons.map(({ label, value, text }) => (
         <Button key={label} onClick={() => copyQuickTxt(value, label)}>
           {text}

@@ -12,7 +12,7 @@ import {
   openErpQuickSettlementVoucher,
   openErpVoucherModal,
 } from '../../ledger/voucher/commands';
-import { ActionMenu, Badge, Button, Icon, type MenuItem, usePhoneLayout } from '../../ui';
+import { ActionMenu, Badge, Button, Icon, type MenuItem, quietEmoji, usePhoneLayout } from '../../ui';
 import type { Listing } from '../model/listing';
 import type { PsmPartyEntry } from '../model/parties';
 import { nounsOf } from '../nouns';
@@ -84,9 +84,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         <>
           <Badge tone="primary">✔ 선택된 {nouns.party}</Badge>
           {party.code && <small>#{party.code}</small>}
-          <span class="psm-banner-name truncate">
-            <Icon emoji="🏢" /> {name}
-          </span>
+          <span class="psm-banner-name truncate">{quietEmoji(`🏢 ${name}`)}</span>
         </>
       }
       front={[
@@ -116,32 +114,14 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         {balance > 0 && isSales && <OverdueBadge party={name} />}
       </span>
       <span>{VAT_NOTES[party.vatCalc]}</span>
-      <span>
-        <Icon emoji="📒" /> 기본장부: {pickLedgerBook(name, isSales)} ({party.tradeMethod})
-      </span>
+      <span>{quietEmoji(`📒 기본장부: ${pickLedgerBook(name, isSales)} (${party.tradeMethod})`)}</span>
       <span>
         <Icon emoji="🏦" /> {isSales ? '입금/결제메모' : '입금계좌'}: {party.bankAccount || '미등록'}
       </span>
-      {party.bizNumber && (
-        <span>
-          <Icon emoji="🔢" /> {party.bizNumber}
-        </span>
-      )}
-      {party.ceoName && (
-        <span>
-          <Icon emoji="👤" /> {party.ceoName}
-        </span>
-      )}
-      {party.phone && (
-        <a href={`tel:${party.phone}`}>
-          <Icon emoji="📞" /> {party.phone}
-        </a>
-      )}
-      {party.address && (
-        <span>
-          <Icon emoji="📍" /> {party.address}
-        </span>
-      )}
+      {party.bizNumber && <span>{quietEmoji(`🔢 ${party.bizNumber}`)}</span>}
+      {party.ceoName && <span>{quietEmoji(`👤 ${party.ceoName}`)}</span>}
+      {party.phone && <a href={`tel:${party.phone}`}>{quietEmoji(`📞 ${party.phone}`)}</a>}
+      {party.address && <span>{quietEmoji(`📍 ${party.address}`)}</span>}
     </Frame>
   );
 }
@@ -151,9 +131,7 @@ const BookBanner = ({ listing: { book, rows, sums } }: { listing: Listing }) => 
     heading={
       <>
         <Badge tone="primary">✔ 선택된 결제장부</Badge>
-        <span class="truncate">
-          <Icon emoji="💳" /> [{book}] 입출금 결제장부 조회 중
-        </span>
+        <span class="truncate">{quietEmoji(`💳 [${book}] 입출금 결제장부 조회 중`)}</span>
       </>
     }
     front={[
@@ -170,11 +148,7 @@ function SideBanner({ isSales }: { isSales: boolean }) {
   const nouns = nounsOf(isSales);
   return (
     <Frame
-      heading={
-        <span class="truncate">
-          <Icon emoji="🏢" /> 전체 {nouns.party} 통합 원장 보기
-        </span>
-      }
+      heading={<span class="truncate">{quietEmoji(`🏢 전체 ${nouns.party} 통합 원장 보기`)}</span>}
       front={[
         { label: `🚨 ${nouns.unpaid}만`, onClick: () => ledgerView.patch({ payFilter: 'unpaid' }) },
         { label: '전체 보기', onClick: () => ledgerView.patch({ payFilter: 'all' }) },

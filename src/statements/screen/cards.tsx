@@ -114,9 +114,7 @@ function StatementCard({ row, isSales }: CardProps) {
     <article class={cx('psm-card', isTicked && 'is-ticked', row.isPaid && 'is-paid')}>
       <Toolbar>
         {isEntry && <RowCheckbox id={id} inCard />}
-        <span>
-          <Icon emoji="📅" /> {row.date}
-        </span>
+        <span>{quietEmoji(`📅 ${row.date}`)}</span>
         <button
           class="psm-party-link"
           title={`이 ${nounsOf(isSales).party}만 모아보기`}
@@ -124,14 +122,8 @@ function StatementCard({ row, isSales }: CardProps) {
         >
           <Icon emoji="🏢" /> {row.vendorName}
         </button>
-        <span class="tone-muted">
-          <Icon emoji="📒" /> {row.ledgerBook}
-        </span>
-        {row.projectMemo && (
-          <span class="tone-muted">
-            <Icon emoji="📌" /> {row.projectMemo}
-          </span>
-        )}
+        <span class="tone-muted">{quietEmoji(`📒 ${row.ledgerBook}`)}</span>
+        {row.projectMemo && <span class="tone-muted">{quietEmoji(`📌 ${row.projectMemo}`)}</span>}
         {images.length > 0 && <Tag label={{ text: '📸 원본사진', tone: 'info' }} onClick={showPhotos} />}
         <span class="psm-card-state">
           <States row={row} isSales={isSales} />
@@ -142,9 +134,7 @@ function StatementCard({ row, isSales }: CardProps) {
         {images.length > 0 && (
           <button class="psm-card-photo" onClick={showPhotos}>
             <img src={images[0]} alt="원본사진" loading="lazy" decoding="async" />
-            <span>
-              <Icon emoji="🔍" /> 확대
-            </span>
+            <span>{quietEmoji('🔍 확대')}</span>
           </button>
         )}
         <table class="table">

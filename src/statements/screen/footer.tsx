@@ -10,7 +10,6 @@ import {
   ActionMenu,
   Button,
   closeModal,
-  Icon,
   type MenuItem,
   quietEmoji,
   Select,
@@ -58,7 +57,7 @@ export function Footer({ isSales }: { isSales: boolean }) {
       </span>
       {!count && !psmSelectedVendor && (
         <span id="psm-footer-hint" class="hint truncate">
-          <Icon emoji="💡" /> 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.
+          {quietEmoji('💡 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.')}
         </span>
       )}
       {!isPhone && (

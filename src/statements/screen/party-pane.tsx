@@ -45,11 +45,7 @@ const VAT_BADGES: Record<VatMode, [text: string, title: string]> = {
   inclusive: ['10%포함', '부가세 10% 포함(자동역산)'],
 };
 
-const SELECTED = (
-  <span class="psm-selected-pill">
-    <Icon emoji="✔" /> 선택
-  </span>
-);
+const SELECTED = <span class="psm-selected-pill">{quietEmoji('✔ 선택')}</span>;
 
 function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChildren; children: string }) {
   return (
@@ -68,20 +64,11 @@ function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChil
 function PartyBalance({ party, isSales }: { party: PsmPartyEntry; isSales: boolean }) {
   const { prepaid, prepaidLong } = nounsOf(isSales);
   if (party.unpaidAmount > 0)
-    return (
-      <b class="tone-danger">
-        <Icon emoji="🚨" /> {formatAmount(party.unpaidAmount)}
-      </b>
-    );
-  if (!party.prepaidCredit)
-    return (
-      <b class="tone-success">
-        <Icon emoji="✅" /> 0
-      </b>
-    );
+    return <b class="tone-danger">{quietEmoji(`🚨 ${formatAmount(party.unpaidAmount)}`)}</b>;
+  if (!party.prepaidCredit) return <b class="tone-success">{quietEmoji('✅ 0')}</b>;
   return (
     <b class="tone-credit" title={`${prepaidLong} 보유 잔액`}>
-      <Icon emoji="💰" /> {prepaid} {formatAmount(party.prepaidCredit)}
+      {quietEmoji(`💰 ${prepaid} ${formatAmount(party.prepaidCredit)}`)}
     </b>
   );
 }
@@ -277,9 +264,7 @@ export function PartyPane({ listing }: { listing: Listing }) {
     );
   return (
     <aside class="psm-pane">
-      <h3 id="psm-sidebar-title">
-        <Icon emoji="📒" /> 장부와 {noun} 원장
-      </h3>
+      <h3 id="psm-sidebar-title">{quietEmoji(`📒 장부와 ${noun} 원장`)}</h3>
       <div class="psm-pane-tools">
         <Button
           id="psm-btn-sort-toggle"
