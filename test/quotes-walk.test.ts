@@ -186,7 +186,7 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
   }
 
   /** No sale changes, and no quote but one of the studio's client. */
-  async function keep(save: () => Promise<unknown>) {
+  async function keep(save: () => Promise<unknown> | undefined) {
     const [before, jobs, owed, read] = [quotes(), sales(), balances(), shown()];
     await save();
     expect([sales(), balances()], fail()).toEqual([jobs, owed]);

@@ -133,7 +133,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
 
   /** Runs what changes or makes one row. */
   async function expectChange(
-    act: () => Promise<unknown>,
+    act: () => Promise<unknown> | undefined,
     id: string | undefined,
     fact: (() => Partial<Fact>) | undefined,
   ) {

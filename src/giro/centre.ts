@@ -7,14 +7,12 @@ import { showDay } from '../calendar/views';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { showToast } from '../core/toast';
-import { requireFinance } from '../core/user/rights';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { copyWithFeedback, showModal } from '../ui';
 import { GIRO_MODAL, getFilteredGbmBills, giroView, NO_TICKS } from './listing';
-import { GIRO_PURPOSE, giroDraft, startGiroVisit } from './quick-entry';
+import { giroCommand, giroDraft, startGiroVisit } from './quick-entry';
 
-export const openGiroBillManagerModal = command('openGiroBillManagerModal', (issuer: string = ''): void => {
-  if (!requireFinance(GIRO_PURPOSE, () => openGiroBillManagerModal(issuer))) return;
+export const openGiroBillManagerModal = giroCommand('openGiroBillManagerModal', (issuer: string = '') => {
   giroView.patch({ gbmSelectedIssuer: issuer.trim() });
   startGiroVisit();
   showModal(GIRO_MODAL);

@@ -10,12 +10,12 @@ import { changeRows, commitRows } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { hasFinancePermission, requireFinance } from '../core/user/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import { formatWon } from '../core/values/money';
 import { confirmPresent } from '../ui';
 import { onGbmRowCheckChange } from './centre';
 import { getFilteredGbmBills, giroView, NO_TICKS, unpaidOf } from './listing';
-import { GIRO_PURPOSE } from './quick-entry';
+import { giroCommand } from './quick-entry';
 
 type Patch = (event: CalendarEvent) => Partial<CalendarEvent>;
 
@@ -77,11 +77,11 @@ export const toggleGiroBillCalendarVisibility = command(
 );
 
 /** The issuer's unpaid bills that the centre lists: the sum of these stands on the button. */
-export const settleAllUnpaidForGiroIssuer = command(
+export const settleAllUnpaidForGiroIssuer = giroCommand(
   'settleAllUnpaidForGiroIssuer',
-  async (name: string = ''): Promise<void> => {
+  async (name: string = '') => {
     const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
-    if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
+    if (!issuer) return;
     const open: Find = () =>
       unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
     if (!open().length) return showToast('미납 상태인 고지서가 없습니다.');
@@ -97,24 +97,19 @@ export function tickedBills(): GiroBillDetails[] {
   return getFilteredGbmBills().filter(({ id }) => ticked.has(id));
 }
 
-export const batchSettleSelectedGiroBills = command(
-  'batchSettleSelectedGiroBills',
-  async (): Promise<void> => {
-    if (!requireFinance(GIRO_PURPOSE, () => batchSettleSelectedGiroBills())) return;
-    if (!tickedBills().length)
-      return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
-    // A bill that is paid already keeps the day of its payment.
-    const findOpen: Find = () => unpaidOf(tickedBills());
-    if (!findOpen().length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
-    if (!(await confirmPaying(findOpen, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}`))) return;
-    const open = findOpen();
-    giroView.patch(NO_TICKS);
-    await payBills(open, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
-  },
-);
+export const batchSettleSelectedGiroBills = giroCommand('batchSettleSelectedGiroBills', async () => {
+  if (!tickedBills().length)
+    return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
+  // A bill that is paid already keeps the day of its payment.
+  const findOpen: Find = () => unpaidOf(tickedBills());
+  if (!findOpen().length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
+  if (!(await confirmPaying(findOpen, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}`))) return;
+  const open = findOpen();
+  giroView.patch(NO_TICKS);
+  await payBills(open, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
+});
 
-export const deleteGiroBillById = command('deleteGiroBillById', async (id: string): Promise<void> => {
-  if (!requireFinance(GIRO_PURPOSE, () => deleteGiroBillById(id))) return;
+export const deleteGiroBillById = giroCommand('deleteGiroBillById', async (id: string) => {
   const find: Find = () => _getCachedGiroBills().filter((bill) => bill.id === id);
   const nameOf: Name = ([bill]) => `[${bill!.issuerName}] ${formatWon(bill!.totalAmount)} 지로 고지서를`;
   if (!(await confirmDeleting(find, nameOf))) return;
@@ -122,23 +117,18 @@ export const deleteGiroBillById = command('deleteGiroBillById', async (id: strin
   await changeBills(find(), moveToTrash, '🗑️ 지로 고지서 내역이 삭제(휴지통 이동)되었습니다.', 'info');
 });
 
-export const batchDeleteSelectedGiroBills = command(
-  'batchDeleteSelectedGiroBills',
-  async (): Promise<void> => {
-    if (!requireFinance(GIRO_PURPOSE, () => batchDeleteSelectedGiroBills())) return;
-    if (!tickedBills().length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
-    if (!(await confirmDeleting(tickedBills, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}을`)))
-      return;
-    const bills = tickedBills();
-    giroView.patch(NO_TICKS);
-    await changeBills(
-      bills,
-      moveToTrash,
-      `🗑️ 선택한 지로 고지서 ${bills.length}건이 일괄 삭제되었습니다.`,
-      'info',
-    );
-  },
-);
+export const batchDeleteSelectedGiroBills = giroCommand('batchDeleteSelectedGiroBills', async () => {
+  if (!tickedBills().length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
+  if (!(await confirmDeleting(tickedBills, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}을`))) return;
+  const bills = tickedBills();
+  giroView.patch(NO_TICKS);
+  await changeBills(
+    bills,
+    moveToTrash,
+    `🗑️ 선택한 지로 고지서 ${bills.length}건이 일괄 삭제되었습니다.`,
+    'info',
+  );
+});
 
 declare module '../core/command' {
   interface NamedCommands {

@@ -1,9 +1,7 @@
 /** The centre's list on paper and as a CSV file. */
 
 import { type GiroBillDetails, totalOf } from '../books/documents/giro-bill';
-import { command } from '../core/command';
 import { showToast } from '../core/toast';
-import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatAmount, formatWon } from '../core/values/money';
 import { openInAppPrintableViewer } from '../output/viewer';
@@ -20,7 +18,7 @@ import {
   toCsv,
 } from '../ui';
 import { getFilteredGbmBills, giroView, unpaidOf } from './listing';
-import { GIRO_PURPOSE } from './quick-entry';
+import { giroCommand } from './quick-entry';
 import css from './report.css?inline';
 
 const payStateOf = (bill: GiroBillDetails) => (bill.isPaid ? '납부완료' : '미납');
@@ -97,8 +95,7 @@ const ReportBar = () => (
   </div>
 );
 
-export const printGiroBillReport = command('printGiroBillReport', (name: string = ''): void => {
-  if (!requireFinance(GIRO_PURPOSE, () => printGiroBillReport(name))) return;
+export const printGiroBillReport = giroCommand('printGiroBillReport', (name: string = '') => {
   const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
   const bills = getFilteredGbmBills().filter(({ issuerName }) => !issuer || issuerName === issuer);
   if (!bills.length) {
@@ -128,8 +125,7 @@ const CSV_COLUMNS: Record<string, (bill: GiroBillDetails) => CsvCell> = {
   납부완료일: (bill) => bill.paidAt,
 };
 
-export const exportGiroBillsCsv = command('exportGiroBillsCsv', (): void => {
-  if (!requireFinance(GIRO_PURPOSE, exportGiroBillsCsv)) return;
+export const exportGiroBillsCsv = giroCommand('exportGiroBillsCsv', () => {
   const bills = getFilteredGbmBills();
   if (!bills.length) {
     showToast('내보낼 지로·공과금 내역이 없습니다.', 'warn');

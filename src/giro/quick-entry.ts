@@ -17,7 +17,7 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds } from '../core/user/desk';
-import { requireFinance } from '../core/user/rights';
+import { financeCommands, requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { compactName } from '../core/values/text';
@@ -27,6 +27,7 @@ import { followIssuer } from './issuer-category';
 import { GIRO_MODAL, giroView } from './listing';
 
 export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';
+export const giroCommand = financeCommands(GIRO_PURPOSE);
 
 const BLANK = {
   issuer: '',

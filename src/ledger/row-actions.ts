@@ -31,7 +31,7 @@ import { commitRows, findRow } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
-import { requireFinance } from '../core/user/rights';
+import { financeCommands, requireFinance } from '../core/user/rights';
 import { formatWon } from '../core/values/money';
 import { askWhichWay, confirmPresent, whenStill } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
@@ -42,6 +42,7 @@ const wordsOf = (isSales: boolean) =>
     : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
 
 const PURPOSE = '전표 수금·지급 처리와 삭제';
+const moneyCommand = financeCommands(PURPOSE);
 const FROM_TRASH = '휴지통에서 되살릴 수 있습니다.';
 
 const titleOf = (row: Row) => (row as CalendarEvent).title;
@@ -140,10 +141,9 @@ export function sumToSettle(party: string, isSales: boolean): string {
   return credit > 0 ? `${sum}, ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)} 충당` : sum;
 }
 
-export const settleAllUnpaidForVendor = command(
+export const settleAllUnpaidForVendor = moneyCommand(
   'settleAllUnpaidForVendor',
-  async (name: string = ''): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => settleAllUnpaidForVendor(name))) return;
+  async (name: string = '') => {
     const asked = (name || ledgerView.get().psmSelectedVendor).trim();
     if (!asked) return;
     const party = () => partyNameNow(asked);
@@ -184,10 +184,9 @@ function countAndSums(rows: readonly EnrichedStatement[], isSales = isSalesSideS
   return `전표 ${rows.length}건${facts.length ? ` (${facts.join(' · ')})` : ''}`;
 }
 
-export const batchSettleSelectedPurchaseStatements = command(
+export const batchSettleSelectedPurchaseStatements = moneyCommand(
   'batchSettleSelectedPurchaseStatements',
-  async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid'): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => batchSettleSelectedPurchaseStatements(mode))) return;
+  async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid') => {
     const ticked = tickedIds();
     if (!payableRows(ticked).length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
     const words = wordsOf(isSalesSideShown());
@@ -236,26 +235,21 @@ const confirmDeleting = (ids: readonly string[], subjectOf: (rows: EnrichedState
     { confirmLabel: '삭제', danger: true },
   );
 
-export const deletePurchaseStatementById = command(
-  'deletePurchaseStatementById',
-  async (id: string): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => deletePurchaseStatementById(id))) return;
-    const subjectOf = ([row]: EnrichedStatement[]) =>
-      `[${row!.vendorName}] ${row!.date} ${countAndSums([row!], isSalesStatementEvent(row!.rawEvent))}`;
-    if (!(await confirmDeleting([id], subjectOf))) return;
-    const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
-    if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
-    const remind = remindersOfDeleting([id]);
-    const saving = commit(deleteWithSettlement([id]), titleOfDeleted);
-    await toastWhenSaved(saving, '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.', 'info');
-    await remind(saving);
-  },
-);
+export const deletePurchaseStatementById = moneyCommand('deletePurchaseStatementById', async (id: string) => {
+  const subjectOf = ([row]: EnrichedStatement[]) =>
+    `[${row!.vendorName}] ${row!.date} ${countAndSums([row!], isSalesStatementEvent(row!.rawEvent))}`;
+  if (!(await confirmDeleting([id], subjectOf))) return;
+  const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
+  if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
+  const remind = remindersOfDeleting([id]);
+  const saving = commit(deleteWithSettlement([id]), titleOfDeleted);
+  await toastWhenSaved(saving, '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.', 'info');
+  await remind(saving);
+});
 
-export const batchDeleteSelectedPurchaseStatements = command(
+export const batchDeleteSelectedPurchaseStatements = moneyCommand(
   'batchDeleteSelectedPurchaseStatements',
-  async (): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => batchDeleteSelectedPurchaseStatements())) return;
+  async () => {
     const ticked = tickedIds();
     if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
     if (!(await confirmDeleting(ticked, (rows) => `선택한 ${countAndSums(rows)}`))) return;

@@ -1,14 +1,12 @@
 import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
-import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { showModal } from '../../ui';
-import { listedClients, SETTLEMENT_MODAL, SETTLEMENT_PURPOSE, settlementFilters } from './query';
+import { listedClients, SETTLEMENT_MODAL, settlementCommand, settlementFilters } from './query';
 import { entryDraft } from './quick-entry';
 
 /** The filters stay as they were, unless a client that has events is named. */
-export const openSettlementModal = command('openSettlementModal', (name: string = ''): void => {
-  if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementModal(name))) return;
+export const openSettlementModal = settlementCommand('openSettlementModal', (name: string = '') => {
   const client = name.trim();
   if (listedClients().includes(client)) settlementFilters.patch({ client });
   // An emptied line keeps whose the last one was and how it was paid, which the next visit's has nothing to do with.

@@ -10,10 +10,8 @@ import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classif
 import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow } from '../../books/rules/ledger/ledgers';
-import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { shownMethod } from '../../korean/money/payment-methods';
@@ -44,7 +42,7 @@ import {
   ledgerEvents,
   type RowWithFigures,
   rowFigures,
-  SETTLEMENT_PURPOSE,
+  settlementCommand,
   tallyOf,
 } from './query';
 import css from './sheet.css?inline';
@@ -57,10 +55,9 @@ const rowsOfStatement = () =>
     return status !== 'expense' && (collected > 0 || !isSettlementVoucher(event));
   });
 
-export const openSettlementQuotePrint = command(
+export const openSettlementQuotePrint = settlementCommand(
   'openSettlementQuotePrint',
-  async (docType: DocType = 'quote'): Promise<void> => {
-    if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementQuotePrint(docType))) return;
+  async (docType: DocType = 'quote') => {
     const name = docTypeName(docType);
     const sales = () =>
       listedRows()
@@ -113,10 +110,9 @@ const RULE = '-'.repeat(26);
 const unlistedDebt = (owed: number, listed: number) =>
   owed === listed ? [] : [`다른 기간까지 포함한 현재 미수금: ${formatWon(owed)}`];
 
-export const copySettlementStatementForKakao = command(
+export const copySettlementStatementForKakao = settlementCommand(
   'copySettlementStatementForKakao',
-  async (): Promise<void> => {
-    if (!requireFinance(SETTLEMENT_PURPOSE, () => copySettlementStatementForKakao())) return;
+  async () => {
     if (!rowsOfStatement().length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
     const chosen = await rowsOfAddressee(rowsOfStatement, '청구서', chosenClient());
     if (!chosen) return;
@@ -221,8 +217,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
   );
 }
 
-export const printSettlementStatement = command('printSettlementStatement', (): void => {
-  if (!requireFinance(SETTLEMENT_PURPOSE, () => printSettlementStatement())) return;
+export const printSettlementStatement = settlementCommand('printSettlementStatement', () => {
   const rows = rowsOfStatement();
   if (!rows.length) {
     showToast('인쇄할 내역이 없습니다.', 'warn');
@@ -266,8 +261,7 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
 };
 
 /** When the filters match nothing, the whole ledger is exported. */
-export const exportSettlementCsv = command('exportSettlementCsv', (): void => {
-  if (!requireFinance(SETTLEMENT_PURPOSE, exportSettlementCsv)) return;
+export const exportSettlementCsv = settlementCommand('exportSettlementCsv', () => {
   const listed = listedRows();
   const events = listed.length ? listed : ledgerEvents();
   if (!events.length) {

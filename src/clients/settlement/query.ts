@@ -26,6 +26,7 @@ import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { holds } from '../../core/user/desk';
+import { financeCommands } from '../../core/user/rights';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { compareNames, hyphenatedPhone } from '../../core/values/text';
 import { shownMethod } from '../../korean/money/payment-methods';
@@ -33,6 +34,7 @@ import { clientOf, newestFirst } from '../combined-document';
 
 export const SETTLEMENT_MODAL = 'settlement-modal';
 export const SETTLEMENT_PURPOSE = '매출·미수금 통합 정산소 열람';
+export const settlementCommand = financeCommands(SETTLEMENT_PURPOSE);
 
 export const periods = (): { value: ListPeriod; label: string }[] => [
   { value: 'current_month', label: '📅 현재 선택 월만' },

@@ -1,6 +1,6 @@
 /** What the user of this window may do. Every screen, command and document asks here. */
 import { userChanged } from '../app-events';
-import { command } from '../command';
+import { type Command, command } from '../command';
 import { renderAll } from '../data/redraw';
 import { readLocal, writeLocal } from '../device/local-storage';
 import { slot } from '../slot';
@@ -32,6 +32,16 @@ export function requireFinance(reason: string, retry?: () => unknown): boolean {
   financePrompt(reason, retry);
   return false;
 }
+
+/** Declares commands that have this guard before anything else. */
+export const financeCommands =
+  (purpose: string) =>
+  <A extends unknown[], R>(name: string, run: (...args: A) => R) => {
+    const declared: Command<(...args: A) => R | undefined> = command(name, (...args: A) =>
+      requireFinance(purpose, () => declared(...args)) ? run(...args) : undefined,
+    );
+    return declared;
+  };
 
 export const canManageUsers = command('canManageUsers', () => state.currentUser?.role === 'admin');
 

@@ -38,7 +38,7 @@ import {
 } from './documents';
 import { studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
-import { mayUseStudio } from './rights';
+import { mayUseStudio, studioCommand } from './rights';
 import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 
 export const switchQsmTab = command('switchQsmTab', (tab?: ListTab): void =>
@@ -81,24 +81,20 @@ export const toggleQsmEventTaxStatus = command(
   },
 );
 
-export const copyEventTaxInvoiceFromQsm = command(
-  'copyEventTaxInvoiceFromQsm',
-  async (id: string): Promise<void> => {
-    if (!mayUseStudio(() => copyEventTaxInvoiceFromQsm(id))) return;
-    const event = findLiveEvent(id);
-    if (!event) return;
-    const text = buildTaxInvoiceText(
-      recipientOf(event),
-      ['거래일자', event.start_date || '-'],
-      ['품목/건명', customerViewOf(event).title || '-'],
-      pricedForInvoice(event, priceEventDocument(event)),
-    );
-    await copyWithFeedback(text, {
-      toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,
-    });
-    if (provesPayment(event.tax_invoice_status)) showToast(HAS_SLIP, 'warn');
-  },
-);
+export const copyEventTaxInvoiceFromQsm = studioCommand('copyEventTaxInvoiceFromQsm', async (id: string) => {
+  const event = findLiveEvent(id);
+  if (!event) return;
+  const text = buildTaxInvoiceText(
+    recipientOf(event),
+    ['거래일자', event.start_date || '-'],
+    ['품목/건명', customerViewOf(event).title || '-'],
+    pricedForInvoice(event, priceEventDocument(event)),
+  );
+  await copyWithFeedback(text, {
+    toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,
+  });
+  if (provesPayment(event.tax_invoice_status)) showToast(HAS_SLIP, 'warn');
+});
 
 /** The selection, else all listed work that isn't only planned and has kept its price; earliest first. A payment is no line of a statement. */
 function combinedTargets(): ListedDocument[] {
@@ -168,10 +164,9 @@ const messageLabel: Labeller = ({ event }, day, item) => ({
   note: item?.note ?? '',
 });
 
-export const printConsolidatedFromQsm = command(
+export const printConsolidatedFromQsm = studioCommand(
   'printConsolidatedFromQsm',
-  async (docType: DocType = 'statement'): Promise<void> => {
-    if (!mayUseStudio(() => printConsolidatedFromQsm(docType))) return;
+  async (docType: DocType = 'statement') => {
     if (!combinedTargets().length) return showToast('발행할 내역을 체크박스로 선택해 주세요.', 'warn');
     const { client, targets } = await targetsOfOneClient(docTypeName(docType));
     const [first] = targets;
@@ -193,25 +188,20 @@ export const printConsolidatedFromQsm = command(
   },
 );
 
-export const copyConsolidatedFromQsmKakao = command(
-  'copyConsolidatedFromQsmKakao',
-  async (): Promise<void> => {
-    if (!mayUseStudio(copyConsolidatedFromQsmKakao)) return;
-    if (!combinedTargets().length) return showToast('복사할 내역을 선택해 주세요.', 'warn');
-    const { client, targets } = await targetsOfOneClient('합산 내역서');
-    if (!targets.length) return;
-    const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
-    const settled = settledOf(...targets.map(({ event }) => event));
-    const request = { ...combine(targets, messageLabel), title, client, ...settled };
-    if (!(await offersPrice(request))) return;
-    await copyWithFeedback(buildQuoteShareText(request), {
-      toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,
-    });
-  },
-);
+export const copyConsolidatedFromQsmKakao = studioCommand('copyConsolidatedFromQsmKakao', async () => {
+  if (!combinedTargets().length) return showToast('복사할 내역을 선택해 주세요.', 'warn');
+  const { client, targets } = await targetsOfOneClient('합산 내역서');
+  if (!targets.length) return;
+  const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
+  const settled = settledOf(...targets.map(({ event }) => event));
+  const request = { ...combine(targets, messageLabel), title, client, ...settled };
+  if (!(await offersPrice(request))) return;
+  await copyWithFeedback(buildQuoteShareText(request), {
+    toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,
+  });
+});
 
-export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): Promise<void> => {
-  if (!mayUseStudio(settleSelectedFromQsm)) return;
+export const settleSelectedFromQsm = studioCommand('settleSelectedFromQsm', async () => {
   const targets = selectedDocuments().filter(({ isVoucher }) => !isVoucher);
   if (!targets.length) return showToast('일괄 완납 처리할 내역을 먼저 체크해 주세요.', 'warn');
   if (!targets.every(({ event }) => mayStore(event))) return;

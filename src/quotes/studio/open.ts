@@ -26,7 +26,7 @@ import {
   showInStudio,
   takeColleaguesChanges,
 } from './form-of';
-import { mayUseStudio } from './rights';
+import { studioCommand } from './rights';
 import { takeColleaguesQuote } from './which-job';
 
 export const toggleQsmStudioBody = command('toggleQsmStudioBody', (expand?: boolean): void =>
@@ -68,8 +68,7 @@ function loadEvent(event: CalendarEvent): void {
   );
 }
 
-export const loadEventIntoQsmStudio = command('loadEventIntoQsmStudio', (eventId: string) => {
-  if (!mayUseStudio(() => loadEventIntoQsmStudio(eventId))) return;
+export const loadEventIntoQsmStudio = studioCommand('loadEventIntoQsmStudio', (eventId: string) => {
   const event = findLiveEvent(eventId);
   if (!event) return;
   return isSavedQuoteVaultEvent(event)
@@ -104,10 +103,9 @@ function showPresentState(): void {
   else if (job) takeColleaguesChanges(formOf(job));
 }
 
-export const openQuoteStatementManagerModal = command(
+export const openQuoteStatementManagerModal = studioCommand(
   'openQuoteStatementManagerModal',
-  (initialClient: string = '', eventIdToLoad: string = ''): void => {
-    if (!mayUseStudio(() => openQuoteStatementManagerModal(initialClient, eventIdToLoad))) return;
+  (initialClient: string = '', eventIdToLoad: string = '') => {
     const client = initialClient.trim();
     listView.patch({ client: findDirectoryEntry(client) ? client : '' });
     if (!studioDraft.get().items.length) resetQsmStudio();

@@ -12,7 +12,6 @@ import { eventDocumentSource, priceEventDocument } from '../../books/quotes/even
 import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
-import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -28,7 +27,7 @@ import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
 import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
-import { mayUseStudio } from './rights';
+import { studioCommand } from './rights';
 import { studioQuote } from './rows';
 import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 import { isForOther } from './which-job';
@@ -111,10 +110,9 @@ function readSale(): StudioDocument {
 
 const goToPrice = () => focusUnpricedRow(studioQuote);
 
-export const printFromQsmStudio = command(
+export const printFromQsmStudio = studioCommand(
   'printFromQsmStudio',
-  async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
-    if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
+  async (docType: DocType = 'quote', shareMode: ShareMode = '') => {
     takeChangesOfJob(docType === 'statement');
     if (!hasValidTotal(readStudio())) return;
     if (!(await offersPrice({ ...readStudio(), docType }, goToPrice))) return;
@@ -131,10 +129,9 @@ export const printFromQsmStudio = command(
   },
 );
 
-export const copyFromQsmStudioKakao = command(
+export const copyFromQsmStudioKakao = studioCommand(
   'copyFromQsmStudioKakao',
-  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
-    if (!mayUseStudio(copyFromQsmStudioKakao)) return;
+  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')) => {
     takeChangesOfJob(false);
     if (!hasValidTotal(readStudio())) return;
     if (!(await offersPrice(readStudio(), goToPrice))) return;
@@ -152,10 +149,9 @@ export const copyFromQsmStudioKakao = command(
   },
 );
 
-export const copyFromQsmStudioTax = command(
+export const copyFromQsmStudioTax = studioCommand(
   'copyFromQsmStudioTax',
-  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
-    if (!mayUseStudio(copyFromQsmStudioTax)) return;
+  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')) => {
     takeChangesOfJob(true);
     if (!hasValidTotal(readStudio())) return;
     const doc = readSale();

@@ -1,7 +1,7 @@
 /** What the list of unpaid parties does. Copy and print take the whole list, whatever is searched or sorted. */
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { requireFinance } from '../../core/user/rights';
+import { financeCommands } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { openErpQuickSettlementVoucher } from '../../ledger/voucher/commands';
@@ -15,11 +15,11 @@ import { unpaidSheet } from './sheet';
 
 const unpaidNoun = () => nounsOf(isSalesSideShown()).unpaidLong;
 
-const PURPOSE = '거래처별 전표 및 외상/미수 정산 센터 열람';
+const moneyCommand = financeCommands('거래처별 전표 및 외상/미수 정산 센터 열람');
 
-export const openPsmUnpaidVendorsModal = command('openPsmUnpaidVendorsModal', (): void => {
-  if (requireFinance(PURPOSE, openPsmUnpaidVendorsModal)) showModal(UNPAID_MODAL_ID);
-});
+export const openPsmUnpaidVendorsModal = moneyCommand('openPsmUnpaidVendorsModal', () =>
+  showModal(UNPAID_MODAL_ID),
+);
 
 export const closePsmUnpaidVendorsModal = command('closePsmUnpaidVendorsModal', () =>
   closeModal(UNPAID_MODAL_ID),
@@ -49,8 +49,7 @@ export const showAllUnpaidRowsInPsmTable = command('showAllUnpaidRowsInPsmTable'
   closePsmUnpaidVendorsModal();
 });
 
-export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', async (): Promise<void> => {
-  if (!requireFinance(PURPOSE, copyPsmUnpaidVendorsList)) return;
+export const copyPsmUnpaidVendorsList = moneyCommand('copyPsmUnpaidVendorsList', async () => {
   const overview = getOverview();
   const noun = unpaidNoun();
   const count = overview.unpaidParties.length;
@@ -61,8 +60,7 @@ export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', asyn
   });
 });
 
-export const printPsmUnpaidVendorsList = command('printPsmUnpaidVendorsList', (): void => {
-  if (!requireFinance(PURPOSE, printPsmUnpaidVendorsList)) return;
+export const printPsmUnpaidVendorsList = moneyCommand('printPsmUnpaidVendorsList', () => {
   const overview = getOverview();
   if (!overview.unpaidParties.length) {
     showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
