@@ -68,7 +68,7 @@ function chooseInStudio(): void {
   onQsmClientInput(CLIENT);
 }
 
-const studio = (save: () => Promise<unknown>) => async (details: Details) => {
+const studio = (save: () => unknown) => async (details: Details) => {
   chooseInStudio();
   studioDraft.set(details);
   await save();

@@ -220,7 +220,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
   const isSale = (one: Line) => one.isSales && isJob(one);
 
   /** Runs what makes one row, unless its user goes back or calls it a refund. */
-  async function making(act: () => Promise<unknown>, meant: () => Line) {
+  async function making(act: () => unknown, meant: () => Line) {
     const before = new Set(state.events.map(({ id }) => id));
     await act();
     const [made, ...others] = state.events.filter(({ id }) => !before.has(id));
@@ -244,7 +244,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
 
   /** A sale with money that may be the client's deposit. */
   function sale(
-    act: () => Promise<unknown>,
+    act: () => unknown,
     { typed, ...rest }: Omit<Line, 'isSales' | 'received'> & { typed: number },
   ) {
     const credit = depositsOf(rest.party);
@@ -311,7 +311,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     }
   };
   const deniedBefore = new Map<string, string[] | undefined>();
-  async function toggled(id: string, act: () => Promise<unknown>) {
+  async function toggled(id: string, act: () => unknown) {
     const wasPaid = isMarkedPaid(findRow('cal_events', id)!);
     const missing = missingOn(id);
     const one = line(id);
@@ -338,7 +338,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
 
   const TITLES = ['간판 시공', '시트 작업', '칸막이 공사', '칸막이 계약금', '칸막이 중도금', '칸막이 잔금'];
 
-  const STEPS_OF: Record<string, () => Promise<unknown>> = {
+  const STEPS_OF: Record<string, () => unknown> = {
     async 'job on the calendar'() {
       const [party, date, title] = [pick(CLIENTS), day(), pick(TITLES)];
       openEventModal('', date);

@@ -148,7 +148,7 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
     if ([eventId, vaultId, jobOfQuote.get(vaultId)].includes(id)) isStale = true;
   }
 
-  async function book(save: () => Promise<unknown>, offer = shown) {
+  async function book(save: () => unknown, offer = shown) {
     const [jobsBefore, quotesBefore, owed] = [sales(), quotes(), balances()];
     const [read, client] = [offer(), offer().split(' ')[0]!];
     const present = isLive(meant) && rowOf(meant).client_name === client ? meant : '';
@@ -186,7 +186,7 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
   }
 
   /** No sale changes, and no quote but one of the studio's client. */
-  async function keep(save: () => Promise<unknown> | undefined) {
+  async function keep(save: () => unknown) {
     const [before, jobs, owed, read] = [quotes(), sales(), balances(), shown()];
     await save();
     expect([sales(), balances()], fail()).toEqual([jobs, owed]);

@@ -133,7 +133,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
 
   /** Runs what changes or makes one row. */
   async function expectChange(
-    act: () => Promise<unknown> | undefined,
+    act: () => unknown,
     id: string | undefined,
     fact: (() => Partial<Fact>) | undefined,
   ) {
@@ -251,7 +251,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     return ids;
   }
 
-  const STEPS_OF: Record<string, () => Promise<unknown>> = {
+  const STEPS_OF: Record<string, () => unknown> = {
     async 'new document'() {
       const direction: VoucherDirection = pick([
         ...(['sales', 'sales', 'purchase', 'purchase'] as const),

@@ -17,7 +17,7 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds } from '../core/user/desk';
-import { financeCommands, requireFinance } from '../core/user/rights';
+import { financeCommands } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { compactName } from '../core/values/text';
@@ -26,8 +26,7 @@ import { createDraft } from '../ui/forms/draft';
 import { followIssuer } from './issuer-category';
 import { GIRO_MODAL, giroView } from './listing';
 
-export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';
-export const giroCommand = financeCommands(GIRO_PURPOSE);
+export const giroCommand = financeCommands('상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람');
 
 const BLANK = {
   issuer: '',
@@ -134,8 +133,8 @@ export const findEntered = (bill: Paper): GiroBillDetails | undefined =>
       ),
   );
 
-export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
-  if (!requireFinance(GIRO_PURPOSE, submitQuickGiroBill) || !mayWriteInScope('shared')) return;
+export const submitQuickGiroBill = giroCommand('submitQuickGiroBill', async () => {
+  if (!mayWriteInScope('shared')) return;
   if (holdsUnreadNumber('#gbm-quick-form-box')) return;
   const form = giroDraft.get();
   const issuer = form.issuer.trim();

@@ -2,11 +2,9 @@
 
 import { tellTurn } from '../books/rules/claims/instalments';
 import { salesToCorrect } from '../books/rules/issued-papers';
-import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds } from '../core/user/desk';
-import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
@@ -19,7 +17,13 @@ import { ReportControls } from './documents/controls';
 import { correctedIn } from './documents/lines';
 import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
-import { collectErpPrintContext, completeOptions, type ErpReportOptions, printForm } from './options';
+import {
+  collectErpPrintContext,
+  completeOptions,
+  type ErpReportOptions,
+  printForm,
+  reportCommand,
+} from './options';
 
 /** Whoever has paid all is asked for nothing. To a supplier the same kind is a statement. */
 const isEmptyRequest = (kind: string, context: ErpPrintContext) =>
@@ -172,10 +176,9 @@ export function tellOfChangedBooks(): void {
 }
 
 /** With the print modal's choices. False previews, true saves a PDF. */
-export const generateAndOpenErpReport = command(
+export const generateAndOpenErpReport = reportCommand(
   'generateAndOpenErpReport',
-  async (kind: string = 'ledger_detail', output: boolean | 'kakao_pdf' = false): Promise<void> => {
-    if (!requireFinance('거래 보고서 출력', () => generateAndOpenErpReport(kind, output))) return;
+  async (kind: string = 'ledger_detail', output: boolean | 'kakao_pdf' = false) => {
     const request = completeOptions();
     if (isRefused(kind, request)) return;
     if (!output) return showErpReport(kind, request);

@@ -6,10 +6,13 @@ import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { holds } from '../core/user/desk';
+import { financeCommands } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 import { createDraft } from '../ui';
 import { buildPrintContext, type ErpPrintContext, type ReportRequest, type ReportScope } from './context';
+
+export const reportCommand = financeCommands('거래 보고서 출력');
 
 /** A field that is left out is the modal's; one that is empty means "open" or "no party". */
 export type ErpReportOptions = Partial<ReportRequest>;

@@ -4,7 +4,7 @@ import type { PayFilter } from '../books/rules/ledger/filters';
 import { getPartyLedger } from '../books/rules/ledger/ledgers';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
-import { requireFinance } from '../core/user/rights';
+import { financeCommands } from '../core/user/rights';
 import { INITIAL_LEDGER_VIEW, isSalesSideShown, ledgerView, NO_TICKS } from '../ledger/view-state';
 import { showModal } from '../ui';
 import { getOverview } from './model/listing';
@@ -12,6 +12,8 @@ import { byBalance, type PsmPartyEntry, searchParties } from './model/parties';
 import { forgetLastLine, LAST_LINE, quickDraft } from './quick-entry/form';
 import { newestRequested } from './scrolling';
 import { MANAGER_ID, partyQuery } from './state';
+
+export const managerCommand = financeCommands('거래처별 전표 및 외상/미수 정산 센터 열람');
 
 const leaveBook = () => (ledgerView.get().psmSelectedBook ? { psmTreeNode: 'all', psmSelectedBook: '' } : {});
 
@@ -39,11 +41,9 @@ export const resetPsmSearchAndFilters = command('resetPsmSearchAndFilters', (kee
 });
 
 /** Naming a party keeps the period and the filters; any side but the two keeps the last one. */
-export const openPurchaseStatementManagerModal = command(
+export const openPurchaseStatementManagerModal = managerCommand(
   'openPurchaseStatementManagerModal',
-  (party: string = '', side: string = ''): void => {
-    const retry = () => openPurchaseStatementManagerModal(party, side);
-    if (!requireFinance('거래처별 전표 및 외상/미수 정산 센터 열람', retry)) return;
+  (party: string = '', side: string = '') => {
     const name = party.trim();
     resetPsmSearchAndFilters(name !== '');
     forgetLastLine();

@@ -20,14 +20,12 @@ import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { askAboutCost } from '../../calendar/actions/double-costs';
 import { partyMeant } from '../../calendar/actions/party-question';
-import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
-import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
 import { methodIn, methodInJob } from '../../korean/money/payment-methods';
@@ -40,7 +38,7 @@ import {
   singleFlight,
   withPresentAnswers,
 } from '../../ui';
-import { SETTLEMENT_MODAL, SETTLEMENT_PURPOSE } from './query';
+import { SETTLEMENT_MODAL, settlementCommand } from './query';
 
 const BLANK = {
   date: '',
@@ -196,7 +194,7 @@ async function askBeforeSaving() {
 }
 
 async function add(): Promise<void> {
-  if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
+  if (!mayWriteInScope('shared')) return;
   const answered = await withPresentAnswers(askBeforeSaving);
   if (!answered) return;
   const { entry, event, isAsked } = answered;
@@ -217,4 +215,4 @@ async function add(): Promise<void> {
   inBackground(() => toastWhenSaved(saved, text).then(() => askAboutCost(event)));
 }
 
-export const addQuickLedgerEntry = command('addQuickLedgerEntry', singleFlight(add));
+export const addQuickLedgerEntry = settlementCommand('addQuickLedgerEntry', singleFlight(add));

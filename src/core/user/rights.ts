@@ -26,7 +26,7 @@ export const hasFinancePermission = command('hasFinancePermission', (): boolean 
 /** Asks for the PIN; `retry` runs once after the right one. */
 export const financePrompt = slot<(reason?: string, retry?: () => unknown) => void>('promptFinanceUnlock');
 
-/** The guard of a money command: `if (!requireFinance('…', () => sameCommand(id))) return;` */
+/** `if (!requireFinance('…', () => sameCommand(id))) return;` Most commands get it from `financeCommands`. */
 export function requireFinance(reason: string, retry?: () => unknown): boolean {
   if (hasFinancePermission()) return true;
   financePrompt(reason, retry);

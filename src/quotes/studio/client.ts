@@ -10,7 +10,7 @@ import { commitRows } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { type Recipient, readStudio, studioDraft } from './draft';
-import { mayUseStudio } from './rights';
+import { studioCommand } from './rights';
 
 const DETAILS = ['bizNumber', 'manager', 'email', 'bizType', 'phone', 'location'] as const;
 
@@ -44,10 +44,9 @@ export const onQsmClientInput = command('onQsmClientInput', (typed: string): voi
   showToast(`🏢 [${name}] 거래처에 저장된 정보를 채웠습니다.`, 'info');
 });
 
-export const saveQsmClientToCrm = command(
+export const saveQsmClientToCrm = studioCommand(
   'saveQsmClientToCrm',
-  async (showFeedback: boolean = false): Promise<boolean> => {
-    if (!mayUseStudio(() => saveQsmClientToCrm(showFeedback))) return false;
+  async (showFeedback: boolean = false) => {
     const doc = readStudio();
     if (!doc.client) {
       if (showFeedback) showToast('🏢 거래처/수신처 이름을 먼저 입력해 주세요.', 'warn');

@@ -10,7 +10,6 @@ import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-
 import { monthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { tellOfOverwritten } from '../../calendar/combined-changes';
-import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -32,7 +31,7 @@ import {
 } from './form-of';
 import { hasValidTotal } from './job';
 import { type Answers, agreedQuote, changeOfJob } from './job-change';
-import { mayUseStudio } from './rights';
+import { studioCommand } from './rights';
 import { noteOnSave } from './save-notes';
 import { askAboutUnpricedJob } from './unpriced-job';
 import { beginAnew, chooseJob, isTakenOver, takeColleaguesQuote } from './which-job';
@@ -153,8 +152,7 @@ async function store(answers: Answers): Promise<boolean> {
 }
 
 /** Creates or updates the job, and tells whether it was stored. */
-export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async (): Promise<boolean> => {
-  if (!mayUseStudio(saveQsmStudioToCalendar)) return false;
+export const saveQsmStudioToCalendar = studioCommand('saveQsmStudioToCalendar', async () => {
   const read = readStudio().priced.grandTotal;
   const begin = (former?: Answers) => ({ read, isJobChosen: former?.isJobChosen });
   return (await saveAfter(QUESTIONS, begin, store)) ?? false;

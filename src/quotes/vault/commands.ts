@@ -43,7 +43,7 @@ import {
   titleThatHolds,
 } from '../studio/form-of';
 import { hasValidTotal, isUnbilled } from '../studio/job';
-import { mayUseStudio } from '../studio/rights';
+import { mayUseStudio, studioCommand } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import { beginAnew, isForOther, isRenamedOrder, isTakenOver, otherClientOf } from '../studio/which-job';
 import { noteNewNumber } from './own-number';
@@ -194,12 +194,10 @@ export const autoSaveCurrentQsmToVaultIfNeeded = command('autoSaveCurrentQsmToVa
 
 /** A command on one saved quote, which does nothing when that one is gone. */
 function quoteCommand<A extends unknown[], R>(name: string, act: (quote: CalendarEvent, ...rest: A) => R) {
-  const run = (id: string, ...rest: A): R | undefined => {
-    const quote = mayUseStudio(() => declared(id, ...rest)) && findSavedQuote(id);
-    return quote ? act(quote, ...rest) : undefined;
-  };
-  const declared = command(name, run);
-  return declared;
+  return studioCommand(name, (id: string, ...rest: A) => {
+    const quote = findSavedQuote(id);
+    return quote && act(quote, ...rest);
+  });
 }
 
 function load(quote: CalendarEvent): void {

@@ -1,12 +1,11 @@
 import { getDatedLedger, getDatedRows } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
-import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { showModal } from '../../ui';
 import type { ReportScope } from '../context';
-import { completeOptions, getSavedErpPrintTheme, printForm } from '../options';
+import { completeOptions, getSavedErpPrintTheme, printForm, reportCommand } from '../options';
 import { periodOfWindow, presetPeriod } from '../periods';
 
 export const PRINT_MODAL_ID = 'erp-print-modal';
@@ -33,10 +32,9 @@ export function scopeOfView(party = ledgerView.get().psmSelectedVendor): ReportS
   return party ? 'vendor' : ledgerView.get().psmSelectedBook ? 'book' : 'all';
 }
 
-export const openErpPrintModal = command(
+export const openErpPrintModal = reportCommand(
   'openErpPrintModal',
-  (preferredScope: ReportScope | '' = '', explicitParty: string = ''): void => {
-    if (!requireFinance('거래 보고서 출력', () => openErpPrintModal(preferredScope, explicitParty))) return;
+  (preferredScope: ReportScope | '' = '', explicitParty: string = '') => {
     const view = ledgerView.get();
     const party = (explicitParty || view.psmSelectedVendor).trim();
     const hasTicks = view.psmSelectedStatementIds.size > 0;

@@ -1,12 +1,11 @@
 /** What the list of unpaid parties does. Copy and print take the whole list, whatever is searched or sorted. */
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { financeCommands } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { openErpQuickSettlementVoucher } from '../../ledger/voucher/commands';
 import { closeModal, copyWithFeedback, showDocument, showModal } from '../../ui';
-import { selectPsmVendor } from '../manager';
+import { managerCommand, selectPsmVendor } from '../manager';
 import { getOverview } from '../model/listing';
 import { nounsOf } from '../nouns';
 import { UNPAID_MODAL_ID } from '../state';
@@ -15,9 +14,7 @@ import { unpaidSheet } from './sheet';
 
 const unpaidNoun = () => nounsOf(isSalesSideShown()).unpaidLong;
 
-const moneyCommand = financeCommands('거래처별 전표 및 외상/미수 정산 센터 열람');
-
-export const openPsmUnpaidVendorsModal = moneyCommand('openPsmUnpaidVendorsModal', () =>
+export const openPsmUnpaidVendorsModal = managerCommand('openPsmUnpaidVendorsModal', () =>
   showModal(UNPAID_MODAL_ID),
 );
 
@@ -49,7 +46,7 @@ export const showAllUnpaidRowsInPsmTable = command('showAllUnpaidRowsInPsmTable'
   closePsmUnpaidVendorsModal();
 });
 
-export const copyPsmUnpaidVendorsList = moneyCommand('copyPsmUnpaidVendorsList', async () => {
+export const copyPsmUnpaidVendorsList = managerCommand('copyPsmUnpaidVendorsList', async () => {
   const overview = getOverview();
   const noun = unpaidNoun();
   const count = overview.unpaidParties.length;
@@ -60,7 +57,7 @@ export const copyPsmUnpaidVendorsList = moneyCommand('copyPsmUnpaidVendorsList',
   });
 });
 
-export const printPsmUnpaidVendorsList = moneyCommand('printPsmUnpaidVendorsList', () => {
+export const printPsmUnpaidVendorsList = managerCommand('printPsmUnpaidVendorsList', () => {
   const overview = getOverview();
   if (!overview.unpaidParties.length) {
     showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
