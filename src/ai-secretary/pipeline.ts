@@ -21,6 +21,7 @@ import { answerCard, answerKind } from './steps/answer-card';
 import { carryOut, showsOpenCard } from './steps/carry-out';
 import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
 import { correctCard } from './steps/correct-card';
+import { tickOffPaidJob } from './steps/finished-job';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
 import { takeBack } from './steps/take-back';
 import { askModel } from './steps/with-model';
@@ -137,7 +138,10 @@ export const handleUserCommand = command(
       conversation.patch(isAskedAgain);
       return;
     }
-    const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
+    const text =
+      attached || joined !== said
+        ? joined
+        : await tickOffPaidJob(completeQuestion(said, asked, surroundings), surroundings);
     const found = attached
       ? undefined
       : (orderOfLastJob(text, changedEvent || shownEvent, surroundings) ??

@@ -319,6 +319,7 @@ export interface EventOrder {
   newDate?: string;
   newTime?: string;
   newTitle?: string;
+  newPrice?: number;
 }
 
 /** The fields of an event that an order changes. */

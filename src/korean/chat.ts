@@ -5,7 +5,7 @@ import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { dealIn } from './negotiation';
-import { HIRED_PERSON, PERSON } from './trade-words';
+import { HIRED_PERSON, isProductOrSpecWord, isWorkWord, PERSON } from './trade-words';
 import { COUNTER } from './units';
 
 const CALLED = '(?:사장|대표|이사|실장|소장|팀장|담당자)';
@@ -112,6 +112,8 @@ export function withoutTalk(typed: string): string {
   const words = work.split(' ');
   const at = words.findIndex((word) => SPOKEN.test(word));
   if (at < 0) return work;
-  const goods = at ? words.slice(0, at) : words.filter((word) => !SPOKEN.test(word));
+  const before = words.slice(0, at);
+  const isNamed = before.some((word) => isProductOrSpecWord(word) || isWorkWord(word));
+  const goods = isNamed ? before : words.filter((word) => !SPOKEN.test(word));
   return goods.join(' ').replace(LEADS_TO_VERB, '').replace(ADDRESSED, '') || work;
 }

@@ -137,6 +137,9 @@ const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
+/** 다받음, 다보냈어 */
+const ALL_OF_IT = /(?<![가-힣])다(?=받|보[내냈냄]|[줬줌]|갚|들어)/g;
+
 /** 하늘카페 쪽에 30만원 보냈어 is 하늘카페에: what hangs on the name tells who was paid. */
 const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 
@@ -165,6 +168,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
     .replace(SAID_BROADLY, '았')
+    .replace(ALL_OF_IT, '다 ')
     .replace(SIDE, '')
     .replace(COLLECTS_HERE, '에')
     .replace(WAS_ORDERED, '해달래')

@@ -6,7 +6,7 @@ import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
-import { readCompleteOrder, readCorrectedPrice, readDeleteOrder, readMoveOrder } from './events/change-event';
+import { readCompleteOrder, readDeleteOrder, readMoveOrder, readNewPrice } from './events/change-event';
 import { newEventOf, readNewEvent } from './events/new-event';
 import { hasSense, isWord, OF_BOOKS } from './facts';
 import { hearsay } from './hearsay';
@@ -204,7 +204,7 @@ const READERS: Record<Purpose, Rule> = {
   order: firstOf([hearsay, readLedgerOrder, readNewEvent, memos]),
   other: firstOf([
     // Forms that hold another order: "실측 취소하라고 알려줘" cancels nothing.
-    ...[hearsay, tools, remindClient, newClient, reminder, readCorrectedPrice],
+    ...[hearsay, tools, remindClient, newClient, reminder, readNewPrice],
     // Money before the calendar, which would lose the sum of "간판 5만원 입금 완료".
     ...[readLedgerOrder, readSettledParty],
     // What stands in the calendar before what is new there: "시공 금요일로" moves a job.

@@ -15,7 +15,7 @@ const OF_CLIENT = new RegExp(`${MOVES}|${wordsFor('rest')}|나머지|\\d.*원?[�
 const OF_PAYOUT = new RegExp(MOVES);
 
 /** 받았고 and 받고 as 받았어 */
-const asDone = (clause: string) =>
+export const asDone = (clause: string) =>
   clause
     .replace(/받고$/, '받았고')
     .replace(/하고$/, '했고')
@@ -23,7 +23,7 @@ const asDone = (clause: string) =>
 
 /** 간판 280만 | 계약금은 아직, 간판 80만원 | 돈은 끝나고 받기로, 간판 다 붙였고 | 돈은 아직 */
 const ITS_MONEY = new RegExp(
-  `^(.*(?:\\d[^\\s\\d]*(?:\\s확정)?|\\S[어음고]))[\\s,]+(?:아직\\s)?(?:(?:${wordsFor('deposit', 'advanceIn', 'rest', 'receive')}|나머지|돈|대금)(?:[은는이도]?\\s|(?=없)|$)|[못안]\\s?받).*$`,
+  `^(.*(?:\\d[^\\s\\d]*(?:\\s확정)?|\\S(?:[어음고]|는데|지만)))[\\s,]+(?:아직\\s)?(?:(?:${wordsFor('deposit', 'advanceIn', 'rest', 'receive')}|나머지|돈|대금)(?:[은는이도]?\\s|(?=없)|$)|[못안]\\s?받).*$`,
 );
 const IS_OPEN = /아직|없[이음고]/;
 /** Work that is still to be done or has just been, without what is told of money that hasn't come: that changes nothing about the job. */

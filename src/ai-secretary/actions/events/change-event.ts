@@ -24,7 +24,7 @@ import type { ChangedEvent, EventChange, EventOrder, Message, MessageButton } fr
 import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
-import { proposeEvent, standsAlready } from './new-event';
+import { proposeEvent, proposePrice, standsAlready } from './new-event';
 import { changeOf, eventAfter, fieldsOf, isAsChanged } from './planned-change';
 import { timeOf } from './times';
 
@@ -47,6 +47,7 @@ async function applyUpdateToEv({
     return undefined;
   }
   const { change: planned, told } = changeOf(event, order);
+  if (order.newPrice && proposePrice(event, order.newPrice)) return '금액 변경 확인 대기';
   if (!told.length) {
     say('cal', [
       paragraph([
@@ -146,7 +147,7 @@ const NOTHING_TO_CHANGE =
 
 export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
   const { events, isExact } = findCalendarEventsForAiAction({ ...params, isOnCalendar: true });
-  const { mode, isDone, newTime, newTitle, moveDays, moveMinutes, isOrdered = true } = params;
+  const { mode, isDone, newTime, newTitle, newPrice, moveDays, moveMinutes, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
   const open = events.filter((event) => !event.is_done);
@@ -192,6 +193,7 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     ...(newDate && { newDate }),
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
+    ...(newPrice && { newPrice }),
     ...(moveDays && { moveDays }),
     ...(moveMinutes && { moveMinutes }),
   };
@@ -210,7 +212,8 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     : first.start_date >= addDays(today(), -LONG_AGO_DAYS) && !(completes && first.start_date > today());
   const isCertain =
     isOrdered && found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
-  if (isCertain) return applyUpdateToEv({ id: first.id, order });
+  // A new price has a card of its own.
+  if (isCertain || (newPrice && found.length === 1)) return applyUpdateToEv({ id: first.id, order });
   const button = (id: string): MessageButton => ({
     label: '이 일정 수정',
     action: 'updateEvent',

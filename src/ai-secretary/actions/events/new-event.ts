@@ -1,13 +1,15 @@
 /** Proposes an event on a card, and enters it into the calendar. */
 
 import { usualVatMode } from '../../../books/documents/carry-over';
-import { withJobMoney } from '../../../books/jobs';
+import { moneyOfJob, withJobMoney } from '../../../books/jobs';
 import { recordsForNewParty } from '../../../books/party/clients';
 import { findDirectoryEntry } from '../../../books/party/directory';
 import { vatModeOfWhole } from '../../../books/party/master';
 import { resolveParty } from '../../../books/party/vendors';
-import { datesFrom } from '../../../books/recurrence';
+import { datesFrom, isRecurring } from '../../../books/recurrence';
 import { applyVatMode, toWon } from '../../../books/rules/amounts';
+import { getLedgerData } from '../../../books/rules/classify';
+import { remindOfIssuedPapers } from '../../../books/rules/issued-papers';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { billedAt, noteOnRepeatedBill } from '../../../books/rules/repeats';
 import { asInBooks, saveWithSettlement } from '../../../books/rules/settlement/booking';
@@ -233,6 +235,30 @@ export function proposeAgain(event: ProposedEvent, reply: string): boolean {
   return true;
 }
 
+/** The card of a job in the calendar with its new price. False where only the job's form can change it. */
+export function proposePrice(event: CalendarEvent, amount: number): boolean {
+  const { total, status, vatMode, received } = moneyOfJob(event);
+  const hasRows = getLedgerData(event).items.length > 1;
+  if (!canAccessFinanceForAi() || isMoneyDocument(event) || isRecurring(event) || hasRows) return false;
+  if (status === 'expense') return false;
+  const { id, start_date: date, start_time: time = '', end_time: endTime = '', title } = event;
+  const job = {
+    date,
+    time,
+    endTime,
+    isAllDay: Boolean(event.all_day),
+    title,
+    party: event.client_name ?? '',
+  };
+  const paymentStatus = status === 'offer' ? status : 'unpaid';
+  const receipt = received ? { receipt: { sum: received } } : {};
+  const former = total ? `${formatWon(total)}에서 ` : '';
+  return proposeAgain(
+    { ...job, ...receipt, amount, vatMode, paymentStatus, editedId: id },
+    `✏️ 금액을 ${former}이렇게 고칠까요?`,
+  );
+}
+
 /** Who pays next is the client of this job. Of a priced job without one, nobody is guessed. */
 function rememberClient(client: string, amount: number): void {
   if (client || amount > 0) rememberContext({ lastVendor: client });
@@ -264,6 +290,7 @@ export async function doCommitEv(
   const isNewClient = !edited || edited.client_name !== party;
   const job = newEvent({
     description: [event.note, '✨ AI 명령 비서로 등록됨'].filter(Boolean).join('\n'),
+    email_alert_enabled: true,
     ...edited,
     title,
     ...(isNewKind && {
@@ -277,7 +304,6 @@ export async function doCommitEv(
     client_name: party,
     ...(event.cost && { expense_amount: event.cost }),
     ...(isNewClient && { contact_phone: client?.phone ?? '', location: client?.location ?? '' }),
-    email_alert_enabled: true,
   });
   const receivedSince = paymentStatus === 'paid' ? 0 : toWon(edited?.paid_amount);
   const received = Math.max(receivedOf(event.receipt, total), receivedSince);
@@ -304,6 +330,7 @@ export async function doCommitEv(
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
   }
+  remindOfIssuedPapers(edited, priced);
   await keepAnsweredNames(party);
   const { isAllDay } = event;
   const enteredJob = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
@@ -313,6 +340,6 @@ export async function doCommitEv(
   const repeated = ask ? '' : noteOnRepeatedBill(priced);
   closeButtons(id, (edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!') + repeated);
   const notes = noteOnWaiting(outcome) + repeated;
-  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${notes}`, 'success');
+  showToast(`📅 [${date}] ${title} 일정이 ${edited ? '수정' : '등록'}되었습니다!${notes}`, 'success');
   return true;
 }

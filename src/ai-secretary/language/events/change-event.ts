@@ -185,9 +185,18 @@ function impliedMove({ text, factsFor }: Reading): { order: string; job: string 
   return { order: `${former}${event} ${goal}로 옮겨줘`, job: `${goal} ${event}` };
 }
 
-/** 청춘포차 8만원 아니고 9만원이야: the price of a job that stands in the calendar. */
-export function readCorrectedPrice(said: Reading): ParsedIntent | undefined {
+/** 벽면 그림 48만으로 올려, 45에서 52로 올리기로 했으니까 고쳐놔 */
+const NEW_PRICE =
+  /^(.*?\S)\s(?:(\d+)에서\s?)?(\d[\d.,]*)([천만]*)원?으?로\s(?:올[리려린렸]|내[리려린렸]|깎|낮[추춰췄]|인[상하]|조정).*$/;
+
+/** The price of a job that stands in the calendar: also 청춘포차 8만원 아니고 9만원이야. */
+export function readNewPrice(said: Reading): ParsedIntent | undefined {
   const { text, facts, party } = said;
+  const [, named = '', before, price, unit] = NEW_PRICE.exec(text) ?? [];
+  if (price && (before || unit)) {
+    const order = readSentence(`${named} 일정 ${price}${unit || '만'}원으로 고쳐줘`, said);
+    return isAboutLedger(order.facts) ? undefined : readMove(order);
+  }
   const [from, to] = facts.amounts;
   if (!party.isCertain || isAboutLedger(facts) || !isInstead(text, facts.amounts)) return undefined;
   const job = text.slice(0, from!.start).replace(/^(?:(?:아까|방금|금방|참|아)[\s,]+)+/, '');
@@ -244,8 +253,6 @@ const CHANGES_TOLD: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`(\\s(?:하루|이틀|사흘|일주일|\\d일))\\s${MOVED}(?:\\s.*)?${AGREED}`), '$1 $2줘'],
   // 미뤄서 다음 주 화요일에 하기로 했어
   [new RegExp(`\\s${MOVED}\\s(.+?)(?:에|으?로)?${AGREED}`), ' $2로 $1줘'],
-  // 45에서 52로 올리기로 했으니까 고쳐놔: a price, which the user sets in the job's form.
-  [/\s\d+에서\s?(\d+)으?로\s(?:.*\s)?(?=고쳐|바꿔)/, ' $1만원으로 '],
 ];
 
 export function readMoveOrder(typed: Reading): ParsedIntent | undefined {
@@ -312,7 +319,11 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   }
   if (sum)
     return isJob || reading.party.isCertain
-      ? intent('update_event', { ...targetOf(reading, facts, order), mode: 'amount' })
+      ? intent('update_event', {
+          ...targetOf(reading, facts, order),
+          mode: 'amount',
+          newPrice: sum.value,
+        })
       : undefined;
   // 하루 미뤄줘, 3일 뒤로 옮겨줘, 한 시간 당겨줘: from the job's own day and time.
   const shift = order.verb === 'move' ? (readLength(said) ?? minutesIn(said)) : undefined;
