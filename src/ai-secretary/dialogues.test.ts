@@ -1149,3 +1149,31 @@ test.each([
   await press('달력에 바로 등록');
   expect(state.events.find(({ amount }) => amount === 120_000)).toMatchObject({ client_name });
 });
+
+const aJob = (day = today()) =>
+  anEvent({
+    ...{ title: `${OTHER} 창문 시트지 시공`, client_name: OTHER, start_date: day },
+    ...{ amount: 250_000, payment_status: 'unpaid' },
+  });
+
+test('a new price changes the job of the calendar, and leaves what was received', async () => {
+  const job = { ...aJob(), payment_status: 'partial', paid_amount: 100_000 };
+  applyRows([job]);
+  await handleUserCommand(`${OTHER} 시트지 23만원으로 깎아주기로 했어`);
+  expect(findRow('cal_events', job.id)).toMatchObject({ amount: 250_000 });
+  await handleUserCommand('응');
+  expect(findRow('cal_events', job.id)).toMatchObject({ amount: 230_000, paid_amount: 100_000 });
+});
+
+test.each(['끝났고 돈 다받음', '어제 다 끝냈고 25만원 받았어'])(
+  'a job that is "%s" is ticked off, and its money waits for a yes',
+  async (told) => {
+    const job = aJob(addDays(today(), -1));
+    applyRows([job]);
+    await handleUserCommand(`${OTHER} 시트지 ${told}`);
+    expect(findRow('cal_events', job.id)).toMatchObject({ is_done: true, payment_status: 'unpaid' });
+    const owed = computePartySignedBalance(OTHER);
+    await handleUserCommand('응');
+    expect(computePartySignedBalance(OTHER)).toBe(owed - 250_000);
+  },
+);

@@ -472,7 +472,9 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
 }
 
 /** 내일 이틀간, 내일부터 이틀 */
-const LASTS = new RegExp(raw`^\s?${LENGTH}(?<long>\s?(?:간|동안)(?:에|은|만)?)?(?![가-힣])`);
+const LASTS = new RegExp(
+  raw`^\s?${LENGTH}(?<long>\s?(?:간|동안)(?:에|은|만)?)?(?:이고|인데|이에요|이요)?(?![가-힣])`,
+);
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
 export function findDays(said: string, sense: Sense): DaySpan[] {
   const text = withPlainSigns(said);
@@ -509,7 +511,7 @@ export function findDays(said: string, sense: Sense): DaySpan[] {
 }
 
 const LENGTH_AT_END = new RegExp(
-  raw`${START}${LENGTH}\s?(?:(?<after>뒤|후)(?:로|에)?|만|정도|쯤|더|씩)*\s*$`,
+  raw`${START}${LENGTH}(?:\s?(?:(?<after>뒤|후)(?:로|에)?|만|정도|쯤|더|씩))*\s*$`,
 );
 /** "24일 미뤄줘" names a day rather than 24 of them. */
 const MOST_BARE_DAYS = 14;

@@ -1,10 +1,12 @@
 /** Asks for what an order about money leaves open: how much it is, and what kind of money. */
 
 import { usualVatMode } from '../../../books/documents/carry-over';
+import { isSettlement } from '../../../books/documents/directions';
 import { isSupplier } from '../../../books/party/directory';
 import { NO_CLIENT, NO_SUPPLIER } from '../../../books/party/vendors';
 import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
 import type { MoneyOption } from '../../../books/titles/money';
+import { hasProduct } from '../../../books/titles/priced-parts';
 import { isOwed } from '../../../books/titles/settled-debt';
 import { formatWon } from '../../../core/values/money';
 import { say } from '../../conversation';
@@ -72,7 +74,9 @@ function entryFor(
   { kind, sum, party, received }: MoneyOption,
   request: Partial<AiLedgerSpec>,
 ): AiLedgerSpec | undefined {
-  const { itemName = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
+  const { itemName: said = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
+  // 통장 보니까 들어와 있었네: money for what is in the books is for nothing new.
+  const itemName = isSettlement(ENTRY_TYPES[kind]) && !hasProduct(said) ? '' : said;
   const isSpent = kind === 'spent';
   const isUntaxed = request.vatMode === 'none' || usualVatMode(party, false, [itemName]) === 'none';
   // What a client's job takes was bought from somebody else.

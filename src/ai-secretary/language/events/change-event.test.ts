@@ -44,7 +44,11 @@ test.each<[ways: string, action: string, params: object]>([
     'update_event',
     { mode: 'reschedule', newDate: '2025-03-07', isOrdered: false },
   ],
-  ['45만 아니고 52만이래 고쳐줘|45에서 52로 올리기로 했으니까 고쳐놔', 'update_event', { mode: 'amount' }],
+  [
+    '45만 아니고 52만이래 고쳐줘|45에서 52로 올리기로 했으니까 고쳐놔|52만으로 올려|52만원으로 깎아주기로 했어',
+    'update_event',
+    { mode: 'amount', newPrice: 520_000 },
+  ],
   ['취소|취소해줘|취소됐어|취소됨|지워줘|삭제|취소한대|안 한대', 'delete_event', {}],
   ['입금 취소해줘|수금 내역 지워줘', 'delete_event', { isInBooks: true, isLastCreated: true }],
   [

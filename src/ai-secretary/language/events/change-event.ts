@@ -297,8 +297,8 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   // Two changes in one sentence: 하늘카페 모레로 미루고 미소치과 내일로 당겨.
   if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb)))
     return ONE_EVENT_AT_A_TIME;
-  const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
+  const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork) || said.includes('날짜');
   if (LAST_DAY_ONLY.test(said)) return ASKS_WHERE_TO;
 
   const renamed = NEW_TITLE.exec(said);
@@ -322,7 +322,7 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
       ? intent('update_event', {
           ...targetOf(reading, facts, order),
           mode: 'amount',
-          newPrice: sum.value,
+          ...(order.verb === 'correct' && { newPrice: sum.value }),
         })
       : undefined;
   // 하루 미뤄줘, 3일 뒤로 옮겨줘, 한 시간 당겨줘: from the job's own day and time.

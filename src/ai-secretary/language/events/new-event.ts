@@ -8,10 +8,11 @@ import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles
 import { clientOfTitle } from '../../../books/titles/title-client';
 import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
-import { withVat } from '../../../core/values/money';
+import { formatWon, withVat } from '../../../core/values/money';
 import { withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { PAST } from '../../../korean/looking';
+import { hasSum } from '../../../korean/money/amounts';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
@@ -68,10 +69,13 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
   const isOrder = order && order.verb === 'add' && order.mood !== 'done';
+  // 일정표 보드, 달력 거치대: there it names the goods.
+  const isOfGoods = (span: Facts['spans'][number]) =>
+    text.slice(span.start, span.end) !== '일정' && isUnread(facts.spans[facts.spans.indexOf(span) + 1]);
   const calendar = facts.spans.filter(
     (span) =>
       isWord(span) &&
-      (span.sense === 'calendar' ||
+      ((span.sense === 'calendar' && !isOfGoods(span)) ||
         (span.sense === 'filler' &&
           !(isPrice && COUNTS.test(span.text)) &&
           span.start > (facts.amounts[0]?.start ?? text.length))),
@@ -81,14 +85,14 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   // The title is printed as the item, so work that is told gets its noun: 간판 고쳐줬어 is 간판 수리.
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
-    .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를])(?!\S)|(?<!\S)@/g, ' ')
+    .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를]|이?고)(?!\S)|(?<!\S)@/g, ' ')
     .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)해서)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
-    .replace(/\s해\s?달[래라]\S*/, '')
+    .replace(/\s해\s?달[래라]\S*|(?<=\s[가-힣]{2,})이고$/, '')
     .replace(
-      /(?:\s*(?:하기로|해주기로?)|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
+      /(?:\s*(?:하기로|해\s?(?:주|드리)기로?|(?<!\S)[받가]기로)|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
       '',
     )
     .trim();
@@ -153,8 +157,11 @@ function inForm(reading: Reading, facts: Facts, days: readonly DaySpan[], often 
     .map(({ to }) => to)
     .sort()
     .at(-1);
+  const title = titleOf(reading, facts, []);
+  // The form reads the price there: 전부 320만원이에요.
+  const [sum] = facts.amounts.length === 1 && !hasSum(title) ? facts.amounts : [];
   const job = {
-    title: titleOf(reading, facts, []),
+    title: sum ? `${title} ${formatWon(sum.value)}` : title,
     ...(recurrence && { recurrence }),
     ...(startDate && { startDate, endDate }),
     ...(time &&

@@ -48,7 +48,7 @@ const isGoods = (span: Span) =>
   isUnread(span) ||
   ['size', 'quantity'].includes(span.kind) ||
   isModifier(span) ||
-  (isVerb(span) && span.mood === 'noun' && span.verb === 'work');
+  (isVerb(span) && (span.mood === 'noun' || span.mood === 'link') && span.verb === 'work');
 
 const MATERIAL = new RegExp(
   `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
@@ -76,7 +76,8 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
   const runs: Span[][] = [[]];
   spans.forEach((span, index) => {
     if (isGoods(span) || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
-    else runs.push([]);
+    // 번호판 싹 갈았음
+    else if (!isWord(span) || !['filler', 'all'].includes(span.sense ?? '')) runs.push([]);
   });
   // 받은 거 적어줘: nothing is named behind it, where 불 안 들어오는 간판 is a sign.
   for (const run of runs) while (run[0] && isModifier(run.at(-1)!)) run.pop();

@@ -27,6 +27,7 @@ import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
+import { asWork } from '../work-done';
 import {
   asTitle,
   boughtElsewhere,
@@ -117,7 +118,7 @@ function openCard(
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
     date: dayOfBill(text) ?? facts.days.find((day) => day.to <= today)?.to ?? today,
-    itemName: workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), ''),
+    itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
