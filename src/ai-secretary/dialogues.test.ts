@@ -1172,8 +1172,8 @@ test.each(['끝났고 돈 다받음', '어제 다 끝냈고 25만원 받았어']
     applyRows([job]);
     await handleUserCommand(`${OTHER} 시트지 ${told}`);
     expect(findRow('cal_events', job.id)).toMatchObject({ is_done: true, payment_status: 'unpaid' });
-    const owed = computePartySignedBalance(OTHER);
+    const owed = computePartySignedBalance(OTHER, true);
     await handleUserCommand('응');
-    expect(computePartySignedBalance(OTHER)).toBe(owed - 250_000);
+    expect(computePartySignedBalance(OTHER, true)).toBe(owed - 250_000);
   },
 );

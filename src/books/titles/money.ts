@@ -131,7 +131,8 @@ const NAMES_DEBT = /밀린|외상[값대]/;
 function kindsOf(text: string, party: string): MoneyKind[] {
   const payout = payoutIn(text);
   const kinds = kindsByBooks(text, party);
-  if (!payout || owesNamedSum(text, party)) return kinds;
+  // "대한아크릴 50만원 중에 30만원 보냄"
+  if (!payout || (pricePaidInPart(text)[0] && owesNamedSum(text, party))) return kinds;
   // "이반장 일당 25만원 하늘카페": no customer pays him.
   const isWage = payout.payee !== '' && isWages(text);
   return [...new Set<MoneyKind>(['spent', ...kinds.filter((kind) => !isWage || kind === 'repaid')])];

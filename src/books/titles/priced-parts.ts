@@ -64,7 +64,7 @@ export function billIn(words: string): string {
 export const isBill = (words: string) => billIn(words) !== '';
 const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})|${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]`;
 /** "전기이월 120만원", "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌", but neither "작년 간판 수리 12만원" nor "작년 시안 8만원" */
-export const EARLIER = String.raw`이월(?!\s?상품)|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$|못))|(?<![가-힣])(?:옛날|예전|예?전에|기존|지난\s?[달번주]|저번)(?=.*(?:${STILL_OWED}))|(?<!\S)구\)`;
+export const EARLIER = String.raw`이월(?!\s?상품)|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$|못))|(?<![가-힣])(?:옛날|예전|예?전에|기존|지난\s?[달번주]|저번)(?=(?:(?!오늘|어제|방금|아까).)*(?:${STILL_OWED}))|(?<!\S)구\)`;
 const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** It was billed then. */
 export const isOldDebt = (title: string) => OF_EARLIER_BOOKS.test(title);

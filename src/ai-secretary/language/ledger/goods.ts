@@ -48,7 +48,7 @@ const isGoods = (span: Span) =>
   isUnread(span) ||
   ['size', 'quantity'].includes(span.kind) ||
   isModifier(span) ||
-  (isVerb(span) && (span.mood === 'noun' || span.mood === 'link') && span.verb === 'work');
+  (isVerb(span) && span.mood === 'noun' && span.verb === 'work');
 
 const MATERIAL = new RegExp(
   `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
@@ -75,9 +75,11 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     isUnread(next) && days.some((day) => day === span && (day.isNamed || day.from !== day.to));
   const runs: Span[][] = [[]];
   spans.forEach((span, index) => {
-    if (isGoods(span) || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
+    // 진료시간 수정해서 | 새로 붙여줌, but not 50만원 빼고
+    const isStep = isVerb(span) && span.verb === 'work' && span.mood === 'link' && runs.at(-1)![0];
+    if (isGoods(span) || isStep || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
     // 번호판 싹 갈았음
-    else if (!isWord(span) || !['filler', 'all'].includes(span.sense ?? '')) runs.push([]);
+    else if (!isWord(span) || span.sense !== 'all') runs.push([]);
   });
   // 받은 거 적어줘: nothing is named behind it, where 불 안 들어오는 간판 is a sign.
   for (const run of runs) while (run[0] && isModifier(run.at(-1)!)) run.pop();
