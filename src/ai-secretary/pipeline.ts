@@ -156,9 +156,3 @@ export const handleUserCommand = command(
     await carryOut(text, found);
   },
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    handleUserCommand: typeof handleUserCommand;
-  }
-}

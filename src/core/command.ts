@@ -9,8 +9,8 @@ export type Command<F extends AnyFunction> = F & {
   wrap(step: string, wrapper: (inner: F, ...args: Parameters<F>) => ReturnType<F>): void;
 };
 
-/** The commands that features below their owner call. The owner adds each one's type beside its declaration. */
-// biome-ignore lint/suspicious/noEmptyInterface: the owners fill it
+/** The commands that features below their owner call. */
+// biome-ignore lint/suspicious/noEmptyInterface: filled in `named-commands.ts`, which may name every feature
 export interface NamedCommands {}
 
 const globalScope = globalThis as Record<string, unknown>;

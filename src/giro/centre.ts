@@ -77,9 +77,3 @@ export const copyGiroFieldText = command(
     });
   },
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    openGiroBillManagerModal: typeof openGiroBillManagerModal;
-  }
-}

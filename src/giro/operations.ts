@@ -129,9 +129,3 @@ export const batchDeleteSelectedGiroBills = giroCommand('batchDeleteSelectedGiro
     'info',
   );
 });
-
-declare module '../core/command' {
-  interface NamedCommands {
-    toggleGiroBillPaidStatus: typeof toggleGiroBillPaidStatus;
-  }
-}

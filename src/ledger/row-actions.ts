@@ -261,9 +261,3 @@ export const batchDeleteSelectedPurchaseStatements = moneyCommand(
     await remind(saving);
   },
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    togglePurchaseStatementTaxStatus: typeof togglePurchaseStatementTaxStatus;
-  }
-}

@@ -157,9 +157,3 @@ export const LoginModal = () => (
     <LoginForm />
   </Modal>
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    openLoginModal: typeof openLoginModal;
-  }
-}

@@ -47,9 +47,3 @@ export function usersDueForBriefing(at: Date): WorkspaceUser[] {
       !isKeyUsed(briefingKey(day, user)),
   );
 }
-
-declare module '../core/command' {
-  interface NamedCommands {
-    sendMorningBriefingForUser: typeof sendMorningBriefingForUser;
-  }
-}

@@ -142,10 +142,3 @@ export const togglePsmVendorSort = command('togglePsmVendorSort', () =>
 export const togglePsmTableDateSort = command('togglePsmTableDateSort', () =>
   ledgerView.patch({ psmTableSortAsc: !ledgerView.get().psmTableSortAsc }),
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    openPurchaseStatementManagerModal: typeof openPurchaseStatementManagerModal;
-    switchPsmLedgerMode: typeof switchPsmLedgerMode;
-  }
-}

@@ -323,9 +323,3 @@ export const WorkspaceModal = () => (
     <WorkspaceForm />
   </Modal>
 );
-
-declare module '../core/command' {
-  interface NamedCommands {
-    openWorkspaceModal: typeof openWorkspaceModal;
-  }
-}

@@ -54,9 +54,3 @@ const playSoftSecretaryBell = command('playSoftSecretaryBell', () => {
 export const playAlertChime = command('playAlertChime', () => {
   if (windowState.sound) playSoftSecretaryBell();
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    playAlertChime: typeof playAlertChime;
-  }
-}

@@ -46,9 +46,3 @@ export const openClientHistoryModal = command('openClientHistoryModal', (name: s
   historyView.patch({ isEditing: false });
   showModal(HISTORY_MODAL);
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openClientHistoryModal: typeof openClientHistoryModal;
-  }
-}

@@ -20,9 +20,3 @@ export const settlementRedrawRequested = emitter();
 
 /** The dashboard follows the rows and its filters by itself; this is for whoever changed something else. */
 command('renderSettlementModal', () => settlementRedrawRequested.emit());
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openSettlementModal: typeof openSettlementModal;
-  }
-}

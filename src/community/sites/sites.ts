@@ -285,9 +285,3 @@ export const toggleDesignerSiteFav = command('toggleDesignerSiteFav', (id: strin
   if (wasFavourite) showToast('☆ 즐겨찾기 고정이 해제되었습니다.', 'info');
   else showToast('⭐ 상단 즐겨찾기 사이트로 고정되었습니다!', 'success');
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openDesignerPelmoHubModal: typeof openDesignerPelmoHubModal;
-  }
-}

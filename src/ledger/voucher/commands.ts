@@ -290,9 +290,3 @@ export const deleteErpVoucherFromModal = command(
     await remind(saving);
   }),
 );
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openErpVoucherModal: typeof openErpVoucherModal;
-  }
-}

@@ -166,9 +166,3 @@ export async function copyWholeMessage(memo: Memo): Promise<void> {
   if (await copyTextSafe(formatChatHumanPreview(memo.content)))
     showToast('📋 말풍선 전체 내용이 복사되었습니다!', 'success');
 }
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    toggleOfficeChatPanel: typeof toggleOfficeChatPanel;
-  }
-}

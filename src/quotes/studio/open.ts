@@ -116,9 +116,3 @@ export const openQuoteStatementManagerModal = studioCommand(
     else if (client) void addressTo(client);
   },
 );
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openQuoteStatementManagerModal: typeof openQuoteStatementManagerModal;
-  }
-}

@@ -210,9 +210,3 @@ export const shareMonthlyCalendarKakaoPdf = command('shareMonthlyCalendarKakaoPd
   const coverMsg = `안녕하세요! [${fileName}] 일정표 PDF 전달드립니다.`;
   return shareHtmlAsKakaoPdf(html, fileName, { landscape: true, coverMsg });
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    shareMonthlyCalendarKakaoPdf: typeof shareMonthlyCalendarKakaoPdf;
-  }
-}

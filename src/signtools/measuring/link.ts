@@ -116,7 +116,7 @@ export const onMesuroEventPhotoSelected = command(
 /** The event form waits behind the workspace, with whatever has been typed into it. */
 let isFormWaiting = false;
 
-const openPendingEventImageInMesuro = command(
+export const openPendingEventImageInMesuro = command(
   'openPendingEventImageInMesuro',
   async (index: number, click?: Event): Promise<void> => {
     click?.stopPropagation();
@@ -170,9 +170,3 @@ holds(
     modalId: MEASURING_MODAL,
   },
 );
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openPendingEventImageInMesuro: typeof openPendingEventImageInMesuro;
-  }
-}

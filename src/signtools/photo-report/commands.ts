@@ -142,7 +142,7 @@ export async function openPhotoReportOf(eventId = ''): Promise<boolean> {
 
 export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
 
-const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', async () => {
+export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', async () => {
   const form = eventDraft.get();
   await openPhotoReportModal(form.id);
   if (form.id) return;
@@ -238,9 +238,3 @@ export const movePhotoReportItem = command(
 export const removePhotoReportItem = command('removePhotoReportItem', (index: number) =>
   setPhotos(reportDraft.get().prPhotos.filter((_, at) => at !== index)),
 );
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openPhotoReportFromCurrentEvent: typeof openPhotoReportFromCurrentEvent;
-  }
-}

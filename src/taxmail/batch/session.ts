@@ -174,9 +174,3 @@ export function endBatchSession(): void {
   for (const party of session.unsavedEmails) saveTypedEmail(session, party);
   batchSession.set(undefined);
 }
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openPsmBatchEmailModal: typeof openPsmBatchEmailModal;
-  }
-}

@@ -124,9 +124,3 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
     ];
   });
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    openPsmHometaxExcelModal: typeof openPsmHometaxExcelModal;
-  }
-}

@@ -163,9 +163,3 @@ export const checkAndRunScheduledStatementEmails = command(
     }
   },
 );
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    checkAndRunScheduledStatementEmails: typeof checkAndRunScheduledStatementEmails;
-  }
-}

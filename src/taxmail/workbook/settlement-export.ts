@@ -55,7 +55,7 @@ async function chooseSales(): Promise<readonly EnrichedStatement[]> {
   return open.length && (await checkItems(open.map(invoiceOfSale))) ? open : [];
 }
 
-const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
   if (!requireFinance('홈택스 세금계산서 엑셀 생성', () => exportHometaxBulkExcel())) return;
   const sales = await withPresentAnswers(chooseSales);
   if (!sales?.length) return;
@@ -71,9 +71,3 @@ const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promi
     isBizNumber(supplier.bizNo) && !byCard ? 'success' : 'warn',
   );
 });
-
-declare module '../../core/command' {
-  interface NamedCommands {
-    exportHometaxBulkExcel: typeof exportHometaxBulkExcel;
-  }
-}

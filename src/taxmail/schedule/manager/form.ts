@@ -206,9 +206,3 @@ export async function saveRuleForm(): Promise<void> {
       : '';
   showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!${note}`, 'success');
 }
-
-declare module '../../../core/command' {
-  interface NamedCommands {
-    openPsmAutoScheduleModal: typeof openPsmAutoScheduleModal;
-  }
-}
