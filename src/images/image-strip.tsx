@@ -14,8 +14,6 @@ interface ImageStripProps {
   /** The thumbnails' tooltip. */
   title?: string;
   copyTitle?: string;
-  /** Small thumbnails without buttons, for a card in a list. */
-  compact?: boolean;
 }
 
 /**
@@ -23,15 +21,11 @@ interface ImageStripProps {
  * the arrow keys lead to each picture and its buttons.
  */
 export function ImageStrip(props: ImageStripProps) {
-  const { images, onOpen, onCopy, onSave, onRemove, actions, compact } = props;
+  const { images, onOpen, onCopy, onSave, onRemove, actions } = props;
   const { title = '클릭: 크게 보기 / 우클릭: 이미지 복사', copyTitle = '이미지 복사' } = props;
   if (!images.length) return null;
   return (
-    <ul
-      class={compact ? 'image-strip compact' : 'image-strip'}
-      onClick={(click) => click.stopPropagation()}
-      onKeyDown={moveByArrow}
-    >
+    <ul class="image-strip" onClick={(click) => click.stopPropagation()} onKeyDown={moveByArrow}>
       {images.map((source, index) => (
         <li
           key={index}
@@ -54,19 +48,17 @@ export function ImageStrip(props: ImageStripProps) {
               ✕
             </button>
           )}
-          {!compact && (
-            <div class="image-strip-actions">
-              {actions?.(index)}
-              <button tabIndex={-1} title={copyTitle} onClick={() => onCopy(index)}>
-                복사
+          <div class="image-strip-actions">
+            {actions?.(index)}
+            <button tabIndex={-1} title={copyTitle} onClick={() => onCopy(index)}>
+              복사
+            </button>
+            {onSave && (
+              <button tabIndex={-1} title="파일 저장" onClick={() => onSave(index)}>
+                저장
               </button>
-              {onSave && (
-                <button tabIndex={-1} title="파일 저장" onClick={() => onSave(index)}>
-                  저장
-                </button>
-              )}
-            </div>
-          )}
+            )}
+          </div>
         </li>
       ))}
     </ul>

@@ -16,7 +16,6 @@ interface Props<T> {
   /** The cells of one row. */
   children: (row: T, index: number) => ComponentChildren;
   heads?: readonly Head[];
-  rowClass?: (row: T, index: number) => string | false | undefined;
   onRowClick?: (row: T, index: number) => void;
   rowHeight?: number;
   /** New rows come last, and are brought into sight. */
@@ -48,7 +47,7 @@ export function writeIntoLastRow(): void {
 
 /** A table whose rows exist only near the viewport, under a head that stays at the top. */
 export function VirtualTable<T>(props: Props<T>) {
-  const { rows, heads = [], empty, rowClass, onRowClick, rowHeight = 35 } = props;
+  const { rows, heads = [], empty, onRowClick, rowHeight = 35 } = props;
   const box = useRef<HTMLDivElement>(null);
   const keys = useMemo(() => rows.map((_, index) => String(index)), [rows.length]);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, rowHeight);
@@ -87,7 +86,7 @@ export function VirtualTable<T>(props: Props<T>) {
               <tr
                 key={index}
                 data-index={index}
-                class={cx(rowClass?.(row, index), onRowClick && 'nb-clickable')}
+                class={cx(onRowClick && 'nb-clickable')}
                 onClick={onRowClick && (() => onRowClick(row, index))}
               >
                 {props.children(row, index)}

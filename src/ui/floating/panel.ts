@@ -1,7 +1,7 @@
 /** The windows inside the page that aren't modal, such as a chat: which are open, where, and in what order. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
-import { type Observable, observable } from '../../core/observable';
+import { observable } from '../../core/observable';
 import {
   type Bounds,
   besideButtons,
@@ -37,34 +37,13 @@ interface PanelState {
   foot?: number | undefined;
 }
 
-export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'> {
-  readonly spec: PanelSpec;
-  isOpen(): boolean;
-  /** Opens it in front of the other panels. */
-  open(): void;
-  close(): void;
-  /** It lies above every screen, so it gives way to one that it has opened, unless the window has room for both. */
-  makeRoom(): void;
-  setView(view: PanelState['view']): void;
-  bringToFront(): void;
-  /** Keeps clear of what begins at `foot`. */
-  stayAbove(foot: number | undefined): void;
-  /** Its bounds in the window as it is now. */
-  shownBounds(): Bounds;
-  /** `end` is how a gesture ended; until then, nothing is stored. */
-  place(bounds: Bounds, end?: 'moved' | 'resized'): void;
-  toggleEnlarged(): void;
-  /** Into the middle, in its first size. */
-  centre(): void;
-}
-
 /** A window that is wide enough for a screen and a panel beside it. */
 const ROOM_FOR_BOTH = 1500;
 
 /** The ids of the panels, from back to front. */
 export const panelOrder = observable<readonly string[]>([]);
 
-export function floatingPanel(spec: PanelSpec): FloatingPanel {
+export function floatingPanel(spec: PanelSpec) {
   const [widthName, heightName] = spec.sizeNames ?? ['width', 'height'];
   const state = observable<PanelState>({ view: 'closed', bounds: storedBounds() });
 
@@ -81,36 +60,50 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
     writeLocal(spec.boundsKey, JSON.stringify({ [widthName]: width, [heightName]: height, left, top }));
   }
 
-  const panel: FloatingPanel = {
+  const isOpen = () => state.get().view === 'open';
+  const setView = (view: PanelState['view']) => void (view !== state.get().view && state.patch({ view }));
+  const close = () => setView('closed');
+
+  function bringToFront() {
+    const others = panelOrder.get().filter((id) => id !== spec.id);
+    if (panelOrder.get().at(-1) !== spec.id) panelOrder.set([...others, spec.id]);
+  }
+
+  /** Its bounds in the window as it is now. */
+  function shownBounds() {
+    const { bounds, foot = Infinity } = state.get();
+    const { width, height } = viewport();
+    return fitBounds(bounds ?? spec.size, spec, { width, height: Math.min(height, foot) });
+  }
+
+  /** `end` is how a gesture ended; until then, nothing is stored. */
+  function place(wanted: Bounds, end?: 'moved' | 'resized') {
+    const bounds = fitBounds(wanted, spec, viewport());
+    state.patch({ bounds, foot: undefined, ...(end === 'resized' && { beforeEnlarging: undefined }) });
+    if (end) store(bounds);
+  }
+
+  return {
     spec,
     get: state.get,
     on: state.on,
-    isOpen: () => state.get().view === 'open',
+    isOpen,
+    setView,
+    close,
+    bringToFront,
+    shownBounds,
+    place,
     open() {
-      panel.setView('open');
-      panel.bringToFront();
+      setView('open');
+      bringToFront();
     },
-    close: () => panel.setView('closed'),
-    makeRoom: () => void (panel.isOpen() && window.innerWidth < ROOM_FOR_BOTH && panel.close()),
-    setView: (view) => void (view !== state.get().view && state.patch({ view })),
-    bringToFront() {
-      const others = panelOrder.get().filter((id) => id !== spec.id);
-      if (panelOrder.get().at(-1) !== spec.id) panelOrder.set([...others, spec.id]);
-    },
-    stayAbove: (foot) => void (foot !== state.get().foot && state.patch({ foot })),
-    shownBounds() {
-      const { bounds, foot = Infinity } = state.get();
-      const { width, height } = viewport();
-      return fitBounds(bounds ?? spec.size, spec, { width, height: Math.min(height, foot) });
-    },
-    place(wanted, end) {
-      const bounds = fitBounds(wanted, spec, viewport());
-      state.patch({ bounds, foot: undefined, ...(end === 'resized' && { beforeEnlarging: undefined }) });
-      if (end) store(bounds);
-    },
+    /** It lies above every screen, so it gives way to one that it has opened, unless the window has room for both. */
+    makeRoom: () => void (isOpen() && window.innerWidth < ROOM_FOR_BOTH && close()),
+    /** Keeps clear of what begins at `foot`. */
+    stayAbove: (foot: number | undefined) => void (foot !== state.get().foot && state.patch({ foot })),
     toggleEnlarged() {
       const { beforeEnlarging } = state.get();
-      const shown = panel.shownBounds();
+      const shown = shownBounds();
       const isLarge = beforeEnlarging !== undefined || shown.width >= (spec.largeFrom ?? Infinity);
       const enlarged =
         spec.enlargesTo === 'corner' ? besideButtons(spec.enlarged, viewport()) : spec.enlarged;
@@ -118,12 +111,11 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
       const { width, height } = fitBounds(wanted, spec, viewport());
       const inCorner = { left: shown.left + shown.width - width, top: shown.top + shown.height - height };
       const inCentre = beforeEnlarging ?? centred(spec.enlarged, spec, viewport());
-      panel.place({ ...(spec.enlargesTo === 'centre' ? inCentre : inCorner), width, height }, 'resized');
+      place({ ...(spec.enlargesTo === 'centre' ? inCentre : inCorner), width, height }, 'resized');
       if (!isLarge) state.patch({ beforeEnlarging: shown });
     },
-    centre() {
-      panel.place(centred(spec.size, spec, viewport()), 'resized');
-    },
+    /** Into the middle, in its first size. */
+    centre: () => place(centred(spec.size, spec, viewport()), 'resized'),
   };
-  return panel;
 }
+export type FloatingPanel = ReturnType<typeof floatingPanel>;

@@ -25,17 +25,6 @@ interface PopoutSpec<Payload extends object> {
   texts: { opened: string; blocked: string };
 }
 
-export interface Popout<Payload> {
-  isOpen(): boolean;
-  /** Opens the window, or brings it to the front. */
-  open(): Promise<void>;
-  /** Every change inside the panel reaches the window by itself. This adds fields to the next payload. */
-  sync(extra?: Partial<Payload>): void;
-  /** Closes the window, and opens the panel in the page again. */
-  dock(): void;
-  close(): void;
-}
-
 function openBrowserWindow({
   name,
   title,
@@ -58,14 +47,14 @@ function openBrowserWindow({
   return opened;
 }
 
-const popouts: Pick<Popout<object>, 'isOpen' | 'dock'>[] = [];
+const popouts: { isOpen(): boolean; dock(): void }[] = [];
 
 /** Takes all panels back into the page, where a lock screen can cover them. */
 export function dockPopouts(): void {
   for (const popout of popouts) if (popout.isOpen()) popout.dock();
 }
 
-export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>): Popout<Payload> {
+export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>) {
   const { panel, payload, host, browser, texts } = spec;
   let browserWindow: Window | null = null;
   let pending: Partial<Payload> = {};
@@ -87,6 +76,7 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
     changes?.takeRecords();
   }
 
+  /** Every change inside the panel reaches the window by itself. This adds fields to the next payload. */
   function sync(extra?: Partial<Payload>) {
     pending = { ...pending, ...extra };
     clearTimeout(timer);
@@ -128,11 +118,12 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
   host.onClosed(forget);
   globalThis.addEventListener?.('pagehide', () => browserWindow?.close());
 
-  const popout: Popout<Payload> = {
+  const popout = {
     isOpen,
     sync,
     close,
-    async open() {
+    /** Opens the window, or brings it to the front. */
+    async open(): Promise<void> {
       const before = panel.get().view;
       panel.setView('popped-out');
       // The payload is read from the panel, so that must have been drawn.
@@ -149,6 +140,7 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
       }
       follow();
     },
+    /** Closes the window, and opens the panel in the page again. */
     dock() {
       close();
       panel.open();
