@@ -56,7 +56,7 @@ async function download(dataUrl: string, fileName: string): Promise<void> {
   // A link to another origin ignores `download` and would navigate the program away.
   if (!href.startsWith('data:')) throw new Error('이미지를 읽을 수 없습니다.');
   Object.assign(document.createElement('a'), { href, download: fileName }).click();
-  showToast('💾 이미지 파일 다운로드가 시작되었습니다.', 'info');
+  showToast('💾 이미지 파일 다운로드가 시작되었습니다.');
 }
 
 /** The desktop asks where to, and may be told "cancel"; a browser has saved it by then. */

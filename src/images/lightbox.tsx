@@ -74,7 +74,7 @@ async function rotate(index: number, degrees: number): Promise<void> {
   if (rotated === source) return showToast('이 사진을 읽을 수 없어 회전하지 못했습니다.', 'error');
   lightbox.patch({ gallery: gallery.map((each, i) => (i === index ? rotated : each)) });
   pictureTurned.emit({ source: gallery[index], turned: rotated });
-  showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`, 'info');
+  showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`);
 }
 
 let rotating = Promise.resolve();

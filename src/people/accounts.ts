@@ -231,10 +231,7 @@ function askForOwnersPin(): void {
 /** On a staff device the right takes effect with the account's own PIN, which only an administrator can set first. */
 function askForFirstPin(user: WorkspaceUser): void {
   if (user.pin_code || isCurrent(user)) return;
-  showToast(
-    `🔑 [${user.name}] 직원이 자기 기기에서 열람하려면 [이름·권한 설정]에서 PIN 번호를 정해 주세요.`,
-    'info',
-  );
+  showToast(`🔑 [${user.name}] 직원이 자기 기기에서 열람하려면 [이름·권한 설정]에서 PIN 번호를 정해 주세요.`);
 }
 
 export const toggleUserFinancePermissionQuick = command(
@@ -282,6 +279,6 @@ export async function removeUser(id: string): Promise<boolean> {
   // First, because whoever deletes their own account may change nothing afterwards.
   if ((await commitRows({ cal_events: attended })) === 'failed') return false;
   if ((await removeRows('cal_users', [id])) === 'failed') return false;
-  showToast(`🗑️ ${user.name} 계정이 삭제되었습니다. (참석자 목록에서도 제거됨)`, 'info');
+  showToast(`🗑️ ${user.name} 계정이 삭제되었습니다. (참석자 목록에서도 제거됨)`);
   return true;
 }

@@ -122,12 +122,12 @@ function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): boolean {
 function announceNewRights(before: WorkspaceUser, now: WorkspaceUser): void {
   const [had, has] = [before, now].map(hasOfficeRights);
   if (had && !has)
-    showToast('🔒 매출·견적 열람 권한이 해제되었습니다. 일정과 현장 정보는 그대로 볼 수 있습니다.', 'info');
+    showToast('🔒 매출·견적 열람 권한이 해제되었습니다. 일정과 현장 정보는 그대로 볼 수 있습니다.');
   if (had || !has || hasOfficeRights(withDeviceRights(now))) return;
   const next = now.pin_code
     ? '위쪽의 내 이름을 눌러 본인 PIN 번호로 로그인하면 열립니다.'
     : '대표님이 PIN 번호를 정해 주시면, 위쪽의 내 이름을 눌러 그 번호로 로그인해 주세요.';
-  showToast(`💰 매출·견적 열람 권한을 받았습니다. ${next}`, 'info');
+  showToast(`💰 매출·견적 열람 권한을 받았습니다. ${next}`);
 }
 
 /** Keeps `state.currentUser` in step with the list of users. */

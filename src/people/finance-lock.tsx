@@ -133,7 +133,6 @@ function switchToStaffMode(): void {
   announceRights();
   showToast(
     '🔒 [직원 공유 모드]로 전환되었습니다! 견적서·거래명세서·매출·미수금이 화면에서 모두 숨겨집니다. (다시 열람하려면 상단 [🔒 직원모드] 클릭)',
-    'info',
   );
 }
 
@@ -143,7 +142,7 @@ export function lockAfterNewPin(): void {
   lockFinance();
   forgetFinancePin();
   announceRights();
-  showToast('🔒 PIN 번호가 바뀌어 매출·견적을 다시 잠갔습니다. 새 PIN 번호로 열어 주세요.', 'info');
+  showToast('🔒 PIN 번호가 바뀌어 매출·견적을 다시 잠갔습니다. 새 PIN 번호로 열어 주세요.');
 }
 
 const FIRST_PIN_IS_OWNERS =

@@ -82,12 +82,13 @@ export function useIsPainted(): boolean {
  */
 export const isPhoneLayout = () => Boolean(globalThis.matchMedia?.(phone.media).matches) && !hasOwnWindow();
 
-export function usePhoneLayout(): boolean {
-  const [isPhone, setPhone] = useState(isPhoneLayout);
-  useLayoutEffect(() => {
-    const update = () => setPhone(isPhoneLayout());
-    window.addEventListener('resize', update);
-    return () => window.removeEventListener('resize', update);
-  }, []);
-  return isPhone;
-}
+/** The page's window has got another size. */
+export const windowResized: Subscribable = {
+  on(listener) {
+    window.addEventListener('resize', listener);
+    return () => window.removeEventListener('resize', listener);
+  },
+};
+
+const phoneLayout = { ...windowResized, get: isPhoneLayout };
+export const usePhoneLayout = () => useObservable(phoneLayout);

@@ -10,7 +10,7 @@ import { openWorkspaceModal } from './workspace-modal';
 async function resync(): Promise<void> {
   if (await initSupabaseConnection())
     showToast('☁️ 클라우드 실시간 동기화가 최신 상태로 갱신되었습니다!', 'success');
-  else showToast('현재 로컬 저장 모드로 작동 중입니다.', 'info');
+  else showToast('현재 로컬 저장 모드로 작동 중입니다.');
 }
 
 export function WorkspaceCard() {

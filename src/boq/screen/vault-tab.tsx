@@ -66,10 +66,7 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
       'error',
     );
   } else if (read && !materials && !unitCosts) {
-    toast(
-      `엑셀 ${read}개를 읽었지만 새로 배울 단가가 없습니다. (신규 자재 +0건, 신규 일위대가 +0건)`,
-      'info',
-    );
+    toast(`엑셀 ${read}개를 읽었지만 새로 배울 단가가 없습니다. (신규 자재 +0건, 신규 일위대가 +0건)`);
   } else if (read) {
     toast(
       `✅ 엑셀 ${read}개 학습 완료! 신규 자재 +${materials}건, 신규 일위대가 +${unitCosts}건 추가됨!`,

@@ -123,7 +123,7 @@ export function createBoard(kind: BoardKind) {
       else keepCached(change(cached()));
       if (likes === null) {
         rebuild();
-        showToast('작성자가 내린 글입니다.', 'info');
+        showToast('작성자가 내린 글입니다.');
         return;
       }
     }
@@ -154,7 +154,7 @@ export function createBoard(kind: BoardKind) {
       const { length } = rebuild();
       if (!showFeedback) return;
       if (received) showToast(texts.refreshed(length), 'success');
-      else showToast(texts.refreshedHere, 'info');
+      else showToast(texts.refreshedHere);
     },
 
     async toggleVisibility(id: string): Promise<void> {

@@ -90,7 +90,7 @@ export function ComposeFields({ compose }: { compose: Compose }) {
     <div class={cx('dph-compose', isOver && 'drag-active')} {...intake}>
       <Segmented id={`${form.prefix}-vis`} {...draft.bind('visibility')} options={VISIBILITIES} />
       {kind.source === 'lounge' && <LedgerItems compose={compose} />}
-      <FormGrid columns={2}>
+      <FormGrid>
         <Field id={idOf('category')} label="분류">
           <Select {...draft.bind('category')} options={kind.categories} />
         </Field>

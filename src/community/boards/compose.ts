@@ -202,7 +202,7 @@ export function createCompose(board: Board) {
       const image = index > 0 ? images[index] : undefined;
       if (!image) return;
       draft.set({ images: [image, ...images.filter((_, i) => i !== index)] });
-      showToast('⭐ 선택한 사진을 갤러리 대표 썸네일로 변경했습니다!', 'info');
+      showToast('⭐ 선택한 사진을 갤러리 대표 썸네일로 변경했습니다!');
     },
   };
 }

@@ -67,7 +67,7 @@ export function prefillFrom({ draft }: Compose, item: OwnItem | undefined): void
     price: String(item.unitPrice),
     category: OUTSOURCED.test(item.name) ? 'price_outsource' : 'price_material',
   });
-  showToast(`📋 [${item.name}] 품목·단가만 안전하게 불러왔습니다! (거래처명·장부내역 제외)`, 'info');
+  showToast(`📋 [${item.name}] 품목·단가만 안전하게 불러왔습니다! (거래처명·장부내역 제외)`);
 }
 
 /** Needs the form: without it nothing could be checked before it is shared. */
@@ -88,7 +88,6 @@ export function prefillFromPurchase(compose: Compose, eventId: string): void {
   });
   showToast(
     '🔒 매입처 상호·연락처는 자동 제외하고 [품목·규격·단가]만 안전하게 채웠습니다! 확인 후 [🚀 공유게시판 등록]을 눌러주세요.',
-    'info',
   );
 }
 
@@ -129,7 +128,7 @@ export function togglePrice(post: CommunityPost): void {
     prices.set(keyOf(post), { postId, name: title, spec: spec || '1식', unitPrice, savedAt: now() });
   if (!writeFirmList(DICTIONARY, Object.fromEntries(prices))) {
     showToast(NOT_STORED, 'error');
-  } else if (wasThere) showToast(`↩️ [${title}] 항목을 내 단가 사전에서 뺐습니다.`, 'info');
+  } else if (wasThere) showToast(`↩️ [${title}] 항목을 내 단가 사전에서 뺐습니다.`);
   else showToast(`⚡ [${title} · ${formatWon(unitPrice)}]을 내 단가 사전에 담았습니다.`, 'success');
 }
 
@@ -148,7 +147,7 @@ export function bookmark({ url, title, spec, memo }: CommunityPost): void {
   if (!url) return;
   const sites = getCustomDesignerSites();
   if (sites.some((site) => site.url === url)) {
-    showToast('이미 내 디자이너 사이트 모음에 저장된 주소입니다!', 'info');
+    showToast('이미 내 디자이너 사이트 모음에 저장된 주소입니다!');
     return;
   }
   const id = `custom_lounge_${Date.now()}`;

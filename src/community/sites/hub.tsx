@@ -150,7 +150,7 @@ const AddSite = () => (
     }
   >
     <Segmented id="dph-site-vis" {...siteDraft.bind('visibility')} options={VISIBILITIES} />
-    <FormGrid columns={2}>
+    <FormGrid>
       <Field id="dph-new-site-name" label="🏷️ 사이트·소스 이름 *">
         <TextInput
           {...siteDraft.bind('name')}

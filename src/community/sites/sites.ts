@@ -110,7 +110,7 @@ export const refreshSharedDesignerSitesFromCloud = command(
     }
     if (!showFeedback) return;
     if (sites) showToast(`☁️ 펠모 회원 공유 사이트(${board.get().shared.length}곳) 동기화 완료!`, 'success');
-    else showToast('🎨 사이트 목록을 새로고침했습니다.', 'info');
+    else showToast('🎨 사이트 목록을 새로고침했습니다.');
   },
 );
 
@@ -119,7 +119,7 @@ export const openDesignerSiteExternal = command(
   async (address: string, name = '사이트') => {
     const url = webAddress(address ?? '');
     if (!url || !(await openLink(url))) return;
-    showToast(`🌐 [${name}] 사이트를 새 창으로 열었습니다!`, 'info');
+    showToast(`🌐 [${name}] 사이트를 새 창으로 열었습니다!`);
   },
 );
 
@@ -282,6 +282,6 @@ export const toggleDesignerSiteFav = command('toggleDesignerSiteFav', (id: strin
   if (!wasFavourite) favourites.add(id);
   if (!saveFavDesignerSitesSet(favourites)) return showToast(NOT_STORED, 'error');
   renderDesignerSitesGrid();
-  if (wasFavourite) showToast('☆ 즐겨찾기 고정이 해제되었습니다.', 'info');
+  if (wasFavourite) showToast('☆ 즐겨찾기 고정이 해제되었습니다.');
   else showToast('⭐ 상단 즐겨찾기 사이트로 고정되었습니다!', 'success');
 });

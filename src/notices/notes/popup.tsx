@@ -57,7 +57,7 @@ function NoteContent({ note }: { note: AdminDirectNote }) {
 
   function reply() {
     if (isAnswering) return answer();
-    showToast('답장 내용을 입력해 주세요.', 'info');
+    showToast('답장 내용을 입력해 주세요.');
     document.getElementById('client-admin-note-reply')?.focus();
     return undefined;
   }

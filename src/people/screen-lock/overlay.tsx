@@ -25,7 +25,7 @@ const WITHOUT_PIN = `비밀번호를 잊으셨다면 이 기기의 개인 잠금
 function reset(): void {
   removeScreenLock();
   setWindowUnlocked(true);
-  showToast('🔓 개인 달력 잠금이 초기화되었습니다.', 'info');
+  showToast('🔓 개인 달력 잠금이 초기화되었습니다.');
 }
 
 /** Where there is a PIN, whoever merely stands here must not get in. Answers what is wrong. */

@@ -59,7 +59,7 @@ const disablePersonalCalendarLock = command('disablePersonalCalendarLock', async
   removeScreenLock();
   setWindowUnlocked(false);
   cardDraft.reset(emptyLockForm());
-  showToast('🔓 개인 달력 잠금이 해제되었습니다. 이제 비밀번호 없이 바로 입장합니다.', 'info');
+  showToast('🔓 개인 달력 잠금이 해제되었습니다. 이제 비밀번호 없이 바로 입장합니다.');
 });
 
 const masked = { type: 'password', autocomplete: 'new-password' } as const;

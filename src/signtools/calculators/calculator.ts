@@ -191,7 +191,7 @@ export async function putIntoQuote(
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
   const isThere = same >= 0 && JSON.stringify(items[same]) === JSON.stringify(row);
   if (!isThere) setStudioItems(place < 0 ? [...items, row] : items.with(place, row));
-  if (isThere) showToast(`🧾 [${name}] 품목은 같은 수량과 단가로 이미 견적서에 있습니다.`, 'info');
+  if (isThere) showToast(`🧾 [${name}] 품목은 같은 수량과 단가로 이미 견적서에 있습니다.`);
   else if (same >= 0) showToast(`🧾 견적서에 있던 [${name}] 품목을 새 수량과 단가로 고쳤습니다.`, 'success');
   else showToast(added, 'success');
   return true;

@@ -214,7 +214,7 @@ export const copyPcsCanvasToClipboard = command('copyPcsCanvasToClipboard', asyn
     );
     return;
   }
-  showToast('클립보드 복사 대신 PNG 파일로 바로 저장합니다.', 'info');
+  showToast('클립보드 복사 대신 PNG 파일로 바로 저장합니다.');
   await downloadPcsCurrentPng();
 });
 

@@ -107,7 +107,7 @@ export const onSelectPhotoReportEvent = command(
     const outcome = await reportOn(eventId, factsOf(event), images);
     if (!outcome) return false;
     photosOfJob.set(photosIn(event));
-    if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
+    if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.');
     else if (outcome === 'with its photos')
       showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
     return true;

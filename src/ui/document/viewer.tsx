@@ -9,7 +9,7 @@ import { slot } from '../../core/slot';
 import { clamp } from '../../core/values/numbers';
 import { Button } from '../button';
 import { isComposing } from '../forms/keys';
-import { useObservable } from '../hooks';
+import { useObservable, windowResized } from '../hooks';
 import { Modal, ModalHeader } from '../modal/modal';
 import { closeModal, showModal, VIEWER_ID } from '../modal/modal-stack';
 import { growHostWindow } from '../modal/modal-window';
@@ -163,16 +163,15 @@ function forFrame(html: string): string {
 function refitOnResize() {
   let width = innerWidth;
   let timer: ReturnType<typeof setTimeout>;
-  const onResize = () => {
+  const unfollow = windowResized.on(() => {
     if (Math.abs(innerWidth - width) < 24) return;
     width = innerWidth;
     clearTimeout(timer);
     timer = setTimeout(() => applyInAppA4ViewerZoom(), 220);
-  };
-  window.addEventListener('resize', onResize);
+  });
   return () => {
     clearTimeout(timer);
-    window.removeEventListener('resize', onResize);
+    unfollow();
   };
 }
 

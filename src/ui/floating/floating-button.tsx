@@ -6,7 +6,7 @@ import type { StoredKey } from '../../core/device/stored';
 import { clamp } from '../../core/values/numbers';
 import { cx } from '../classes';
 import { trackPointer } from '../dom/track-pointer';
-import { useWindowSize } from './floating-panel';
+import { useEmitter, windowResized } from '../hooks';
 
 const MARGIN = 8;
 /** A finger slips a little during a tap. */
@@ -47,7 +47,7 @@ interface FloatingButtonProps extends Omit<ButtonHTMLAttributes, 'class' | 'styl
 export function FloatingButton({ placeKey, class: name, ...props }: FloatingButtonProps) {
   const ref = useRef<HTMLButtonElement>(null);
   const wasDragged = useRef(false);
-  useWindowSize();
+  useEmitter(windowResized);
   useLayoutEffect(() => {
     const place = storedPlace(placeKey);
     if (place) put(ref.current!, place);

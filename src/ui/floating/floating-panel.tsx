@@ -5,23 +5,13 @@ import { cx } from '../classes';
 import { useClosing } from '../dom/escape';
 import { trackPointer } from '../dom/track-pointer';
 import { isComposing } from '../forms/keys';
-import { isPhoneLayout, useObservable, useRevision } from '../hooks';
+import { isPhoneLayout, useEmitter, useObservable, windowResized } from '../hooks';
 import { openModals } from '../modal/modal-stack';
 import { type Direction, ResizeGrips } from '../modal/resize-grips';
 import { resizeBounds, viewport } from './geometry';
 import { type FloatingPanel, panelOrder } from './panel';
 
 const ON_CONTROL = 'button, input, select, textarea, a, label, img';
-
-/** Redraws when the page's window gets another size. */
-export function useWindowSize(): void {
-  const [, redraw] = useRevision();
-  useLayoutEffect(() => {
-    const follow = () => redraw();
-    window.addEventListener('resize', follow);
-    return () => window.removeEventListener('resize', follow);
-  }, []);
-}
 
 interface HeaderProps {
   panel: FloatingPanel;
@@ -103,7 +93,7 @@ function Frame({ panel, label, class: name, children, onKeyDown, ...rest }: Floa
   const ref = useRef<HTMLElement>(null);
   const { view } = useObservable(panel);
   const order = useObservable(panelOrder);
-  useWindowSize();
+  useEmitter(windowResized);
   const isOpen = view === 'open';
   useClosing(panel.close, isOpen);
   useRoomForModal(panel, isOpen);

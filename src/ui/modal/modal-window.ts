@@ -61,7 +61,7 @@ export const toggleMaximizeModalBox = command('toggleMaximizeModalBox', (box: HT
 export const resetModalBoxLayout = command('resetModalBoxLayout', (box: HTMLElement) => {
   removeLocal(prefKey(idOf(box)));
   layoutOf(idOf(box)).set({ tx: 0, ty: 0 });
-  showToast('↺ 창 위치와 크기가 기본 상태로 초기화되었습니다.', 'info');
+  showToast('↺ 창 위치와 크기가 기본 상태로 초기화되었습니다.');
 });
 
 /** A gesture starts from what is shown, and a maximised box is shown in the centre. */

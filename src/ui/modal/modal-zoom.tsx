@@ -36,7 +36,7 @@ const setModalTextZoom = command('setModalTextZoom', (percent: number | string, 
 
 const adjustModalTextZoom = command('adjustModalTextZoom', (step: number) => {
   const applied = setModalTextZoom(getModalTextZoom() + (Number(step) || 0));
-  showToast(`🔎 팝업·프레임 글자 크기가 ${applied}%로 조절되었습니다.`, 'info');
+  showToast(`🔎 팝업·프레임 글자 크기가 ${applied}%로 조절되었습니다.`);
   return applied;
 });
 

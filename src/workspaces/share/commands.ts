@@ -72,7 +72,7 @@ const withBase = (use: (base: string) => Promise<unknown>) => async (): Promise<
 /** Where the clipboard refuses, the toast shows what matters, to be read off. */
 async function copyOrShow(text: string, success: string, fallback: string): Promise<void> {
   if (await copyTextSafe(text)) showToast(success, 'success');
-  else showToast(fallback, 'info');
+  else showToast(fallback);
 }
 
 export const copyShareLink = withBase((base) =>

@@ -49,7 +49,6 @@ export const triggerWorkspacePwaInstall = command('triggerWorkspacePwaInstall', 
   if (isDesktop()) {
     return showToast(
       '✅ 현재 PC는 이미 윈도우 누브라 설치판입니다! 다른 직원 PC에는 위 [공유 링크 복사]를 카톡으로 보내주세요.',
-      'info',
     );
   }
   if (isInstalledApp()) return showToast('✅ 이미 바탕화면 앱으로 설치되어 실행 중입니다!', 'success');
@@ -60,10 +59,10 @@ export const triggerWorkspacePwaInstall = command('triggerWorkspacePwaInstall', 
     () => undefined,
   );
   heldInstallPrompt.set(null);
-  if (!choice) showToast(thisBrowser().hint, 'info');
+  if (!choice) showToast(thisBrowser().hint);
   else if (choice.outcome === 'accepted')
     showToast('🚀 바탕화면 앱 설치가 시작되었습니다! 잠시 후 바탕화면 아이콘을 확인해 주세요.', 'success');
-  else showToast('설치가 취소되었습니다. 언제든 다시 눌러 설치할 수 있습니다.', 'info');
+  else showToast('설치가 취소되었습니다. 언제든 다시 눌러 설치할 수 있습니다.');
 });
 
 export function initWorkspacePwaInstaller(): void {
