@@ -24,6 +24,7 @@ import {
   Modal,
   ModalContent,
   quietEmoji,
+  Segmented,
   Select,
   Spacer,
   TextInput,
@@ -52,28 +53,12 @@ import { IssuerBanner, IssuerPane } from './issuers';
 import { QuickForm } from './quick-form';
 
 const TABS = [
-  ['all', '📚 전체 지로·공과금'],
-  ...GIRO_CATEGORIES.filter((key) => key !== 'other_giro').map((key) => [
-    key,
-    key === 'dues_maint' ? '🏢 관리비·협회비·기타' : GIRO_CATEGORY_META[key].label,
-  ]),
-];
-
-const CategoryTabs = ({ selected }: { selected: string }) => (
-  <div id="gbm-category-tabs" class="choice-tabs">
-    {TABS.map(([key, label]) => (
-      <button
-        key={key}
-        data-gcat={key}
-        class={key === selected ? 'active' : undefined}
-        aria-pressed={key === selected}
-        onClick={() => setGbmCategoryFilter(key)}
-      >
-        {quietEmoji(label)}
-      </button>
-    ))}
-  </div>
-);
+  { value: 'all', label: '📚 전체 지로·공과금' },
+  ...GIRO_CATEGORIES.filter((key) => key !== 'other_giro').map((value) => ({
+    value,
+    label: value === 'dues_maint' ? '🏢 관리비·협회비·기타' : GIRO_CATEGORY_META[value].label,
+  })),
+].map((tab) => ({ ...tab, 'data-gcat': tab.value }));
 
 function Filters() {
   const { period, payFilter, search } = giroView.get();
@@ -246,7 +231,13 @@ function Centre() {
     >
       <Actions isFormShown={isFormShown} />
       {isFormShown && <QuickForm />}
-      <CategoryTabs selected={gbmSelectedCategory} />
+      <Segmented
+        id="gbm-category-tabs"
+        variant="tabs"
+        value={gbmSelectedCategory}
+        onChange={setGbmCategoryFilter}
+        options={TABS}
+      />
       <Filters />
       <Figures bills={bills} issuer={issuer} issuerCount={groups.length} />
       <div class="gbm-panes">

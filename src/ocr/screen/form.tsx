@@ -19,6 +19,7 @@ import {
   NumberInput,
   quietEmoji,
   Section,
+  Segmented,
   Select,
   TextInput,
   Toolbar,
@@ -47,20 +48,7 @@ import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
 const ModeBar = ({ mode }: { mode: DocMode }) => (
-  <div id="ocr-doc-mode-bar">
-    {MODES.map((each) => (
-      <button
-        key={each.mode}
-        id={`btn-ocr-mode-${each.mode}`}
-        class={cx(each.mode === mode && 'active')}
-        aria-pressed={each.mode === mode}
-        onClick={() => setOcrDocMode(each.mode)}
-      >
-        <strong>{quietEmoji(each.title)}</strong>
-        <small>{each.note}</small>
-      </button>
-    ))}
-  </div>
+  <Segmented id="ocr-doc-mode-bar" variant="cards" value={mode} onChange={setOcrDocMode} options={MODES} />
 );
 
 function Chips() {

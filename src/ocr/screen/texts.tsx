@@ -1,6 +1,6 @@
 /** What the studio's labels say for each kind of document. */
 import type { ComponentChildren } from 'preact';
-import { Icon } from '../../ui';
+import { Icon, type Option } from '../../ui';
 import type { DocMode } from '../reading/document';
 
 interface Texts {
@@ -132,10 +132,25 @@ export const TEXTS: Record<DocMode, Texts> = {
   },
 };
 
-export const MODES: readonly { mode: DocMode; title: string; note: string }[] = [
-  { mode: 'purchase', title: '📦 매입처 · 매입명세표', note: '자재·외주 (줄 돈/매입원장)' },
-  { mode: 'sales', title: '💰 매출처 · 출고/매출전표', note: '납품·외상매출 (받을 돈/미수)' },
-  { mode: 'giro', title: '🏛️ 지로 · 통행료 · 세금', note: '과태료·건보 (납기일 자동연동)' },
+export const MODES: readonly Option<DocMode>[] = [
+  {
+    value: 'purchase',
+    id: 'btn-ocr-mode-purchase',
+    label: '📦 매입처 · 매입명세표',
+    note: '자재·외주 (줄 돈/매입원장)',
+  },
+  {
+    value: 'sales',
+    id: 'btn-ocr-mode-sales',
+    label: '💰 매출처 · 출고/매출전표',
+    note: '납품·외상매출 (받을 돈/미수)',
+  },
+  {
+    value: 'giro',
+    id: 'btn-ocr-mode-giro',
+    label: '🏛️ 지로 · 통행료 · 세금',
+    note: '과태료·건보 (납기일 자동연동)',
+  },
 ];
 
 export const GIRO_CHOICES = [

@@ -16,10 +16,12 @@ import {
   MoneyInput,
   Notice,
   NumberInput,
+  type Option,
   picturesIn,
   quietEmoji,
   runAction,
   Section,
+  Segmented,
   Spacer,
   Stack,
   TextArea,
@@ -151,17 +153,17 @@ function Intake() {
   );
 }
 
-const TARGETS: readonly { type: DocType; id: string; title: string; note: string }[] = [
+const TARGETS: readonly Option<DocType>[] = [
   {
-    type: 'customer_quote',
+    value: 'customer_quote',
     id: 'qlo-type-cust',
-    title: '🧾 고객 견적 단가 DB로 학습',
+    label: '🧾 고객 견적 단가 DB로 학습',
     note: '우리 회사 고객 청구 단가 · 추천단가 · 견적 자동작성에 반영',
   },
   {
-    type: 'subcontract_quote',
+    value: 'subcontract_quote',
     id: 'qlo-type-sub',
-    title: '🔧 하청 매입 원가 DB로 학습',
+    label: '🔧 하청 매입 원가 DB로 학습',
     note: '제작처·하청 매입 원가 · 순수익/마진 계산기에 반영',
   },
 ];
@@ -241,19 +243,13 @@ function ReviewForm({ review }: { review: Review }) {
         title="1) 어디로 학습할지 선택하세요"
         hint={docType ? '(AI가 자동 판별했습니다 · 클릭해 변경 가능)' : '(누구의 단가인지 문서에 없습니다)'}
       >
-        <div class="qlo-targets">
-          {TARGETS.map(({ type, id, title, note }) => (
-            <button
-              key={type}
-              id={id}
-              aria-pressed={type === docType}
-              onClick={() => changeReview({ docType: type })}
-            >
-              <b>{quietEmoji(title)}</b>
-              <small>{note}</small>
-            </button>
-          ))}
-        </div>
+        <Segmented
+          class="qlo-targets"
+          variant="cards"
+          value={docType}
+          onChange={(docType) => changeReview({ docType })}
+          options={TARGETS}
+        />
         <FormGrid>
           <Field
             id="qlo-client-inp"

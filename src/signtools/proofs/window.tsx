@@ -26,6 +26,7 @@ import {
   observable,
   quietEmoji,
   Section,
+  Segmented,
   Select,
   Spacer,
   Stack,
@@ -213,35 +214,31 @@ function Looks() {
   return (
     <>
       <Section title="🎨 고급 시안보드 테마 선택 (6종)">
-        <div id="dps-theme-grid" class="choice-grid">
-          {DPS_THEMES.map(({ id, label, sub, bg1, accent }) => (
-            <button
-              key={id}
-              class={cx(id === themeId && 'active')}
-              aria-pressed={id === themeId}
-              onClick={() => selectDpsTheme(id)}
-            >
-              <span class="swatch" style={{ background: bg1, borderColor: accent }} />
-              <b>{quietEmoji(label)}</b>
-              <small>{sub}</small>
-            </button>
-          ))}
-        </div>
+        <Segmented
+          id="dps-theme-grid"
+          variant="cards"
+          value={themeId}
+          onChange={selectDpsTheme}
+          options={DPS_THEMES.map(({ id, label, sub, bg1, accent }) => ({
+            value: id,
+            label: (
+              <>
+                <span class="swatch" style={{ background: bg1, borderColor: accent }} />
+                {quietEmoji(label)}
+              </>
+            ),
+            note: sub,
+          }))}
+        />
       </Section>
       <Section title="📐 시안 자동 배열 레이아웃 (6종)">
-        <div id="dps-layout-grid" class="choice-grid">
-          {DPS_LAYOUTS.map(({ id, label, desc }) => (
-            <button
-              key={id}
-              class={cx(id === layoutId && 'active')}
-              aria-pressed={id === layoutId}
-              onClick={() => selectDpsLayout(id)}
-            >
-              <b>{quietEmoji(label)}</b>
-              <small>{desc}</small>
-            </button>
-          ))}
-        </div>
+        <Segmented
+          id="dps-layout-grid"
+          variant="cards"
+          value={layoutId}
+          onChange={selectDpsLayout}
+          options={DPS_LAYOUTS.map(({ id, label, desc }) => ({ value: id, label, note: desc }))}
+        />
         <FormGrid>
           <Field id="dps-fit-mode" label="시안 이미지 비율 처리">
             <Select {...dpsState.bind('fit')} options={FITS} />

@@ -13,10 +13,10 @@ import { setActiveStudioMenu } from '../../shell/navigation';
 import {
   ActionMenu,
   Button,
-  cx,
   Modal,
   ModalContent,
   quietEmoji,
+  Segmented,
   Spacer,
   Toolbar,
   useObservable,
@@ -73,19 +73,16 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
   ];
   return (
     <Toolbar id="psm-modal-header-bar">
-      <div class="segmented psm-sides">
-        {Object.entries(SIDES).map(([key, { tab }]) => (
-          <button
-            key={key}
-            id={`btn-psm-tab-${key}`}
-            class={cx(key === side && `active active-${key}`)}
-            aria-pressed={key === side}
-            onClick={() => switchPsmLedgerMode(key)}
-          >
-            {quietEmoji(brief(tab))}
-          </button>
-        ))}
-      </div>
+      <Segmented
+        class="psm-sides"
+        value={side}
+        onChange={switchPsmLedgerMode}
+        options={(['sales', 'purchase'] as const).map((value) => ({
+          value,
+          id: `btn-psm-tab-${value}`,
+          label: brief(SIDES[value].tab),
+        }))}
+      />
       <Spacer />
       {!isPhone &&
         frequent.map(({ label, ...button }) => (

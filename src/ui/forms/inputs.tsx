@@ -171,6 +171,9 @@ export interface Option<V> {
   id?: string;
   title?: string;
   disabled?: boolean;
+  /** Under the label, on `cards`. */
+  note?: string;
+  [data: `data-${string}`]: string;
 }
 
 /** A list of options, or of values that are their own labels; or the record that has a label for each value. */
@@ -229,9 +232,10 @@ export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSele
   );
 }
 
-interface SegmentedProps<V> extends ChoiceProps<V, HTMLDivElement> {
-  /** `tabs` switches between the panels of a screen; `chips` wraps, for many filters. */
-  variant?: 'segmented' | 'tabs' | 'chips';
+interface SegmentedProps<V> extends Omit<ChoiceProps<V, HTMLDivElement>, 'value'> {
+  value: V | undefined;
+  /** `tabs` switches between the panels of a screen; `chips` wraps, for many filters; `cards` say more of each choice. */
+  variant?: 'segmented' | 'tabs' | 'chips' | 'cards';
 }
 
 /** One of a few, all in view. */
@@ -239,18 +243,18 @@ export function Segmented<V extends string | number>(props: SegmentedProps<V>) {
   const { value, onChange, options, variant = 'segmented', disabled, class: name, ...rest } = props;
   return (
     <div {...rest} class={cx(variant === 'segmented' ? variant : `choice-${variant}`, name)}>
-      {toOptions(options).map((option) => (
+      {toOptions(options).map(({ value: each, label, note, ...option }) => (
         <button
-          key={option.value}
-          id={option.id}
-          title={option.title}
-          class={cx(option.value === value && 'active')}
-          data-value={option.value}
-          aria-pressed={option.value === value}
+          key={each}
+          {...option}
+          class={cx(each === value && 'active')}
+          data-value={each}
+          aria-pressed={each === value}
           disabled={disabled || option.disabled}
-          onClick={() => onChange?.(option.value)}
+          onClick={() => onChange?.(each)}
         >
-          {quietEmoji(option.label)}
+          {variant === 'cards' ? <b>{quietEmoji(label)}</b> : quietEmoji(label)}
+          {note && <small>{note}</small>}
         </button>
       ))}
     </div>

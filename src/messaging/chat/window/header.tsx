@@ -1,5 +1,5 @@
 import { presenceChanged, userChanged } from '../../../core/app-events';
-import { Button, Icon, PanelHeader, quietEmoji, useEmitter, useObservable } from '../../../ui';
+import { Button, Icon, PanelHeader, quietEmoji, Segmented, useEmitter, useObservable } from '../../../ui';
 import { getMyMemberIdentity } from '../../members/identity';
 import { onlineSummary } from '../../members/presence';
 import { testChatSoundAndPopupNow } from '../../notes/arrival';
@@ -134,21 +134,18 @@ export function ChatHeader() {
   );
 }
 
-export function ThemeBar() {
-  const { theme } = useObservable(chat);
-  return (
-    <div id="office-chat-theme-bar" class="choice-chips">
-      {(Object.keys(CHAT_THEMES) as ChatTheme[]).map((key) => (
-        <button
-          key={key}
-          data-ctheme={key}
-          class={key === theme ? 'active' : undefined}
-          aria-pressed={key === theme}
-          onClick={() => setOfficeChatTheme(key)}
-        >
-          {CHAT_THEMES[key]}
-        </button>
-      ))}
-    </div>
-  );
-}
+const THEME_CHIPS = (Object.keys(CHAT_THEMES) as ChatTheme[]).map((value) => ({
+  value,
+  label: CHAT_THEMES[value],
+  'data-ctheme': value,
+}));
+
+export const ThemeBar = () => (
+  <Segmented
+    id="office-chat-theme-bar"
+    variant="chips"
+    value={useObservable(chat).theme}
+    onChange={setOfficeChatTheme}
+    options={THEME_CHIPS}
+  />
+);

@@ -11,9 +11,11 @@ import {
   Hint,
   Notice,
   NumberInput,
+  type Option,
   observable,
   quietEmoji,
   Section,
+  Segmented,
   Select,
   TextInput,
   useObservable,
@@ -36,11 +38,11 @@ import {
 } from '../model/tools';
 import { metricsOf, settings, typedSize, workspace } from '../model/workspace';
 
-const METHODS: readonly { mode: Method; label: string; note: string }[] = [
-  { mode: 'two', label: '2점 기준선 측정', note: '정면 사진 · 두 점 기준' },
-  { mode: 'four', label: '4점 기준점 측정', note: '가로·세로 · 원근 투시각 연동' },
-  { mode: 'front', label: '정면 비례 측정', note: '가로 또는 세로 한 선분' },
-  { mode: 'persp', label: '원근 비례 측정', note: '평행 두 기준선 + 교차선' },
+const METHODS: readonly Option<Method>[] = [
+  { value: 'two', label: '2점 기준선 측정', note: '정면 사진 · 두 점 기준' },
+  { value: 'four', label: '4점 기준점 측정', note: '가로·세로 · 원근 투시각 연동' },
+  { value: 'front', label: '정면 비례 측정', note: '가로 또는 세로 한 선분' },
+  { value: 'persp', label: '원근 비례 측정', note: '평행 두 기준선 + 교차선' },
 ];
 
 const MODE_GUIDES: Record<Method, string> = {
@@ -116,19 +118,13 @@ function MethodSection() {
   const badge = !scale ? '기준 미설정' : scale === 'four' ? '4점 원근 보정됨' : '스케일 보정됨';
   return (
     <Section title="01 / 측정 방법 선택" actions={<Badge tone={scale ? 'success' : 'warn'}>{badge}</Badge>}>
-      <div class="mesuro-methods">
-        {METHODS.map(({ mode: each, label, note }) => (
-          <button
-            key={each}
-            class={cx(each === mode && 'active')}
-            aria-pressed={each === mode}
-            onClick={() => switchMode(each)}
-          >
-            <strong>{quietEmoji(label)}</strong>
-            <small>{note}</small>
-          </button>
-        ))}
-      </div>
+      <Segmented
+        class="mesuro-methods"
+        variant="cards"
+        value={mode}
+        onChange={switchMode}
+        options={METHODS}
+      />
       <Hint class="mesuro-guide">{MODE_GUIDES[mode]}</Hint>
       {mode === 'four' && <ReferenceSize />}
       <div class="toolbar-row">
