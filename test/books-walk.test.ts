@@ -414,9 +414,9 @@ test('a number and an address that were removed from the card are on no paper an
   booksOf(job('copy', wrong), job('site', site));
   openErpPartyModal('하늘카페');
   openModals.set(['erp-party-modal']);
-  partyDraft.set({ phone1: '', email: '' });
+  partyDraft.set({ phone: '', email: '' });
   await saveErpPartyModal();
-  expect(getPartyMasterConfig('하늘카페')).toMatchObject({ phone: '', phone1: '', email: '' });
+  expect(getPartyMasterConfig('하늘카페')).toMatchObject({ phone: '', email: '' });
   expect(state.events.map(({ contact_phone }) => contact_phone)).toEqual(['', site]);
   expect(getClientDirectoryMap().get('하늘카페')).toMatchObject({ email: '' });
 });

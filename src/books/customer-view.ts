@@ -2,15 +2,15 @@
  * What of a job its customer may read. Papers, messages and mails take a job's texts from here: its description is the
  * firm's own note, and so are its checklist, its costs and the ledger's remarks.
  */
+
 import { derived } from '../core/data/derived';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
 import { digitsOf, withOthers } from '../core/values/text';
 import { hasSum } from '../korean/money/amounts';
-import { type PartyDetails, readClient } from './party/client-record';
+import { detailsOfEvent, type PartyDetails, readClient } from './party/client-record';
 import { findClient } from './party/master';
-import { detailsOfEvent } from './party/party-details';
 import { isNoParty, resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './titles/smart-title';

@@ -2,7 +2,8 @@
 
 import { customerViewOf, recipientDetails } from '../books/customer-view';
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
-import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
+import { partyDetails } from '../books/party/client-record';
+import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import {
   isGiroBillEvent,
@@ -54,17 +55,9 @@ function priceWithLabels(event: CalendarEvent) {
 
 /** The lines in the order of the events, and of each client detail the first that an event has. */
 export function combineEvents(events: readonly CalendarEvent[]): PrintableQuoteRequest {
-  const details = events.map((event) => addressee(recipientDetails(event)));
-  const first = (field: keyof ReturnType<typeof addressee>) =>
-    details.map((each) => each[field]).find(Boolean);
   return {
     ...combineDocuments(events.filter(hasLines).map(priceWithLabels)),
-    phone: first('phone'),
-    location: first('location'),
-    contactPerson: first('contactPerson'),
-    clientBizNo: first('clientBizNo'),
-    clientEmail: first('clientEmail'),
-    clientBizType: first('clientBizType'),
+    ...partyDetails(...events.map(recipientDetails)),
     dateStr: today(),
   };
 }

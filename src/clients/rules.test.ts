@@ -295,7 +295,7 @@ test.each<[Partial<typeof INITIAL_FILTERS>, string, number]>([
 
 test('a business type that nobody knows is claimed on no tax invoice', () => {
   booksOf(aDocument('sales', 110_000));
-  expect(getClientDirectoryMap().get(PARTY)!.biz_type).toBe('');
+  expect(getClientDirectoryMap().get(PARTY)!.bizType).toBe('');
 });
 
 test("a client's tax details back the VAT out of what was sold with it only", () => {

@@ -1,7 +1,7 @@
 /** What is copied about one client or one job, for the messenger or the tax accountant. */
 
 import { customerViewOf, workTitle } from '../books/customer-view';
-import type { ClientDirectoryEntry } from '../books/party/directory';
+import { type PartyDetails, partyDetails } from '../books/party/client-record';
 import { nameOnPapers } from '../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
@@ -20,18 +20,13 @@ import { formatWon, splitVat, type VatBreakdown } from '../core/values/money';
 
 const RULE = '-'.repeat(32);
 
-type Facts = Pick<
-  ClientDirectoryEntry,
-  'biz_number' | 'manager_name' | 'email' | 'biz_type' | 'location' | 'phone'
->;
-
 const fact = (label: string, value: string | undefined) => `• ${label}: ${value || '(미입력)'}`;
 
-const factLines = (facts: Partial<Facts>) => [
-  fact('사업자등록번호', facts.biz_number),
-  fact('대표자/담당자', facts.manager_name),
+const factLines = (facts: Partial<PartyDetails>) => [
+  fact('사업자등록번호', facts.bizNumber),
+  fact('대표자/담당자', facts.manager),
   fact('세금계산서 이메일', facts.email),
-  fact('업태 / 종목', facts.biz_type),
+  fact('업태 / 종목', facts.bizType),
   fact('사업장 주소', facts.location),
   fact('연락처', facts.phone),
 ];
@@ -61,10 +56,10 @@ export function senderLines(claim: Claim): string[] {
 export function clientStatementText(
   client: string,
   sales: readonly CalendarEvent[],
-  entry: Partial<ClientDirectoryEntry> = {},
+  entry: Partial<PartyDetails> = {},
 ) {
   const rows = sales.map((event) => ({ event, ...getEventLedgerNums(event) }));
-  const { manager_name: manager, phone } = entry;
+  const { manager, phone } = entry;
   const claim = claimOn(client);
   const { balance, total: owed, credits } = claim;
   // It is part of what was received, and of no line above.
@@ -116,7 +111,7 @@ function correctionLines(toCorrect: readonly CalendarEvent[]): string[] {
 export function clientTaxText(
   client: string,
   sales: readonly StatementDetails[],
-  facts: Partial<Facts> = {},
+  facts: Partial<PartyDetails> = {},
   toCorrect: readonly CalendarEvent[] = [],
 ) {
   const open = sales.filter(
@@ -136,20 +131,13 @@ export function clientTaxText(
 export const taxRequestText = (
   form: EventForm,
   money: VatBreakdown & { note?: string },
-  known: Partial<Facts> = {},
+  known: Partial<PartyDetails> = {},
 ) =>
   [
     '🧾 [세금계산서 발행 요청 정보]',
     fact('작성일자', form.startDate || today()),
     fact('상호(공급받는자)', nameOnPapers(form.client.trim())),
-    ...factLines({
-      biz_number: form.bizNumber.trim() || known.biz_number,
-      manager_name: form.manager.trim() || known.manager_name,
-      email: form.email.trim() || known.email,
-      biz_type: form.bizType.trim() || known.biz_type,
-      location: form.location.trim() || known.location,
-      phone: form.phone.trim() || known.phone,
-    }),
+    ...factLines(partyDetails(form, known)),
     RULE,
     fact('품목(건명)', workTitle(form.title, form.quoteItems, form.client) || '간판·시공 내역'),
     fact('공급가액', formatWon(money.supply)),

@@ -1,5 +1,6 @@
 /** What the firm's records tell the readers, in the shape that they take. */
-import { clientNameOf, readClient } from '../books/party/client-record';
+
+import { clientNameOf, detailsOfEvent, type PartyDetails, readClient } from '../books/party/client-record';
 import { getVendorExtraMeta } from '../books/party/master';
 import { ROLE_MARKERS } from '../books/party/memo-tags';
 import { isNoParty, partyNames } from '../books/party/vendors';
@@ -13,39 +14,22 @@ import type { CalendarEvent, ClientRecord } from '../core/types';
 import { today } from '../core/values/dates';
 import type { KnownPurchaseVendor, ReadingContext } from './reading/document';
 
-type Facts = Omit<KnownPurchaseVendor, 'name' | 'statementCount'>;
-
 const purchasesOf = eventsBy((event) =>
   isPurchaseStatementEvent(event) ? event.client_name?.trim() || undefined : undefined,
 );
 
-function factsOfRecord(record: ClientRecord, name: string): Facts {
+const factsOf = (details: PartyDetails, bankAccount: string) => {
+  const { bizNumber, manager: ceoName, phone, location: address, bizType } = details;
+  return { bizNumber, ceoName, phone, address, bizType, bankAccount };
+};
+
+function factsOfRecord(record: ClientRecord, name: string) {
   const client = readClient(record);
   const { category, bankAccount } = getVendorExtraMeta(name);
-  return {
-    bizNumber: client.bizNumber,
-    ceoName: client.manager,
-    phone: client.phone,
-    address: client.location,
-    bizType: client.bizType || category,
-    bankAccount,
-  };
+  return factsOf({ ...client, bizType: client.bizType || category }, bankAccount);
 }
 
 const accountOn = (event: CalendarEvent) => String(getEventQuoteData(event).bankAccount ?? '').trim();
-
-/** For a supplier without a client record: what its latest statement says. */
-function factsOfPurchase(event: CalendarEvent): Facts {
-  const { clientBizNo = '', clientManager = '', clientBizType = '' } = getEventQuoteData(event);
-  return {
-    bizNumber: clientBizNo,
-    ceoName: clientManager,
-    phone: event.contact_phone ?? '',
-    address: event.location ?? '',
-    bizType: clientBizType,
-    bankAccount: accountOn(event),
-  };
-}
 
 /** Suppliers by their client records and by the purchases that name them. */
 function buildDirectory(): readonly KnownPurchaseVendor[] {
@@ -62,8 +46,10 @@ function buildDirectory(): readonly KnownPurchaseVendor[] {
     byName.set(name, { name, ...facts, bankAccount, statementCount: statements.length });
   }
   for (const [name, [latest, ...earlier]] of purchases) {
-    if (latest && !isNoParty(name) && !byName.has(name))
-      byName.set(name, { name, ...factsOfPurchase(latest), statementCount: earlier.length + 1 });
+    if (!latest || isNoParty(name) || byName.has(name)) continue;
+    // Without a client record: what its latest statement says.
+    const facts = factsOf(detailsOfEvent(latest), accountOn(latest));
+    byName.set(name, { name, ...facts, statementCount: earlier.length + 1 });
   }
   return [...byName.values()].sort(
     (a, b) => b.statementCount - a.statementCount || a.name.localeCompare(b.name, 'ko'),

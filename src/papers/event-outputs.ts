@@ -1,7 +1,8 @@
 /** Paper and messenger text of a stored event's quote. */
 
 import { customerViewOf } from '../books/customer-view';
-import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
+import { partyDetails } from '../books/party/client-record';
+import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { ownQuoteNumber, quoteNumberOf } from '../books/quotes/numbers';
 import { buildQuoteShareText, settledOf } from '../books/quotes/share-text';
@@ -25,7 +26,7 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     ...eventDocumentSource(event),
     title: shown.title,
     client: shown.client,
-    ...addressee(shown),
+    ...partyDetails(shown),
     dateStr: shown.date,
     memo: shown.memo,
     files: shown.files,

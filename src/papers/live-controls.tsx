@@ -142,12 +142,12 @@ function sumsForInvoice({ page, toInvoice }: Props): string {
 }
 
 async function copyAllTaxSummary(props: Props) {
-  const { name, bizNo, contactPerson, email, bizType, location } = props.doc.recipient;
+  const { name, bizNumber, manager, email, bizType, location } = props.doc.recipient;
   const lines = [
     '[세금계산서 발행 정보]',
     `• 상호: ${name}`,
-    `• 사업자번호: ${bizNo}`,
-    `• 대표/담당자: ${contactPerson}`,
+    `• 사업자번호: ${bizNumber}`,
+    `• 대표/담당자: ${manager}`,
     `• 이메일: ${email}`,
     `• 업태/종목: ${bizType}`,
     `• 주소: ${location}`,
@@ -160,9 +160,9 @@ async function copyAllTaxSummary(props: Props) {
 function TaxQuickBar(props: Props) {
   const { recipient } = props.doc;
   const chips = [
-    { caption: '🔢 사업자번호', name: '사업자등록번호', value: recipient.bizNo },
+    { caption: '🔢 사업자번호', name: '사업자등록번호', value: recipient.bizNumber },
     { caption: '🏢 상호', name: '상호(법인명)', value: recipient.name },
-    { caption: '👤 대표/담당', name: '대표/담당자', value: recipient.contactPerson },
+    { caption: '👤 대표/담당', name: '대표/담당자', value: recipient.manager },
     { caption: '✉️ 이메일', name: '세금계산서 이메일', value: recipient.email },
     ...(recipient.bizType ? [{ caption: '🏷️ 업태/종목', name: '업태/종목', value: recipient.bizType }] : []),
   ];

@@ -70,7 +70,7 @@ const MetaRow = ({ label, children, id, labelId, valueId, shown = true }: MetaRo
 );
 
 function Meta({ doc }: Props) {
-  const { name, bizNo, contactPerson, location, phone, email, bizType } = doc.recipient;
+  const { name, bizNumber, manager, location, phone, email, bizType } = doc.recipient;
   const texts = textsOfType(doc, doc.type);
   const shown = rowsShownForType(doc, doc.type);
   const switchable = (id: keyof typeof shown) => ({ id, shown: shown[id] });
@@ -87,9 +87,9 @@ function Meta({ doc }: Props) {
       </MetaRow>
       <MetaRow label="수 신 처">{name && <b>{nameOnPapers(name)}</b>}</MetaRow>
       <MetaRow label="사업자번호" {...switchable('doc-bizno-row')}>
-        {bizNo}
+        {bizNumber}
       </MetaRow>
-      <MetaRow label="담 당 자">{contactPerson}</MetaRow>
+      <MetaRow label="담 당 자">{manager}</MetaRow>
       <MetaRow label="연 락 처">{phone}</MetaRow>
       <MetaRow label="이 메 일" {...switchable('doc-email-row')}>
         {email}

@@ -52,7 +52,6 @@ const pushQuoteSupplierConfigToCloud = command(
       title: '__QUOTE_SUPPLIER_CONFIG__',
       content: JSON.stringify({ ...profile, updatedAt }),
       color: '#fef08a',
-      at: updatedAt,
     });
   },
 );

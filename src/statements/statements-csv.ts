@@ -33,7 +33,7 @@ function columnsOf(isSales: boolean): CsvColumn[] {
   return [
     [side('출고/거래일자', '거래일자'), (row) => row.date],
     [side('매출거래처명', '매입거래처명'), (row) => row.vendorName],
-    ['사업자번호', (row) => directory.get(row.vendorName)?.biz_number],
+    ['사업자번호', (row) => directory.get(row.vendorName)?.bizNumber],
     [side('계좌/결제메모', '입금계좌'), (row) => row.bankAccount || accountOf(row.vendorName)],
     [side('출고품목내역', '품목내역'), (row) => row.items.map(itemText).join(' / ')],
     [side('현장/적요메모', '현장/건명메모'), (row) => row.projectMemo],

@@ -14,9 +14,6 @@ import type { Block, MessageButton } from '../types';
 
 const MOST_PARTIES = 120;
 
-/** An address may be stored packed with the business type. */
-const addressOf = (email: string) => email.split('||')[0]!.trim();
-
 function partyBlocks(parties: readonly string[], unpaid: ReadonlyMap<string, number>): Block[] {
   const options = parties.slice(0, MOST_PARTIES).map((name) => {
     const open = unpaid.get(name);
@@ -100,7 +97,7 @@ export function openScheduledMail({ params }: IntentOf<'open_schedule'>): void {
 }
 
 export function openMailRules(party = ''): void {
-  const email = addressOf(findDirectoryEntry(party)?.email ?? '');
+  const email = findDirectoryEntry(party)?.email ?? '';
   openPsmAutoScheduleModal(party ? { prefillVendors: [{ name: party, email }] } : {});
   drawer.makeRoom();
 }
@@ -131,8 +128,7 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
     ]);
     return `${party} 거래처 정보 저장 대기`;
   }
-  const { manager_name: manager, phone, location, biz_number: bizNumber } = entry;
-  const email = addressOf(entry.email);
+  const { manager, phone, location, bizNumber, email } = entry;
   const facts: [label: string, value: string][] = [
     ['담당', manager],
     ['전화', phone],

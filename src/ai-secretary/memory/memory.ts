@@ -89,7 +89,6 @@ function pushStore(store: AiMemoryStore): void {
     title: TITLE,
     content: JSON.stringify({ ...store, updatedAt }),
     color: '#e9d5ff',
-    at: updatedAt,
   });
 }
 

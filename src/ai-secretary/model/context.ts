@@ -222,11 +222,11 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
   const party = findParties(text, parties)[0]?.name || conversation.get().lastContext.lastVendor;
   const entry = party ? findDirectoryEntry(party) : undefined;
   if (entry) {
-    const { manager_name, phone, email, location, biz_number } = entry;
+    const { manager, phone, email, location, bizNumber } = entry;
     const sides = [true, false].filter((isSales) => !isOnOtherSideOnly(party, isSales));
     const money = hasFinance ? sides.map((isSales) => ` | ${sumsOfParty(party, isSales)}`).join('') : '';
     return [
-      `[주목 거래처 상세: ${party}] 담당자:${manager_name || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${biz_number || '-'}${money}`,
+      `[주목 거래처 상세: ${party}] 담당자:${manager || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${bizNumber || '-'}${money}`,
       ...(hasFinance ? sides.flatMap((isSales) => papersOfParty(party, isSales)) : []),
     ];
   }
@@ -238,8 +238,8 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
     ...known
       .slice(0, 25)
       .map(
-        ({ name, phone, email, manager_name }) =>
-          `- ${name}: 전화 ${phone || '-'} / 이메일 ${email || '-'} / 담당 ${manager_name || '-'}`,
+        ({ name, phone, email, manager }) =>
+          `- ${name}: 전화 ${phone || '-'} / 이메일 ${email || '-'} / 담당 ${manager || '-'}`,
       ),
   ];
 }

@@ -62,7 +62,7 @@ export const isPenalty = (name: string) => /위약금|해약금|손해\s?배상/
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
   const areAll = (is: (name: string) => boolean) => names.length > 0 && names.every(is);
   if (areCarriedOver(names) || areAll(isPenalty) || (!isSales && areAll(isUntaxedCost))) return 'none';
-  const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
+  const { vatCalc, bizNumber } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
-  return !isSales && !bizNo && areAll((name) => isPaidForWork(party, name)) ? 'none' : vatCalc;
+  return !isSales && !bizNumber && areAll((name) => isPaidForWork(party, name)) ? 'none' : vatCalc;
 }

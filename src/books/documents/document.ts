@@ -5,7 +5,9 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
-import { getPartyMasterConfig, realBizType } from '../party/master';
+import { detailsOfEvent, partyDetails } from '../party/client-record';
+import { getPartyMasterConfig } from '../party/master';
+import { storedDetails } from '../party/party-details';
 import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
@@ -259,8 +261,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   const summary = summaryOf(items, isSales);
   // The money of a return that is marked as paid was handed back.
   const status = total < 0 && form.payStatus === 'paid' ? 'paid' : statusOfPayment(paid, total);
-  const kept = getLedgerData(ofSameParty(edited, party));
-  const master = getPartyMasterConfig(party);
+  const known = ofSameParty(edited, party);
   return {
     status,
     columns: {
@@ -290,10 +291,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       // A job that never had a price has had none taken away.
       ...((total || !edited || getLedgerData(edited).totalAmount !== undefined) && { totalAmount: total }),
       fifoPaidAmount: paid,
-      clientManager: kept.clientManager || master.manager,
-      clientBizNo: kept.clientBizNo || master.bizNo,
-      clientEmail: kept.clientEmail || master.email,
-      clientBizType: realBizType(kept.clientBizType) || realBizType(master.bizType),
+      ...storedDetails(partyDetails(known && detailsOfEvent(known), getPartyMasterConfig(party))),
       items,
     },
   };
@@ -334,7 +332,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
     // A job without a client is listed under a name that is none.
     client_name: edited && isNoParty(form.party) ? edited.client_name : form.party,
     contact_phone: ofParty?.contact_phone || master.phone,
-    location: ofParty?.location || master.address,
+    location: ofParty?.location || master.location,
     paid_amount: form.paid,
     payment_method: form.payMethod,
     ...columns,

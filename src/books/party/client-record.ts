@@ -1,5 +1,6 @@
-/** Reading a client record, in today's columns or in the shapes that older versions stored. */
-import type { ClientRecord } from '../../core/types';
+/** What a client record says of its party, in today's columns or in the shapes that older versions stored, and what a job does. */
+import { getEventQuoteData } from '../../core/data/quote-data';
+import type { CalendarEvent, ClientRecord } from '../../core/types';
 
 interface BizProfile {
   bizNumber: string;
@@ -25,6 +26,13 @@ function splitSharedValue(value: string): [bizNumber: string, email: string] {
   return [looksLikeBizNumber(value) ? value : '', value];
 }
 
+export const DEFAULT_CATEGORY = '자재/도매';
+const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
+
+/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
+export const realBizType = (text = '') =>
+  text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text;
+
 /** The table has no column for the business type: it is packed behind the e-mail as "e-mail || type". */
 function parseClientBizProfile(rawNumber: unknown, rawEmail: unknown, rawType?: unknown): BizProfile {
   let bizNumber = text(rawNumber);
@@ -47,6 +55,17 @@ export interface PartyDetails extends BizProfile {
   location: string;
 }
 
+export const PARTY_DETAILS = ['manager', 'bizNumber', 'email', 'bizType', 'phone', 'location'] as const;
+
+/** Each detail as the first of these has it that has any. The rest of a client's card is the firm's own. */
+export const partyDetails = (...sources: readonly (Partial<PartyDetails> | undefined)[]): PartyDetails =>
+  Object.fromEntries(
+    PARTY_DETAILS.map((field) => {
+      const texts = sources.map((each) => each?.[field]?.trim());
+      return [field, texts.find((text) => realBizType(text)) ?? ''];
+    }),
+  ) as Record<keyof PartyDetails, string>;
+
 export interface ClientProfile extends PartyDetails {
   name: string;
   workFolder: string;
@@ -54,6 +73,22 @@ export interface ClientProfile extends PartyDetails {
   grade: string;
   /** With the ledger's tags. */
   memo: string;
+}
+
+/** An address may be stored packed with the business type. */
+export const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
+
+/** What a job itself says about its client. */
+export function detailsOfEvent(event: CalendarEvent): PartyDetails {
+  const quote = getEventQuoteData(event);
+  return {
+    manager: quote.clientManager || event.client_manager || '',
+    bizNumber: quote.clientBizNo || event.client_biz_no || '',
+    email: addressOf(quote.clientEmail || event.client_email),
+    bizType: realBizType(quote.clientBizType || event.client_biz_type || ''),
+    phone: event.contact_phone ?? '',
+    location: event.location ?? '',
+  };
 }
 
 export const clientNameOf = (record: ClientRecord) => text(record.client_name) || text(record.name);
@@ -67,7 +102,7 @@ export function readClient(record: Partial<ClientRecord> = {}): ClientProfile {
   );
   return {
     ...profile,
-    bizType: profile.bizType || text(oldType),
+    bizType: realBizType(profile.bizType || text(oldType)),
     name: text(record.client_name) || text(record.name),
     manager: text(record.manager_name),
     phone: text(record.contact_phone || record.phone),

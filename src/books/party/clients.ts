@@ -6,8 +6,8 @@ import type { CalendarEvent, ClientColumn, ClientRecord } from '../../core/types
 import { instant, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { creditBook } from '../rules/books';
-import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
-import { DEFAULT_CATEGORY, findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
+import { type ClientProfile, clientNameOf, DEFAULT_CATEGORY, packEmail, readClient } from './client-record';
+import { findClient, getNextErpPartyCode, getPartyMasterConfig } from './master';
 import { markDetails, memoTagsOf, ROLE_MARKERS, withTag, writeMemoTags } from './memo-tags';
 import { isNoParty } from './vendors';
 

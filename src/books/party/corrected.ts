@@ -2,15 +2,16 @@
  * Jobs keep a copy of what their client's card says. When the card is corrected, the copies of what stood on it
  * follow, or the next paper and the tax invoice would repeat the mistake. What a job says otherwise is its own.
  */
+
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { withLedgerData } from '../rules/classify';
 import { canEditEvent } from '../visibility';
-import { type PartyDetails, readClient } from './client-record';
+import { detailsOfEvent, type PartyDetails, readClient } from './client-record';
 import { BUSINESS_DETAILS, knownDetails } from './known-details';
 import { findClient } from './master';
-import { detailsOfEvent, storedDetails } from './party-details';
+import { storedDetails } from './party-details';
 
 /** A client that has moved leaves its old address to the work that was done and paid there. */
 const isOpen = ({ start_date, end_date, amount, paid_amount }: CalendarEvent) =>

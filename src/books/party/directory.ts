@@ -1,10 +1,11 @@
 /** Everybody the firm deals with, by name: the client records, then the names that only events carry. */
+
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { type EventList, eventsBy } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import { state } from '../../core/state';
-import type { CalendarEvent, ClientColumn, ClientRecord } from '../../core/types';
+import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { branchOf } from '../../korean/names/parties';
@@ -14,16 +15,12 @@ import { collectedAmount, getEventLedgerNums } from '../rules/ledger/event-figur
 import { getPartyLedger } from '../rules/ledger/ledgers';
 import { isOpenTo } from '../visibility';
 import { asOneCard } from './client-index';
-import { clientNameOf, readClient } from './client-record';
-import { getPartyMasterConfig, realBizType } from './master';
+import { type ClientProfile, clientNameOf, detailsOfEvent, PARTY_DETAILS, readClient } from './client-record';
+import { getPartyMasterConfig } from './master';
 import { isNoParty, resolveParty } from './vendors';
 
-export interface ClientDirectoryEntry
-  extends Record<Exclude<ClientColumn, 'client_name' | 'contact_phone'>, string> {
+export interface ClientDirectoryEntry extends ClientProfile {
   id: string;
-  name: string;
-  phone: string;
-  biz_type: string;
   /** A client record exists. */
   hasProfile: boolean;
   /** Events, without saved quotes. */
@@ -38,19 +35,10 @@ export interface ClientDirectoryEntry
 }
 
 function newEntry(name: string, record?: ClientRecord): ClientDirectoryEntry {
-  const client = readClient(record);
   return {
+    ...readClient(record),
     id: record?.id ?? `cli_${name}`,
     name,
-    manager_name: client.manager,
-    phone: client.phone,
-    location: client.location,
-    work_folder: client.workFolder,
-    memo: client.memo,
-    grade: client.grade,
-    biz_number: client.bizNumber,
-    email: client.email,
-    biz_type: realBizType(client.bizType),
     hasProfile: Boolean(record),
     count: 0,
     totalRevenue: 0,
@@ -63,16 +51,12 @@ function newEntry(name: string, record?: ClientRecord): ClientDirectoryEntry {
 }
 
 function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
-  const data = getLedgerData(event);
   const nums = getEventLedgerNums(event);
   if (!isSavedQuoteVaultEvent(event)) entry.count++;
-  entry.manager_name ||= data.clientManager ?? '';
-  entry.biz_number ||= data.clientBizNo ?? '';
-  entry.email ||= data.clientEmail ?? '';
-  entry.biz_type ||= realBizType(data.clientBizType);
-  if (!branchOf(entry.name, event.title)) entry.location ||= event.location ?? '';
-  entry.phone ||= event.contact_phone ?? '';
-  entry.work_folder ||= event.work_folder ?? '';
+  const details = detailsOfEvent(event);
+  if (branchOf(entry.name, event.title)) details.location = '';
+  for (const field of PARTY_DETAILS) entry[field] ||= details[field];
+  entry.workFolder ||= event.work_folder ?? '';
   if (event.start_date > entry.lastDate) entry.lastDate = event.start_date;
   entry.totalRevenue += nums.revenue;
   entry.totalPaid += collectedAmount(event, nums);

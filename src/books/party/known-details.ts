@@ -1,32 +1,19 @@
 /** What the directory knows of a party, field by field as the forms have them. */
+
 import { branchOf } from '../../korean/names/parties';
-import type { PartyDetails } from './client-record';
-import { type ClientDirectoryEntry, eventsOfClient, findDirectoryEntry } from './directory';
+import { PARTY_DETAILS, type PartyDetails, partyDetails } from './client-record';
+import { eventsOfClient, findDirectoryEntry } from './directory';
 
 /** Who the party is to the tax office. The others may be those of a job's site. */
 export const BUSINESS_DETAILS = ['manager', 'bizNumber', 'email', 'bizType'] as const;
 export type Detail = keyof PartyDetails | 'workFolder';
 
 /** In the order of the forms. */
-const IN_DIRECTORY = {
-  manager: 'manager_name',
-  bizNumber: 'biz_number',
-  email: 'email',
-  bizType: 'biz_type',
-  phone: 'phone',
-  location: 'location',
-  workFolder: 'work_folder',
-} as const satisfies Record<Detail, keyof ClientDirectoryEntry>;
-export const DETAILS = Object.keys(IN_DIRECTORY) as Detail[];
-
-/** An address may be stored packed with the business type. */
-export const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
+export const DETAILS: readonly Detail[] = [...PARTY_DETAILS, 'workFolder'];
 
 export function knownDetails(name: string): Record<Detail, string> {
   const known = findDirectoryEntry(name);
-  const fields = DETAILS.map((field) => [field, known?.[IN_DIRECTORY[field]] ?? '']);
-  const details: Record<Detail, string> = Object.fromEntries(fields);
-  return { ...details, email: addressOf(details.email) };
+  return { ...partyDetails(known), workFolder: known?.workFolder ?? '' };
 }
 
 export type SiteDetail = 'location' | 'phone';

@@ -61,11 +61,11 @@ test('two records that offline devices made for one client are one card, in what
     [second, first],
   ]) {
     state.clients = clients;
-    expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', address: '마포' });
+    expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', location: '마포' });
     expect(getClientDirectoryMap().get(PARTY)).toMatchObject({ phone: '02-1', location: '마포' });
   }
   await saveClient({ name: PARTY, location: '' });
-  expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', address: '' });
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', location: '' });
 });
 
 test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {

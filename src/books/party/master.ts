@@ -11,7 +11,7 @@ import { readVatMode } from '../rules/amounts';
 import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
 import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
-import { type ClientProfile, clientNameOf, readClient } from './client-record';
+import { type ClientProfile, clientNameOf, DEFAULT_CATEGORY, readClient } from './client-record';
 import {
   isOfSite,
   type PartyRole,
@@ -24,44 +24,14 @@ import {
 import { isTaxedClient, vatUsages } from './usual-vat';
 import { resolveParty } from './vendors';
 
-export interface PartyMasterConfig {
-  /** A client record or settings exist. */
+/** The memo without its tags. For booking use `pickLedgerBook`: `ledgerBook` may be the credit book of the other side. */
+export interface PartyMasterConfig extends ClientProfile, Omit<Required<TaggedSettings>, 'role' | 'vatCalc'> {
+  /** A client record exists. */
   exists: boolean;
-  name: string;
-  code: string;
-  bookName: string;
   role: PartyRole;
-  bizNo: string;
-  ceo: string;
-  bizType: string;
-  bizItem: string;
-  address: string;
-  phone: string;
-  phone1: string;
-  mobile: string;
-  fax: string;
-  manager: string;
-  email: string;
   /** As it was set, else as the party's deals tell. */
   vatCalc: VatMode;
-  tradeMethod: string;
-  /** For booking use `pickLedgerBook`: this may be the credit book of the other side. */
-  ledgerBook: string;
-  bankAccount: string;
-  /** "print", "hide" or "closed". */
-  balanceReport: string;
-  /** What else the party is called; separated by commas. */
-  spellings: string;
-  /** Without the tags. */
-  memo: string;
 }
-
-export const DEFAULT_CATEGORY = '자재/도매';
-const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
-
-/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
-export const realBizType = (text = '') =>
-  text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text;
 
 const DEFAULT_SETTINGS: Required<TaggedSettings> = {
   code: '',
@@ -144,28 +114,16 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const settings = getVendorExtraMeta(name);
   const role = toRole(settings.role) ?? (record ? roleOfClient(client) : side);
   const config = {
+    ...client,
+    ...settings,
     exists: Boolean(record),
     name,
     code: distinctCode(settings.code, record),
-    bookName: settings.bookName,
     role,
-    bizNo: client.bizNumber,
     ceo: settings.ceo || (isOfSite(client.memo, 'manager') ? '' : client.manager),
     bizType: name && (client.bizType || settings.category),
-    bizItem: settings.bizItem,
-    address: client.location,
-    phone: client.phone,
-    phone1: client.phone,
-    mobile: settings.mobile,
-    fax: settings.fax,
     manager: client.manager || settings.ceo,
-    email: client.email,
-    vatCalc: settings.vatCalc,
-    tradeMethod: settings.tradeMethod,
     ledgerBook: settings.ledgerBook || creditBook(role === 'sales'),
-    bankAccount: settings.bankAccount,
-    balanceReport: settings.balanceReport,
-    spellings: settings.spellings,
     memo: withoutMemoTags(client.memo),
   };
   // What is bought costs what the supplier's paper says.

@@ -1,37 +1,16 @@
 /** A party's details in the forms: filled from the directory, and written back to its card. */
 
-import { getEventQuoteData } from '../../core/data/quote-data';
-import type { CalendarEvent, ClientRecord } from '../../core/types';
+import type { ClientRecord } from '../../core/types';
 import { branchOf } from '../../korean/names/parties';
 import { creditBook } from '../rules/books';
 import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';
-import {
-  addressOf,
-  addressOfSite,
-  BUSINESS_DETAILS,
-  DETAILS,
-  type Detail,
-  knownDetails,
-} from './known-details';
-import { findClient, getNextErpPartyCode, getVendorExtraMeta, realBizType } from './master';
+import { addressOfSite, BUSINESS_DETAILS, DETAILS, type Detail, knownDetails } from './known-details';
+import { findClient, getNextErpPartyCode, getVendorExtraMeta } from './master';
 import { markDetails, ROLE_MARKERS } from './memo-tags';
 import { namesakeOf } from './namesakes';
 import type { Form } from './rename';
 import { resolveParty } from './vendors';
-
-/** What a job itself says about its client. */
-export function detailsOfEvent(event: CalendarEvent): PartyDetails {
-  const quote = getEventQuoteData(event);
-  return {
-    manager: quote.clientManager || event.client_manager || '',
-    bizNumber: quote.clientBizNo || event.client_biz_no || '',
-    email: addressOf(quote.clientEmail || event.client_email),
-    bizType: realBizType(quote.clientBizType || event.client_biz_type || ''),
-    phone: event.contact_phone ?? '',
-    location: event.location ?? '',
-  };
-}
 
 type BizDetails = Pick<PartyDetails, (typeof BUSINESS_DETAILS)[number]>;
 
@@ -103,7 +82,7 @@ export function forCardOf(name: string, typedFor: TypedForParty): ForCard {
   if (!name || (stored && !isOnPaper && namesakeOf(name, news))) return { cards: [] };
   const client = readClient(stored);
   const { bankAccount } = getVendorExtraMeta(name);
-  const card = { ...client, bizType: realBizType(client.bizType), bankAccount };
+  const card = { ...client, bankAccount };
   const missing = typed.filter((field) => !card[field] || given.includes(field));
   const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
   const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;

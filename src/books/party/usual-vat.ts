@@ -44,17 +44,11 @@ const knows = (party: string, usage: Usage) => dealsOf(keyOf(usage, party)).leng
 export const isTaxedByNumber = (party: string, bizNo: string | undefined): boolean =>
   Boolean(bizNo?.trim()) && (knows(party, 'net') || !knows(party, 'gross'));
 
-interface KnownTerms {
-  name: string;
-  bizNo: string;
-  tradeMethod: string;
-  ledgerBook: string;
-  memo: string;
-}
+type KnownTerms = Record<'name' | 'bizNumber' | 'tradeMethod' | 'ledgerBook' | 'memo', string>;
 
 /** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
-export const isTaxedClient = ({ name, bizNo, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
-  isTaxedByNumber(name, bizNo) ||
+export const isTaxedClient = ({ name, bizNumber, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
+  isTaxedByNumber(name, bizNumber) ||
   TAXED_TRADE.test(tradeMethod) ||
   CARD_BOOK.test(ledgerBook) ||
   TAXED_MEMO.test(memo) ||

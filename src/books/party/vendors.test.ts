@@ -34,8 +34,8 @@ test('a new sales party is registered once, with the next ledger code, and is kn
   const title = '다온 상사 간판 50만원';
   expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온 상사' });
 
-  const details = { bizNo: '123-45-67890', email: 'a@daon.example', bizType: '도매', vatCalc: 'none' };
-  const register = (name: string) => run(page, 'ensureSalesVendorRegistered', name, details);
+  const [bizNo, details] = ['123-45-67890', { email: 'a@daon.example', bizType: '도매', vatCalc: 'none' }];
+  const register = (name: string) => run(page, 'ensureSalesVendorRegistered', name, { bizNo, ...details });
   expect(await register(' 다온상사 ')).toEqual({ name: '다온상사', createdNew: true });
   expect(await register('다온 상사')).toEqual({ name: '다온상사', createdNew: false });
   expect(await register(' ')).toEqual({ name: '', createdNew: false });
@@ -43,6 +43,7 @@ test('a new sales party is registered once, with the next ledger code, and is kn
   expect(await rowsOn(page, 'clients')).toHaveLength(2);
   expect(await run(page, 'getPartyMasterConfig', '다온상사')).toMatchObject({
     ...details,
+    bizNumber: bizNo,
     code: '1008',
     role: 'sales',
     ledgerBook: '외상매출',

@@ -14,8 +14,7 @@ import {
   toLine,
   withVatMode,
 } from '../documents/totals';
-import type { PartyDetails } from '../party/client-record';
-import { realBizType } from '../party/master';
+import { type PartyDetails, partyDetails } from '../party/client-record';
 import { getDefaultQuoteSupplierConfig, knownFirmName, type SupplierConfig } from '../profile';
 import { readVatMode } from '../rules/amounts';
 import { asThemeKey, type ThemeKey } from './themes';
@@ -23,15 +22,8 @@ import { asThemeKey, type ThemeKey } from './themes';
 export type DocType = 'quote' | 'statement';
 export type ShareMode = '' | 'kakao_pdf' | 'image';
 
-export interface PrintableQuoteRequest extends DocumentSource {
+export interface PrintableQuoteRequest extends DocumentSource, Partial<PartyDetails> {
   client?: string;
-  phone?: string;
-  location?: string;
-  contactPerson?: string;
-  clientBizNo?: string;
-  /** Of several addresses joined by "||" the first is used. */
-  clientEmail?: string;
-  clientBizType?: string;
   dateStr?: string;
   memo?: string;
   files?: readonly QuoteAttachment[];
@@ -54,38 +46,18 @@ export interface PrintableQuoteRequest extends DocumentSource {
   _isErpGrossStatement?: boolean;
 }
 
-const NAMES_IN_REQUEST = {
-  manager: 'contactPerson',
-  bizNumber: 'clientBizNo',
-  email: 'clientEmail',
-  bizType: 'clientBizType',
-  phone: 'phone',
-  location: 'location',
-} as const satisfies Record<keyof PartyDetails, keyof PrintableQuoteRequest>;
-type Names = typeof NAMES_IN_REQUEST;
-
-/** The addressee's details as a request names them. The rest of a client's card is the firm's own. */
-export const addressee = (details: PartyDetails) =>
-  Object.fromEntries(
-    (Object.keys(NAMES_IN_REQUEST) as (keyof Names)[]).map((key) => [NAMES_IN_REQUEST[key], details[key]]),
-  ) as Record<Names[keyof Names], string>;
-
 export type VatSignals = Pick<
   PrintableQuoteRequest,
-  'clientBizNo' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
+  'bizNumber' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
 >;
 type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
-
-type DirectoryField = 'manager_name' | 'biz_number' | 'email' | 'biz_type' | 'phone' | 'location';
 
 export interface DocumentContext {
   profile: SupplierConfig;
   /** The client directory's entry, which fills what the request leaves empty. */
-  known?: Partial<Record<DirectoryField, string>>;
+  known?: Partial<PartyDetails>;
   preferredVatMode: VatPreference;
 }
-
-type Recipient = ReturnType<typeof recipientOf>;
 
 export interface QuoteDocument {
   type: DocType;
@@ -96,7 +68,7 @@ export interface QuoteDocument {
   /** Whom the page title and the file name mention. */
   party: string;
   profile: SupplierConfig;
-  recipient: Recipient;
+  recipient: PartyDetails & { name: string };
   priced: PricedDocument;
   isUnfinished: boolean;
   memo: string;
@@ -117,20 +89,11 @@ const VAT_NOTICES: Record<VatMode, string> = {
 const asDocType = (type: unknown): DocType => (type === 'statement' ? 'statement' : 'quote');
 export const docTypeName = (type: unknown) => TYPE_NAMES[asDocType(type)];
 
-function recipientOf(request: PrintableQuoteRequest, known: DocumentContext['known'] = {}) {
-  const either = (given?: string, stored?: string) => given?.trim() || stored?.trim() || '';
-  return {
-    name: either(request.client),
-    contactPerson: either(request.contactPerson, known.manager_name),
-    bizNo: either(request.clientBizNo, known.biz_number),
-    email: either(request.clientEmail, known.email).split('||')[0]!.trim(),
-    bizType: either(realBizType(request.clientBizType), realBizType(known.biz_type)),
-    phone: either(request.phone, known.phone),
-    location: either(request.location, known.location),
-  };
-}
-
-function price(request: PrintableQuoteRequest, recipient: Recipient, context: DocumentContext) {
+function price(
+  request: PrintableQuoteRequest,
+  recipient: QuoteDocument['recipient'],
+  context: DocumentContext,
+) {
   const { vatMode: asked, vatIncluded, taxInvoiceStatus, paymentMethod } = request;
   const vatMode = asVatMode(asked || (vatIncluded ? 'exclusive' : context.profile.defaultVatMode));
   const priced = priceDocument({ ...request, vatMode });
@@ -140,7 +103,7 @@ function price(request: PrintableQuoteRequest, recipient: Recipient, context: Do
     return priced;
   const preferred = readVatMode(
     context.preferredVatMode(recipient.name, {
-      clientBizNo: recipient.bizNo,
+      bizNumber: recipient.bizNumber,
       vatIncluded,
       taxInvoiceStatus,
       paymentMethod,
@@ -176,7 +139,7 @@ export function digitsOf(...facts: readonly (string | number)[]): string {
 export function buildQuoteDocument(request: PrintableQuoteRequest, context: DocumentContext): QuoteDocument {
   const { profile } = context;
   const type = asDocType(request.docType);
-  const recipient = recipientOf(request, context.known);
+  const recipient = { name: request.client?.trim() ?? '', ...partyDetails(request, context.known) };
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
   const offered = price(request, recipient, context);
@@ -232,7 +195,7 @@ export function textsOfType(doc: QuoteDocument, type: DocType) {
     'doc-date-label': isQuote ? '견적일자' : '거래일자',
     'doc-date-val': dateOf(doc, type),
     'sign-th-left': isQuote ? '작성자' : '인수자 확인',
-    'sign-left': isQuote ? profile.authorName || profile.ceoName : recipient.contactPerson,
+    'sign-left': isQuote ? profile.authorName || profile.ceoName : recipient.manager,
     'sign-th-right': isQuote ? '확인 / 도장' : '공급자 확인 (인)',
     'memo-heading': isQuote ? '[상세 견적 산출 메모]' : '[거래 내역 메모]',
     'images-heading': isQuote ? '[첨부 시안 / 견적 참고 이미지]' : '[첨부 이미지]',
@@ -254,7 +217,7 @@ export function rowsShownForType(doc: QuoteDocument, type: DocType) {
     'doc-valid-row': !isStatement,
     'settled-row': isStatement && !!doc.priced.settled,
     'rest-row': isStatement && !!doc.priced.settled,
-    'doc-bizno-row': isStatement || !!recipient.bizNo,
+    'doc-bizno-row': isStatement || !!recipient.bizNumber,
     'doc-email-row': isStatement || !!recipient.email,
     'doc-biztype-row': isStatement || !!recipient.bizType,
   };

@@ -1,8 +1,7 @@
 /** What the event modal edits, and how it is filled from a stored event. */
 
 import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
-import type { PartyDetails } from '../../books/party/client-record';
-import { detailsOfEvent } from '../../books/party/party-details';
+import { detailsOfEvent, type PartyDetails } from '../../books/party/client-record';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { ownQuoteNumber } from '../../books/quotes/numbers';

@@ -1,5 +1,5 @@
 /** A stored job that is given to another client: whose are its address and its phone number? */
-import { readClient } from '../../books/party/client-record';
+import { detailsOfEvent, readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import {
   addressOfSite,
@@ -8,7 +8,6 @@ import {
   type SiteDetail,
 } from '../../books/party/known-details';
 import { findClient } from '../../books/party/master';
-import { detailsOfEvent } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../core/types';

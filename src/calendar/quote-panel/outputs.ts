@@ -1,8 +1,8 @@
 /** Paper and messenger text of the quote that stands in the event modal. */
 
 import { workTitle } from '../../books/customer-view';
+import { partyDetails } from '../../books/party/client-record';
 import {
-  addressee,
   type DocType,
   docTypeName,
   type PrintableQuoteRequest,
@@ -33,7 +33,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   return {
     title: workTitle(draft.title, draft.quoteItems, draft.client) || fallbackTitle,
     client: draft.client.trim(),
-    ...addressee(draft),
+    ...partyDetails(draft),
     dateStr: draft.startDate,
     memo: draft.quoteMemo.trim(),
     items: draft.quoteItems,

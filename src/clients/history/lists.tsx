@@ -73,7 +73,7 @@ const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [
         <strong class="truncate">{quietEmoji(`🏢 ${entry.name}`)}</strong>
         <GradeBadge grade={entry.grade} />
         <p class="truncate">
-          {entry.manager_name && quietEmoji(`👤 ${entry.manager_name} · `)}
+          {entry.manager && quietEmoji(`👤 ${entry.manager} · `)}
           <Icon emoji="📞" /> {entry.phone || '연락처미등록'}
         </p>
         <footer>

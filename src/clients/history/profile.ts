@@ -1,6 +1,6 @@
 /** The editor of a client's record. */
 
-import { type ClientProfile, readClient } from '../../books/party/client-record';
+import { type ClientProfile, partyDetails, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed, saveClient } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
 import { deleteClientCards } from '../../books/party/deleted-cards';
@@ -54,17 +54,12 @@ function profileOf(name: string): ClientProfile {
   const entry = findDirectoryEntry(name.trim());
   if (!entry) return readClient();
   return {
+    ...partyDetails(entry),
     name: entry.name,
-    manager: entry.manager_name,
     grade: entry.grade,
-    bizNumber: entry.biz_number,
-    email: entry.email,
-    bizType: entry.biz_type,
-    phone: entry.phone,
-    location: entry.location,
     // The ledger's settings stand in the memo as tags. They are not edited here, and a save keeps them.
     memo: readableText(withoutMemoTags(entry.memo)),
-    workFolder: entry.work_folder,
+    workFolder: entry.workFolder,
   };
 }
 

@@ -99,7 +99,7 @@ export const clientSearch = derived(
   () =>
     searchIn(
       clientsInOrder((a, b) => b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue),
-      (entry) => [entry.name, entry.manager_name, entry.phone, entry.location, withoutMemoTags(entry.memo)],
+      (entry) => [entry.name, entry.manager, entry.phone, entry.location, withoutMemoTags(entry.memo)],
     ),
   viewerKey,
 );

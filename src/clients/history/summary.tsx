@@ -212,17 +212,17 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         <h3>{quietEmoji(`🏢 ${entry.name}`)}</h3>
         <GradeBadge grade={entry.grade} />
         <Hint>
-          {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
+          {entry.manager && `👤 ${entry.manager} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
         </Hint>
       </Toolbar>
       {showsMoney && paysUs && <Figures {...entry} />}
       {showsMoney && (hasPurchases || !paysUs) && <PurchaseFigures {...entry} />}
       <div class="cli-facts">
-        <Fact label="👤 담당자/대표" value={entry.manager_name} />
+        <Fact label="👤 담당자/대표" value={entry.manager} />
         <Fact label="📞 연락처" value={entry.phone} href={`tel:${entry.phone}`} />
-        <Fact label="🔢 사업자번호" value={entry.biz_number} />
+        <Fact label="🔢 사업자번호" value={entry.bizNumber} />
         <Fact label="✉️ 계산서 이메일" value={entry.email} />
-        {entry.biz_type && <Fact label="🏷️ 업태/종목" value={entry.biz_type} />}
+        {entry.bizType && <Fact label="🏷️ 업태/종목" value={entry.bizType} />}
         <Fact label="📍 주소" value={entry.location} href={naverMapUrl(entry.location)} />
       </div>
       {isOnSite && <Contacts phone={entry.phone} place={entry.location} />}
@@ -236,8 +236,8 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         <Button size="sm" onClick={() => toggleClientProfileEditor(true, entry.name)}>
           ✏️ 거래처 사업자·담당자 수정
         </Button>
-        {entry.work_folder && (
-          <Button size="sm" onClick={() => openWorkFolderPath(entry.work_folder)}>
+        {entry.workFolder && (
+          <Button size="sm" onClick={() => openWorkFolderPath(entry.workFolder)}>
             📂 거래처 폴더 열기
           </Button>
         )}

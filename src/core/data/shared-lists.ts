@@ -3,6 +3,7 @@
  * table carries the lists, and each device has a copy in localStorage. A device that has a list of its own keeps that, and
  * doesn't change the firm's; nor does one whose user hasn't proven the finance right.
  */
+
 import { cloudReloaded, rowsChanged, userChanged } from '../app-events';
 import {
   firmListChanged,
@@ -18,24 +19,17 @@ import { state } from '../state';
 import { currentSession } from '../store';
 import { sameValue } from '../sync/merge/values';
 import { hasProvenFinance } from '../sync/transfer/owner';
-import { now } from '../values/dates';
-import { sharedId } from '../values/ids';
-import { parseRecord } from '../values/json';
-import { derived } from './derived';
 import { findRow } from './rows';
-import { saveSettingsRow } from './settings-row';
-
-const SCOPE = 'firm_lists';
+import { sharedRecord } from './settings-row';
 
 type Lists = Partial<Record<FirmListName, unknown>>;
 
 /** Whether a list is now this device's own, or the firm's again. */
 export const listOwnerChanged = emitter();
 
-export const firmLists = derived(['cal_memos'], (): Lists => {
-  const row = state.memos.find(({ scope, is_deleted }) => scope === SCOPE && !is_deleted);
-  return parseRecord(row?.content);
-});
+const SCOPE = 'firm_lists';
+const lists = sharedRecord<Lists>({ scope: SCOPE, title: '__FIRM_LISTS__', color: '#bbf7d0' });
+export const firmLists = lists.read;
 
 /** The firm whose rows have all been read since the start: what it lacks, it hasn't chosen yet. */
 let completeFirm = '';
@@ -53,14 +47,7 @@ function setOwn(name: FirmListName, isOwn: boolean): void {
 
 function giveToFirm(name: FirmListName, list: unknown): void {
   if (sameValue(firmLists()[name], list)) return;
-  void saveSettingsRow({
-    id: sharedId(`${state.workspaceId}::${SCOPE}`),
-    scope: SCOPE,
-    title: '__FIRM_LISTS__',
-    content: JSON.stringify({ ...firmLists(), [name]: list }),
-    color: '#bbf7d0',
-    at: now(),
-  });
+  void lists.save({ ...firmLists(), [name]: list });
 }
 
 /** Takes what the firm has chosen, and gives it what was chosen here before it had any. */

@@ -48,7 +48,10 @@ for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(p
 const returnsToVoucher = observable(false);
 /** The party's card as it was when the form was opened. */
 const openedCard = observable<ClientRecord | undefined>(undefined);
-holds([partyDraft.keep, returnsToVoucher.keep, openedCard.keep], { storedAs: 'party' });
+holds([partyDraft.keep, returnsToVoucher.keep, openedCard.keep], {
+  // What earlier versions have stored as `party` names the fields otherwise.
+  storedAs: 'party-card',
+});
 
 /** Edits the party of this name; without a name, a new one. */
 export const openErpPartyModal = command(
@@ -135,7 +138,7 @@ const typedFields = (): TypedFields => new Set(Object.keys(partyDraft.typed()));
 async function askBeforeSaving(): Promise<PartyForm | undefined> {
   const backToName = () => void focusAfterRedraw('#erp-p-name');
   const typed = partyDraft.get();
-  const details = { phone: typed.mobile || typed.phone1, bizNumber: typed.bizNo };
+  const details = { phone: typed.mobile || typed.phone, bizNumber: typed.bizNumber };
   if (!typed.formerName && !(await isSamePerson(typed.name, details))) return backToName();
   const known = typed.formerName ? undefined : otherSpellingOf(typed.name);
   if (known) {

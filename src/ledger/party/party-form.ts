@@ -1,6 +1,6 @@
 /** The party editor's fields, and what saving them writes. */
 
-import { readClient } from '../../books/party/client-record';
+import { readClient, realBizType } from '../../books/party/client-record';
 import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
 import { eventsCorrectedBy } from '../../books/party/corrected';
 import {
@@ -10,7 +10,6 @@ import {
   getVendorExtraMeta,
   ownVatMode,
   type PartyMasterConfig,
-  realBizType,
 } from '../../books/party/master';
 import {
   joinSpellings,
@@ -29,7 +28,7 @@ import type { LedgerSide } from '../../books/rules/types';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { state } from '../../core/state';
 
-export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {
+export interface PartyForm extends Omit<PartyMasterConfig, 'exists'> {
   /** The name that the editor opened with; empty for a new party. */
   formerName: string;
 }
@@ -39,7 +38,7 @@ export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {
  * the firm deals with on that side.
  */
 export function formForParty(party: string, sideOfVoucher?: LedgerSide): PartyForm {
-  const { exists, phone: _phone, ...config } = getPartyMasterConfig(party, sideOfVoucher);
+  const { exists, ...config } = getPartyMasterConfig(party, sideOfVoucher);
   const { name } = config;
   const hasEvents = () =>
     state.events.some((event) => !event.is_deleted && event.client_name?.trim() === name);
@@ -85,14 +84,14 @@ const auditOfRename = ({ formerName, name }: PartyForm) =>
 
 /** What the question before a merge names. */
 const CARD_FIELDS = {
-  bizNo: '사업자등록번호',
+  bizNumber: '사업자등록번호',
   ceo: '대표자',
   manager: '담당자',
-  phone1: '전화',
+  phone: '전화',
   mobile: '핸드폰',
   fax: '팩스',
   email: '이메일',
-  address: '주소',
+  location: '주소',
   bizType: '업태',
   bizItem: '종목',
   vatCalc: '부가세',
@@ -101,19 +100,13 @@ const CARD_FIELDS = {
   bankAccount: '계좌',
 } as const;
 
-type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'phone' | 'spellings'>;
+type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'spellings'>;
 export type TypedFields = ReadonlySet<string>;
 const NOTHING_TYPED: TypedFields = new Set();
 
 /** The fields of a party's card that somebody has filled. The others read as their defaults. */
 function filledCard(party: string): Partial<Card> {
-  const {
-    exists: _exists,
-    name,
-    phone: _phone,
-    spellings: _spellings,
-    ...card
-  } = getPartyMasterConfig(party);
+  const { exists: _exists, name, spellings: _spellings, ...card } = getPartyMasterConfig(party);
   const defaults = getPartyMasterConfig('', card.role === 'sales' ? 'sales' : 'purchase');
   const isFilled = (key: keyof Card) => {
     if (key === 'vatCalc') return ownVatMode(name) !== undefined;
@@ -194,11 +187,11 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
       name,
       manager: form.manager,
       grade: role === 'purchase' ? 'partner' : ownGrade,
-      phone: form.phone1 || form.mobile,
-      bizNumber: form.bizNo,
+      phone: form.phone || form.mobile,
+      bizNumber: form.bizNumber,
       email: form.email,
       bizType: form.bizType,
-      location: form.address,
+      location: form.location,
       // Who has saved the form has read the address there. A rename alone says nothing of it.
       memo: typed === NOTHING_TYPED ? memo : markDetails(memo, ['location'], false),
     },

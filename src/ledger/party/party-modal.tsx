@@ -55,8 +55,8 @@ const Registration = () => (
       </Field>
       <Field id="erp-p-bizno" label="사업자등록번호">
         <TextInput
-          value={draft.get().bizNo}
-          onChange={(typed) => draft.set({ bizNo: formatBizNumber(typed) })}
+          value={draft.get().bizNumber}
+          onChange={(typed) => draft.set({ bizNumber: formatBizNumber(typed) })}
           inputMode="numeric"
           placeholder="000-00-00000"
         />
@@ -71,10 +71,10 @@ const Registration = () => (
         <TextInput {...draft.bind('bizItem')} placeholder="예: 간판자재·광고물" />
       </Field>
       <Field id="erp-p-address" label="사업장 주소" span="full">
-        <TextInput {...draft.bind('address')} />
+        <TextInput {...draft.bind('location')} />
       </Field>
       <Field id="erp-p-phone1" label="전화1">
-        <TextInput type="tel" {...draft.bind('phone1')} />
+        <TextInput type="tel" {...draft.bind('phone')} />
       </Field>
       <Field id="erp-p-mobile" label="핸드폰">
         <TextInput type="tel" {...draft.bind('mobile')} />

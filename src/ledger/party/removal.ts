@@ -72,8 +72,8 @@ export const cleanupEmptyPurchaseVendors = command(
     const findEmpty = () => {
       const inUse = new Set(state.events.map((event) => event.client_name?.trim()));
       const names = listed.filter((name) => {
-        const { bizNo, memo } = getPartyMasterConfig(name);
-        return !inUse.has(name) && !bizNo && !memo;
+        const { bizNumber, memo } = getPartyMasterConfig(name);
+        return !inUse.has(name) && !bizNumber && !memo;
       });
       const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
       return {

@@ -9,8 +9,8 @@ import {
 import { buildDocument } from '../../books/documents/document';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm } from '../../books/entries';
+import { detailsOfEvent } from '../../books/party/client-record';
 import { noteOnFormerSite } from '../../books/party/known-details';
-import { detailsOfEvent } from '../../books/party/party-details';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';

@@ -122,7 +122,7 @@ function partyOnPaper({ vendorName, bizNumber }: OcrResult): string {
   const number = formatBizNumber(bizNumber);
   if (isInBooks(name) || number.length < 12) return name;
   const owner = [...getClientDirectoryMap().values()].find(
-    (entry) => formatBizNumber(entry.biz_number) === number,
+    (entry) => formatBizNumber(entry.bizNumber) === number,
   );
   return owner?.name ?? name;
 }

@@ -1,7 +1,8 @@
 /** What a captured document means for its party's card. */
+
 import { offerToCard } from '../../books/party/card-offer';
-import { readClient } from '../../books/party/client-record';
-import { findClient, getVendorExtraMeta, realBizType } from '../../books/party/master';
+import { readClient, realBizType } from '../../books/party/client-record';
+import { findClient, getVendorExtraMeta } from '../../books/party/master';
 import { type ForCard, forCardOf } from '../../books/party/party-details';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { commitRows } from '../../core/data/rows';

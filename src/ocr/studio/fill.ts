@@ -1,9 +1,9 @@
 /** A read document into the form, and the ways to correct it with one touch. */
 
 import { toGiroCategory } from '../../books/documents/giro-categories';
-import { formatBizNumber } from '../../books/party/client-record';
+import { formatBizNumber, realBizType } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
-import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
+import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { partyNames } from '../../books/party/vendors';
 import { openBetween, type Whose, whoseName } from '../../books/party/whose';
 import { isMisread } from '../../books/party/whose-paper';
@@ -171,11 +171,11 @@ function factsOf(name: string): Partial<OcrForm> {
   const { bankAccount, category } = getVendorExtraMeta(name);
   const isPurchase = studio.get().mode === 'purchase';
   return filled({
-    bizNo: formatBizNumber(supplier?.bizNumber || client?.biz_number || ''),
-    ceoName: supplier?.ceoName || client?.manager_name,
+    bizNo: formatBizNumber(supplier?.bizNumber || client?.bizNumber || ''),
+    ceoName: supplier?.ceoName || client?.manager,
     phone: supplier?.phone || client?.phone,
     email: client?.email,
-    bizType: supplier?.bizType || client?.biz_type || (isPurchase ? category : realBizType(category)),
+    bizType: supplier?.bizType || client?.bizType || (isPurchase ? category : realBizType(category)),
     address: supplier?.address || client?.location,
     bankAccount: supplier?.bankAccount || bankAccount,
   });

@@ -1,9 +1,9 @@
 /** The recipient block: filled from the client directory, and saved to it. */
 
 import { offerToCard } from '../../books/party/card-offer';
-import type { PartyDetails } from '../../books/party/client-record';
+import { detailsOfEvent, type PartyDetails } from '../../books/party/client-record';
 import { knownDetails } from '../../books/party/known-details';
-import { DIRECTORY, detailsOfEvent, partyFields } from '../../books/party/party-details';
+import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/data/rows';

@@ -3,7 +3,8 @@
 import { customerViewOf } from '../../books/customer-view';
 import { noteForCustomer } from '../../books/documents/customer-note';
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
-import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
+import { partyDetails } from '../../books/party/client-record';
+import { type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
@@ -173,7 +174,7 @@ export const printConsolidatedFromQsm = studioCommand(
     if (!first) return;
     const request = {
       client,
-      ...addressee(recipientOf(first.event, client)),
+      ...partyDetails(recipientOf(first.event, client)),
       ...combine(targets, paperLabel),
       title: `${client} 합산 ${docTypeName(docType)} (${targets.length}건 통합)`.trim(),
       dateStr: today(),

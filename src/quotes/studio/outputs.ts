@@ -1,8 +1,8 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 
 import { workInMemo, workTitle } from '../../books/customer-view';
+import { partyDetails } from '../../books/party/client-record';
 import {
-  addressee,
   type DocType,
   docTypeName,
   type PrintableQuoteRequest,
@@ -55,7 +55,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
   const work = workTitle(doc.title, items, doc.client) || (items.length ? '' : workInMemo(doc.memo));
   return {
     client: doc.client,
-    ...addressee(doc),
+    ...partyDetails(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
     title: work || fallbackTitle,

@@ -1,5 +1,6 @@
 /** The firm's own overview: every party's balance, and the payment books. */
 
+import type { PartyDetails } from '../../books/party/client-record';
 import { sumOf } from '../../books/rules/amounts';
 import { mergedClosings } from '../../books/rules/ledger/details';
 import type { Closing } from '../../books/rules/types';
@@ -7,7 +8,7 @@ import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type BookTotal, balanceDay, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
-import { type PartyDetails, periodOf, type ReportKind, type SheetProps } from './report';
+import { periodOf, type ReportKind, type SheetProps } from './report';
 
 const COLUMNS: ColumnHead[] = [
   ['No.', 34],
@@ -32,11 +33,16 @@ const settledText = (paid: number, closings: readonly Closing[]) =>
 
 const isAskedForMore = ({ asked, remaining }: PartyBalance) => asked > remaining;
 
-const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: number, isSales: boolean) => (
+const partyRow = (
+  party: PartyBalance,
+  { bizNumber, phone }: PartyDetails,
+  index: number,
+  isSales: boolean,
+) => (
   <tr key={party.name}>
     <td class="index">{index + 1}</td>
     {textCell(party.name, 'strong')}
-    {textCell([bizNo, phone].filter(Boolean).join(' /\n') || '-', 'center note lines')}
+    {textCell([bizNumber, phone].filter(Boolean).join(' /\n') || '-', 'center note lines')}
     {numberCell(party.carry)}
     {numberCell(party.total)}
     {numberCell(settledText(party.paid, party.closings), 'paid lines')}

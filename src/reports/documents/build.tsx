@@ -1,7 +1,9 @@
 /** From a kind and options to a complete A4 document. */
+
 import { renderToString } from 'preact-render-to-string';
+import { type PartyDetails, partyDetails, realBizType } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
-import { getPartyMasterConfig, realBizType } from '../../books/party/master';
+import { getPartyMasterConfig } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { digitsOf } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
@@ -16,7 +18,7 @@ import { collectErpPrintContext, completeOptions, type ErpReportOptions } from '
 import { balanceOverview } from './balance-sheet';
 import { itemSummary } from './item-sheet';
 import { ledgerDetail, ledgerSimple } from './ledger-sheet';
-import { kindOnSide, type PartyDetails, type Report, type ReportKind } from './report';
+import { kindOnSide, type Report, type ReportKind } from './report';
 import css from './report.css?inline';
 import { consolidatedStatement, paymentRequest } from './statement-sheet';
 import { taxInvoiceSummary } from './tax-sheet';
@@ -38,23 +40,14 @@ const COMBINED_PARTS = ['ledger_detail', 'consolidated_statement'];
 export const kindOf = (key: string): ReportKind =>
   REPORT_KINDS.get(key) ?? { ...balanceOverview, prefix: 'RP' };
 
-const NOBODY: PartyDetails = { bizNo: '', contact: '', phone: '', address: '', email: '', bizType: '' };
-
 const firstOf = (...texts: (string | undefined)[]) => texts.map((text) => text?.trim()).find(Boolean) ?? '';
 
 function detailsOf(party: string): PartyDetails {
   const master = getPartyMasterConfig(party);
-  const entry = findDirectoryEntry(party);
   const bizType = [realBizType(master.bizType), master.bizItem].filter(Boolean).join(' / ');
-  return {
-    bizNo: firstOf(master.bizNo, entry?.biz_number),
-    contact: firstOf(master.ceo, master.manager, entry?.manager_name),
-    phone: firstOf(master.phone, master.mobile, entry?.phone),
-    // The directory's place may be the site of a job.
-    address: master.address,
-    email: firstOf(master.email, entry?.email.split('||')[0]),
-    bizType: firstOf(bizType, realBizType(entry?.biz_type)),
-  };
+  const known = [master, { phone: master.mobile }, findDirectoryEntry(party)];
+  // The directory's place may be the site of a job.
+  return { ...partyDetails({ manager: master.ceo, bizType }, ...known), location: master.location };
 }
 
 function partyTitleOf({ resolvedParty, scope, partyInput, isSales }: ErpPrintContext): string {
@@ -84,7 +77,7 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
     seal: profile.stampDataUrl || generateAutoStampDataUrl(profile.ceoName || company),
     author: firstOf(profile.authorName, profile.ceoName, typedUserName()),
     partyTitle: partyTitleOf(context),
-    recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
+    recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : partyDetails(),
     detailsOf,
     toCorrect: salesToCorrect(),
   };

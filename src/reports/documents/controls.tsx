@@ -121,7 +121,7 @@ async function copyQuickTxt(text: string, label: string) {
 function TaxQuickBar({ report }: { report: Report }) {
   const { buyer, itemTitle, supply } = taxInvoiceOf(report);
   const buttons = [
-    { label: '사업자번호', value: buyer.bizNo, text: `🔢 사업자번호: ${buyer.bizNo}` },
+    { label: '사업자번호', value: buyer.bizNumber, text: `🔢 사업자번호: ${buyer.bizNumber}` },
     { label: '상호', value: buyer.name, text: `🏢 상호: ${buyer.name}` },
     { label: '이메일', value: buyer.email, text: `✉️ 이메일: ${buyer.email}` },
     { label: '품목요약', value: itemTitle, text: `📦 1줄 품목: ${itemTitle}` },

@@ -70,7 +70,7 @@ function Header({ report, title, badge, subtitle }: Heading & { report: Report }
 }
 
 function recipientLines({ context, partyTitle, recipient }: Report): MetaLine[] {
-  const { bizNo, contact, phone, bizType, address } = recipient;
+  const { bizNumber, manager, phone, bizType, location } = recipient;
   const addressee = (
     <>
       <b>{nameOnPapers(partyTitle)}</b>
@@ -80,11 +80,11 @@ function recipientLines({ context, partyTitle, recipient }: Report): MetaLine[] 
   return present<MetaLine>([
     ['거래기간', periodOf(context)],
     [context.isSales ? '수 신 처' : '거 래 처', addressee],
-    bizNo
-      ? ['사업자번호', contact ? `${bizNo} (대표/담당: ${contact})` : bizNo]
-      : contact && ['담 당 자', contact],
+    bizNumber
+      ? ['사업자번호', manager ? `${bizNumber} (대표/담당: ${manager})` : bizNumber]
+      : manager && ['담 당 자', manager],
     phone && ['연 락 처', phone],
-    bizType ? ['업태/종목', bizType] : address && ['주 소', address],
+    bizType ? ['업태/종목', bizType] : location && ['주 소', location],
   ]);
 }
 

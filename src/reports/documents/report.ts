@@ -1,10 +1,10 @@
 /** What a sheet is a function of, and what each kind of sheet supplies. */
+
 import type { ComponentType } from 'preact';
+import type { PartyDetails } from '../../books/party/client-record';
 import type { SupplierConfig } from '../../books/profile';
 import type { CalendarEvent } from '../../core/types';
 import type { ErpPrintContext } from '../context';
-
-export type PartyDetails = Record<'bizNo' | 'contact' | 'phone' | 'address' | 'email' | 'bizType', string>;
 
 export interface Report {
   context: ErpPrintContext;

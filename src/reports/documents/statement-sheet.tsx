@@ -145,7 +145,7 @@ const closingOf = (report: Report, count: number) => {
           ...tellTurn(context.turn, context.finalBalance),
         ],
         signTitle: '인수 / 담당자',
-        signedBy: recipient.contact,
+        signedBy: recipient.manager,
         greeting: isDelivered
           ? '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.'
           : '위와 같이 거래 내역을 명세합니다.',

@@ -21,7 +21,7 @@ const COLUMNS: ColumnHead[] = [
   ['비고', 86],
 ];
 
-type BusinessSide = Record<'bizNo' | 'name' | 'contact' | 'email' | 'address', string>;
+type BusinessSide = Record<'bizNumber' | 'name' | 'manager' | 'email' | 'location', string>;
 
 const withDashes = (side: BusinessSide) =>
   Object.fromEntries(Object.entries(side).map(([key, value]) => [key, value || '-'])) as BusinessSide;
@@ -34,8 +34,8 @@ function invoiceDate(lastSale: string | undefined, issueDate: string): string {
 
 export function taxInvoiceOf(report: Report) {
   const { context, profile, company, partyTitle, recipient, toCorrect } = report;
-  const { bizNo, ceoName, email, address } = profile;
-  const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
+  const { bizNo: bizNumber, ceoName: manager, email, address: location } = profile;
+  const firm = withDashes({ bizNumber, name: company, manager, email, location });
   const party = withDashes({ ...recipient, name: nameOnPapers(partyTitle) });
   const { lines, ...sums } = taxedSales(context, toCorrect);
   return {
@@ -60,13 +60,13 @@ const PartyCard = ({
   <div class="party-card">
     <h3>{title}</h3>
     <div {...EDITABLE}>
-      <b>등록번호:</b> {side.bizNo}
+      <b>등록번호:</b> {side.bizNumber}
     </div>
     <div {...EDITABLE}>
-      <b>상호(법인명):</b> {side.name} | <b>성명:</b> {side.contact}
+      <b>상호(법인명):</b> {side.name} | <b>성명:</b> {side.manager}
     </div>
     <div {...EDITABLE}>
-      <b>사업장주소:</b> {side.address}
+      <b>사업장주소:</b> {side.location}
     </div>
     <div {...EDITABLE}>
       <b>{emailLabel}</b> {side.email}

@@ -114,7 +114,7 @@ export function buildClientSmartCandidates(
 export interface PartyComboItem {
   name: string;
   code: string;
-  bizNo: string;
+  bizNumber: string;
   manager: string;
   /** Empty for a party that is neither registered nor in a ledger. */
   role: string;
@@ -143,18 +143,18 @@ function partyItem(name: string): PartyComboItem {
   const ledgers = [getPartyLedger(name, true), getPartyLedger(name, false)];
   return knownItems(name, [config, ...ledgers, events, today()], () => {
     const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
-    const { code, bookName, bizNo, manager, role, exists } = config;
+    const { code, bookName, bizNumber, manager, role, exists } = config;
     const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
     return {
       name,
       code,
-      bizNo,
+      bizNumber,
       manager,
       role: exists ? role : roleByLedger,
       sales,
       purchase,
       eventCount: events.length - sales.count - purchase.count,
-      searchText: searchTextOf(name, bookName, code, bizNo),
+      searchText: searchTextOf(name, bookName, code, bizNumber),
     };
   });
 }

@@ -77,7 +77,7 @@ function PartyRow({ party, value }: { party: PartyComboItem; value: string }) {
   return (
     <ComboRow
       title={<Title text={`🏢 ${party.name}`} isSelected={party.name === value.trim()} />}
-      note={[party.code && `#${party.code}`, party.bizNo, party.manager].filter(Boolean).join(' · ')}
+      note={[party.code && `#${party.code}`, party.bizNumber, party.manager].filter(Boolean).join(' · ')}
       aside={hasFinancePermission() && <Badge tone={tone}>{standing}</Badge>}
     />
   );

@@ -64,7 +64,7 @@ export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
 
 /** What is the same in every period. */
 function describeParty(name: string, config: PartyMasterConfig) {
-  const { code, vatCalc, tradeMethod, ledgerBook, address, bizNo: bizNumber } = config;
+  const { code, vatCalc, tradeMethod, ledgerBook, location: address, bizNumber } = config;
   const ceoName = config.manager || config.ceo;
   const phone = config.phone || config.mobile;
   const hayNoSpace = compactName([name, config.bookName || name, code, ceoName, phone].join(''));

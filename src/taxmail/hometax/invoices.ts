@@ -33,8 +33,8 @@ function resolveSupplyVat(row: EnrichedStatement): { supply: number; vat: number
 
 /** An invoice names who owns the buyer's firm and where that is registered: never the contact and the place of a job. */
 export function registrationOf(vendorName: string) {
-  const { ceo, address } = getPartyMasterConfig(vendorName, 'sales');
-  return { owner: ceo, address: isOfSite(findClient(vendorName)?.memo ?? '', 'location') ? '' : address };
+  const { ceo, location } = getPartyMasterConfig(vendorName, 'sales');
+  return { owner: ceo, address: isOfSite(findClient(vendorName)?.memo ?? '', 'location') ? '' : location };
 }
 
 function lookupVendorInfo(vendorName: string) {
@@ -43,11 +43,11 @@ function lookupVendorInfo(vendorName: string) {
   const { owner, address } = registrationOf(vendorName);
   return {
     vendorName,
-    cBizNo: client?.biz_number,
+    cBizNo: client?.bizNumber,
     cManager: owner,
     cAddr: address,
     cEmail: client?.email,
-    cBizType: [client?.biz_type, bizItem].filter(Boolean).join(' / '),
+    cBizType: [client?.bizType, bizItem].filter(Boolean).join(' / '),
   };
 }
 

@@ -161,7 +161,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
   const byCard = paidByCard(allSales());
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
-    const bizNo = directory.get(name)?.biz_number;
+    const bizNo = directory.get(name)?.bizNumber;
     const hasBizNo = isBizNumber(bizNo);
     const { owner, address } = registrationOf(name);
     const entry = entries.get(name) ?? {

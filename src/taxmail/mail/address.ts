@@ -34,7 +34,7 @@ export async function acceptsTypos(texts: readonly string[], act: '저장' | '�
   });
 }
 
-export const storedEmailOf = (party: string) => findDirectoryEntry(party)?.email.split('||')[0]?.trim() ?? '';
+export const storedEmailOf = (party: string) => findDirectoryEntry(party)?.email ?? '';
 
 /**
  * Keeps the rest of the client record, and its address until there is another one: a field may be left half typed or empty.

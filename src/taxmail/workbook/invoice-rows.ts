@@ -1,6 +1,6 @@
 /** Invoices as the rows of the upload form, in the order of `COLUMNS`. */
 
-import { realBizType } from '../../books/party/master';
+import { realBizType } from '../../books/party/client-record';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { today } from '../../core/values/dates';
 import { digitsOf } from '../../core/values/text';

@@ -80,7 +80,7 @@ const billOf = ({ entryType, vendorName, itemName, amount, paymentStatus }: AiLe
 function clientsOf(person: string): string[] {
   const directory = getClientDirectoryMap();
   if (directory.has(person)) return [];
-  return [...directory.values()].filter((entry) => entry.manager_name === person).map(({ name }) => name);
+  return [...directory.values()].filter((entry) => entry.manager === person).map(({ name }) => name);
 }
 
 /** A payment under a name that the books don't know: who owes just this sum. */
