@@ -7,12 +7,11 @@ import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/keys/key-lookup'
 import { getQuoteSupplierConfig } from '../books/profile';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
-import { formatWon } from '../core/values/money';
+import { formatAmount, formatWon } from '../core/values/money';
 import { pause } from '../core/values/pause';
 import { rotateDataUrlByDegrees } from '../images/convert';
 import { readingContext } from './context';
 import type { EngineResult, Engines, ScanInput, Turn } from './engine';
-import { describeDocument, joinReadings } from './raw-text';
 import type { OcrParsedDocument } from './reading/document';
 import { mergeOcrParsedResults } from './reading/merge';
 import { parseKoreanReceiptText } from './reading/parser';
@@ -65,6 +64,31 @@ const saysNothing = ({ totalAmount, items }: OcrParsedDocument) => !totalAmount 
 const summary = ({ vendorName, totalAmount }: OcrParsedDocument) =>
   `[${vendorName || '문서'}] 총 ${formatWon(totalAmount)}`;
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
+
+const KINDS = {
+  giro: '🏛️ 지로·공과금 고지서',
+  sales: '💰 매출·출고 전표',
+  purchase: '📦 매입 거래명세표/영수증',
+};
+
+/** What the raw-text box shows for a document that came as data. */
+function describeDocument(doc: OcrParsedDocument, heading: string): string {
+  const items = doc.items.map(
+    ({ name, spec, qty, unitPrice }) =>
+      `${name} (${spec || '1식'}) x ${qty} = ${formatWon(Math.round(qty * unitPrice))}`,
+  );
+  return [
+    heading,
+    `구분: ${KINDS[doc.docCategory]}`,
+    `상호/기관: ${doc.vendorName || '-'} (${doc.bizNumber || doc.electronicPayNo || '-'})`,
+    `일자/납기: ${doc.dueDate || doc.date || '-'}`,
+    ...(items.length ? items : ['']),
+    `공급가: ${formatAmount(doc.supplyAmount)}원 / 부가세: ${formatAmount(doc.vatAmount)}원 / 합계: ${formatWon(doc.totalAmount)}`,
+  ].join('\n');
+}
+
+const joinReadings = (texts: readonly string[]) =>
+  texts.filter(Boolean).join('\n\n--- [교차 검증 원문] ---\n');
 
 async function readWithVision(scan: Scan, input: ScanInput, engines: Engines): Promise<Reading | undefined> {
   if (!(await ensureWorkspaceOcrGeminiKeyLoaded()) || !scan.isCurrent()) return undefined;

@@ -134,7 +134,7 @@ export const followRenamedParties = () =>
     if (items.some((item, at) => item !== store.items[at])) keep({ ...store, items });
   });
 
-interface FactToSave {
+export interface FactToSave {
   fact: string;
   category?: string;
   /** The fact that this one replaces. */

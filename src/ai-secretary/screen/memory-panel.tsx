@@ -1,7 +1,8 @@
 /** What the assistant remembers for the firm: to read, correct, add and delete. */
+
 import { holds } from '../../core/user/desk';
+import { aiSecretaryMemory, type FactToSave, memoryChanged, NO_PRICE_RIGHT } from '../memory/memory';
 import './memory-panel.css';
-import { useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import {
   Badge,
@@ -19,7 +20,6 @@ import {
   useEmitter,
   useObservable,
 } from '../../ui';
-import { aiSecretaryMemory, memoryChanged, NO_PRICE_RIGHT } from '../memory/memory';
 import {
   type AiMemoryItem,
   DEFAULT_CATEGORY,
@@ -42,16 +42,18 @@ export function MemoryCount() {
   return <span id="ais-mem-cnt">{count > 0 && ` (${count})`}</span>;
 }
 
+/** False, after a word about it, for what this user may not save. */
+function saveFact(fact: FactToSave): boolean {
+  const isSaved = aiSecretaryMemory.addOrUpdate(fact) !== null;
+  if (!isSaved) showToast(NO_PRICE_RIGHT, 'error');
+  return isSaved;
+}
+
 function AddMemory() {
   const draft = useDraft(() => ({ category: PRICES, fact: '' }));
   useObservable(draft);
   function add() {
-    const { category, fact } = draft.get();
-    if (!fact.trim()) return;
-    if (!aiSecretaryMemory.addOrUpdate({ category, fact })) {
-      showToast(NO_PRICE_RIGHT, 'error');
-      return;
-    }
+    if (!draft.get().fact.trim() || !saveFact(draft.get())) return;
     draft.set({ fact: '' });
     showToast('🧠 영구 기억이 저장되었습니다! (클라우드 동기화)', 'success');
   }
@@ -77,29 +79,19 @@ function AddMemory() {
   );
 }
 
-function EditedMemory({ item }: { item: AiMemoryItem }) {
-  const [category, setCategory] = useState(item.category);
-  const [fact, setFact] = useState(item.fact);
+function EditedMemory({ item: { id, ...item } }: { item: AiMemoryItem }) {
+  const draft = useDraft(() => ({ category: item.category, fact: item.fact }));
+  useObservable(draft);
   const leave = () => view.patch({ editedId: '' });
   function save() {
-    if (!fact.trim()) return;
-    if (!aiSecretaryMemory.addOrUpdate({ fact, category, replaceId: item.id })) {
-      showToast(NO_PRICE_RIGHT, 'error');
-      return;
-    }
+    if (!draft.get().fact.trim() || !saveFact({ ...draft.get(), replaceId: id })) return;
     leave();
     showToast('✅ 영구 기억이 수정되었습니다!', 'success');
   }
   return (
     <li class="ais-mem-row edited">
-      <Select aria-label="분류" options={MEMORY_CATEGORIES} value={category} onChange={setCategory} />
-      <TextInput
-        aria-label="기억할 내용"
-        value={fact}
-        onChange={setFact}
-        onEnter={save}
-        inputRef={focusOnce}
-      />
+      <Select aria-label="분류" options={MEMORY_CATEGORIES} {...draft.bind('category')} />
+      <TextInput aria-label="기억할 내용" {...draft.bind('fact')} onEnter={save} inputRef={focusOnce} />
       <Button size="sm" variant="primary" onClick={save}>
         ✅ 저장
       </Button>

@@ -24,7 +24,6 @@ import { conversation } from '../conversation';
 import { OF_EARLIER_TALK } from '../parts';
 import type { Block, ButtonAction, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
-import { mirrorId } from './mirror-ids';
 import { leaveOnPhone } from './panel';
 import { Rich } from './rich-text';
 import { StoredMarkup } from './stored-markup';
@@ -35,6 +34,19 @@ type BlockOf<Kind extends Block['kind']> = Extract<Block, { kind: Kind }>;
 const Owner = createContext<Message>(undefined!);
 
 // ---- controls
+
+let lastNumber = 0;
+const numbers = new WeakMap<object, number>();
+
+/**
+ * By this name a pop-out reports what was done to the copy of a control. It belongs to one button or field of one message,
+ * and is never given twice: a press in a pop-out that still shows an older state hits nothing else.
+ */
+function mirrorId(message: Message, control: object): string | undefined {
+  if (message.isRestored) return undefined;
+  if (!numbers.has(control)) numbers.set(control, ++lastNumber);
+  return `m_${message.id}_${numbers.get(control)}`;
+}
 
 function press(message: Message, action: MessageButton | ButtonAction) {
   if (action.action === 'showDate') leaveOnPhone();

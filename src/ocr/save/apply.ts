@@ -1,6 +1,7 @@
 /** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
 
 import { newAttachmentId } from '../../books/attachment';
+import { partyDetails } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { isSameParty } from '../../books/party/vendors';
 import { isFilledItem } from '../../books/quotes/rows';
@@ -58,20 +59,13 @@ const partyFields = <T extends object>(fields: T, result: OcrResult, before: str
 /** The origin of what a paper says about its party: engines misread letters, so it is no edit of the party's card. */
 const READ = 'document';
 
-const partyOf = ({ vendorName, phone, ceoName, bizNumber, email, bizType }: OcrResult) => ({
-  client: vendorName,
-  phone,
-  manager: ceoName,
-  bizNumber,
-  email,
-  bizType,
-});
+const partyOf = (result: OcrResult) => ({ client: result.vendorName, ...partyDetails(result) });
 
 /** Where the work is done stays in any case: the paper names the party's office. */
-const clientFieldsOf = (result: OcrResult, before: string) => ({
-  ...filled({ location: result.address }),
-  ...partyFields(partyOf(result), result, before),
-});
+function clientFieldsOf(result: OcrResult, before: string) {
+  const { location, ...party } = partyOf(result);
+  return { ...filled({ location }), ...partyFields(party, result, before) };
+}
 
 /** Only the rows, at the prices that the quote's own VAT mode needs. */
 function addToQuoteStudio(result: OcrResult): void {
@@ -83,8 +77,7 @@ function fillQuoteStudio(result: OcrResult): void {
   const form = studioDraft.get();
   const { vatMode } = quoteTermsOf(result, form.vatMode);
   const items = result.items.map(toQuoteItem);
-  const party = { ...partyOf(result), location: result.address };
-  const { client = form.client, ...details } = partyFields(party, result, form.client);
+  const { client = form.client, ...details } = partyFields(partyOf(result), result, form.client);
   studioDraft.set(details, READ);
   studioDraft.set({
     client,

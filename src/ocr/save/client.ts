@@ -21,12 +21,12 @@ export function forCardOfPaper(result: OcrResult, isSales: boolean): ForCard {
     isSales,
     isOnPaper: true,
     details: {
-      manager: news('ceoName', result.ceoName, card.manager),
+      manager: news('ceoName', result.manager, card.manager),
       bizNumber: news('bizNo', result.bizNumber, card.bizNumber),
       email: news('email', result.email, card.email),
       bizType: news('bizType', realBizType(result.bizType), card.bizType),
       phone: news('phone', result.phone, card.phone),
-      location: news('address', result.address, card.location),
+      location: news('address', result.location, card.location),
       // On a sale, the account that the paper names is the firm's own.
       bankAccount: isSales
         ? ''

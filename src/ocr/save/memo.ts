@@ -36,7 +36,7 @@ export function summaryOf(result: OcrResult, isSales: boolean): string {
     vendorName,
     bizNumber,
     date,
-    ceoName,
+    manager,
     phone,
     isPaid,
     paymentMethod,
@@ -56,7 +56,7 @@ export function summaryOf(result: OcrResult, isSales: boolean): string {
   return [
     words.heading,
     `• ${words.party}: ${vendorName || '-'}${when(bizNumber, ` (사업자번호: ${bizNumber})`)}`,
-    `• ${words.date}: ${date}${when(ceoName, ` · 대표/담당: ${ceoName}`)}${when(phone, ` (${phone})`)}`,
+    `• ${words.date}: ${date}${when(manager, ` · 대표/담당: ${manager}`)}${when(phone, ` (${phone})`)}`,
     [
       `• ${words.status}: ${isPaid ? `✅ ${paid} (${paymentMethod || method})` : words.unpaid}`,
       when(bankAccount, ` · ${words.account}: ${bankAccount}`),

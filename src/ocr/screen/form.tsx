@@ -1,6 +1,10 @@
 /** The right side: the document as a form. */
+
+import { useMemo } from 'preact/hooks';
 import { formatBizNumber } from '../../books/party/client-record';
+import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
+import { LeftOutList } from '../../smartinput/lists/left-out-rows';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
@@ -27,6 +31,8 @@ import {
 } from '../../ui';
 import { paymentOn } from '../reading/amounts';
 import type { DocMode } from '../reading/document';
+import { linesLeftOut } from '../reading/items';
+import { isNear } from '../reading/sums';
 import {
   addOcrExtractedItemRow,
   applyOcrDetectedChip,
@@ -42,9 +48,8 @@ import {
   swapOcrDetectedCounterparty,
   updateOcrExtractedItem,
 } from '../studio/fill';
-import { sumsInDoubt } from '../studio/form';
+import { lineSum, sumsInDoubt } from '../studio/form';
 import { isBookedAtOnce, isSideOpen, ocrDraft, servesOpenEvent, studio } from '../studio/state';
-import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
 const ModeBar = ({ mode }: { mode: DocMode }) => (
@@ -274,6 +279,27 @@ function Details({ mode }: { mode: DocMode }) {
         <EmailInput type="email" {...ocrDraft.bind('email')} />
       </Field>
     </FormGrid>
+  );
+}
+
+/**
+ * Lines of the document that no row was made of. What is added leaves the list. Where the rows come to the printed sum,
+ * none is missing: the rest is what a shop prints below its receipt.
+ */
+function LinesLeftOut() {
+  const { rawText, items, supply, total } = useObservable(ocrDraft);
+  const { hidesLeftOut, doubts } = useObservable(studio);
+  const rows = useMemo(() => linesLeftOut(rawText, items), [rawText, items]);
+  const isPrinted = ocrDraft.originOf('total') === 'document' && !doubts?.isSumAssumed;
+  const sum = sumOf(items, lineSum);
+  if (hidesLeftOut || (isPrinted && [supply, total].some((printed) => isNear(printed, sum)))) return null;
+  return (
+    <LeftOutList
+      rows={rows}
+      from="문서에서"
+      onAdd={addOcrExtractedItemRow}
+      onClose={() => studio.patch({ hidesLeftOut: true })}
+    />
   );
 }
 

@@ -34,20 +34,18 @@ function resolveSupplyVat(row: EnrichedStatement): { supply: number; vat: number
 /** An invoice names who owns the buyer's firm and where that is registered: never the contact and the place of a job. */
 export function registrationOf(vendorName: string) {
   const { ceo, location } = getPartyMasterConfig(vendorName, 'sales');
-  return { owner: ceo, address: isOfSite(findClient(vendorName)?.memo ?? '', 'location') ? '' : location };
+  return { ceoName: ceo, address: isOfSite(findClient(vendorName)?.memo ?? '', 'location') ? '' : location };
 }
 
 function lookupVendorInfo(vendorName: string) {
   const client = findDirectoryEntry(vendorName);
   const { bizItem } = getPartyMasterConfig(vendorName, 'sales');
-  const { owner, address } = registrationOf(vendorName);
   return {
     vendorName,
-    cBizNo: client?.bizNumber,
-    cManager: owner,
-    cAddr: address,
-    cEmail: client?.email,
-    cBizType: [client?.bizType, bizItem].filter(Boolean).join(' / '),
+    bizNo: client?.bizNumber,
+    ...registrationOf(vendorName),
+    email: client?.email,
+    bizType: [client?.bizType, bizItem].filter(Boolean).join(' / '),
   };
 }
 

@@ -163,7 +163,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     const { vendorName: name, date } = row;
     const bizNo = directory.get(name)?.bizNumber;
     const hasBizNo = isBizNumber(bizNo);
-    const { owner, address } = registrationOf(name);
+    const { ceoName, address } = registrationOf(name);
     const entry = entries.get(name) ?? {
       name,
       count: 0,
@@ -176,7 +176,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       invoiceGroups: new Set(),
       hasBizNo,
       hasTypo: hasBizNo && !isValidKoreanBizNoChecksum(bizNo),
-      lacksOwner: hasBizNo && !owner,
+      lacksOwner: hasBizNo && !ceoName,
       lacksAddress: hasBizNo && !address,
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };

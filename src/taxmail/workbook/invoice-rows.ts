@@ -18,14 +18,14 @@ export interface HometaxItemLine {
   note?: string;
 }
 
-/** One invoice. The fields that begin with `c` describe its recipient. */
-export interface HometaxExportRow {
+/** What the form needs of each side. */
+export type InvoiceSupplier = Partial<
+  Record<'bizNo' | 'companyName' | 'ceoName' | 'address' | 'bizType' | 'email', string>
+>;
+
+/** One invoice, with its recipient. */
+export interface HometaxExportRow extends InvoiceSupplier {
   vendorName: string;
-  cBizNo?: string;
-  cManager?: string;
-  cAddr?: string;
-  cEmail?: string;
-  cBizType?: string;
   /** Its date. */
   ymd: string;
   supply: number;
@@ -37,11 +37,6 @@ export interface HometaxExportRow {
   receiptOrClaim: '01' | '02';
   note?: string;
 }
-
-/** What the form needs of the firm's profile. */
-export type InvoiceSupplier = Partial<
-  Record<'bizNo' | 'companyName' | 'ceoName' | 'address' | 'bizType' | 'email', string>
->;
 
 /** The portal takes this many invoices per upload. The user is warned; every row is written. */
 export const PORTAL_ROW_LIMIT = 100;
@@ -128,14 +123,11 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], present: 
     digitsOf(date),
     ...supplierCells,
     ...partyCells({
-      bizNo: row.cBizNo,
+      ...row,
       companyName: row.vendorName && nameOnPapers(row.vendorName),
-      ceoName: row.cManager,
-      address: row.cAddr,
-      bizType: realBizType(row.cBizType),
-      email: row.cEmail,
+      bizType: realBizType(row.bizType),
     }),
-    clean(emailAddresses(row.cEmail)[1]),
+    clean(emailAddresses(row.email)[1]),
     won(row.supply),
     won(row.vat),
     clean(row.note),
@@ -167,10 +159,10 @@ export function exportWarnings(
   supplier: InvoiceSupplier,
   isWorkbook: boolean,
 ): string[] {
-  const numbered = rows.filter((row) => isBizNumber(row.cBizNo));
+  const numbered = rows.filter((row) => isBizNumber(row.bizNo));
   const unnumbered = rows.length - numbered.length;
-  const unnamed = numbered.filter((row) => !clean(row.cManager)).length;
-  const unplaced = numbered.filter((row) => !clean(row.cAddr)).length;
+  const unnamed = numbered.filter((row) => !clean(row.ceoName)).length;
+  const unplaced = numbered.filter((row) => !clean(row.address)).length;
   return [
     !isBizNumber(supplier.bizNo) && `공급자 사업자번호 ${isWorkbook ? '미등록' : '확인필요'}`,
     unnumbered && `거래처 사업자번호 미등록 ${unnumbered}건${isWorkbook ? ' 노란색 표시' : ''}`,

@@ -20,13 +20,13 @@ import { downloadBiff8Xls } from './upload-workbook';
 function invoiceOfSale(row: EnrichedStatement): HometaxExportRow {
   const { clientBizNo, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
   const invoice = invoiceOf(row);
-  const ownType = invoice.cBizType ?? '';
+  const ownType = invoice.bizType ?? '';
   return {
     ...invoice,
-    cBizNo: clientBizNo || invoice.cBizNo,
-    cEmail: clientEmail || invoice.cEmail,
+    bizNo: clientBizNo || invoice.bizNo,
+    email: clientEmail || invoice.email,
     // The card's may name the business items too.
-    cBizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,
+    bizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,
   };
 }
 
