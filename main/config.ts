@@ -1,6 +1,7 @@
 /** The configuration of this PC: read from disk each time, merged and written whole. */
 import { app, safeStorage } from 'electron';
 import { settings } from '#settings';
+import { isRecord } from '../src/core/values/json';
 import type { AppConfig } from './config-types';
 import type { Handlers } from './handlers';
 import { HOST_ID } from './host';
@@ -25,9 +26,6 @@ const DEFAULT_CONFIG: AppConfig = {
 const MAIL_ACCOUNT = ['smtpHost', 'smtpPort', 'smtpUser', 'smtpPass', 'smtpFromName'] as const;
 /** What a PC takes over from the shared file until it has its own. */
 const CONNECTION = ['supabaseUrl', 'supabaseAnonKey', ...MAIL_ACCOUNT] as const;
-
-export const isRecord = (value: unknown): value is Stored =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function mergeConfig(shared: Stored, own: Stored): AppConfig {
   const inherited = Object.fromEntries(

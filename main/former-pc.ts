@@ -5,8 +5,9 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { DATA_FILES } from '../src/core/device/stored';
+import { isRecord } from '../src/core/values/json';
 import type { FormerPc } from './channels';
-import { isRecord, loadConfig, saveConfig } from './config';
+import { loadConfig, saveConfig } from './config';
 import type { Handlers } from './handlers';
 import { CONFIG_FILE, DATA_DIR, LOCAL_DB_FILE } from './store/data-folder';
 import { readJsonFile, withPatience, writeJsonSafely } from './store/safe-file';

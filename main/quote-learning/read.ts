@@ -2,9 +2,9 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import iconv from 'iconv-lite';
+import { extensionOf } from '../../src/core/values/quote-files';
 import type { Outcome, QuoteFileContent } from '../channels';
 import { extractPdfTextQuick } from './pdf-text';
-import { extensionOf } from './scan';
 
 const PICTURE_TYPES: Record<string, string> = { '.png': 'image/png', '.webp': 'image/webp' };
 

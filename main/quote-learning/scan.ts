@@ -3,39 +3,28 @@ import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import type { QuoteFileKind, QuoteLearnDb, QuoteLearnFile } from '../channels';
+import {
+  extensionOf,
+  hasQuoteSize,
+  isHiddenFile,
+  isQuoteFile,
+  quoteKindOf,
+} from '../../src/core/values/quote-files';
+import type { QuoteLearnDb, QuoteLearnFile } from '../channels';
 import { readJsonSafe, writeJsonSafe } from './store';
 
-const KINDS: Record<string, QuoteFileKind> = {
-  '.xlsx': 'excel',
-  '.xls': 'excel',
-  '.csv': 'excel',
-  '.pdf': 'pdf',
-  '.txt': 'txt',
-  '.jpg': 'image',
-  '.jpeg': 'image',
-  '.png': 'image',
-  '.webp': 'image',
-};
-const MOST_BYTES = 18 * 1024 * 1024;
 const DEEPEST = 6;
 const SYSTEM_FOLDERS = new Set(['node_modules', '$recycle.bin', 'system volume information']);
 
-export const extensionOf = (file: string) => path.extname(file).toLowerCase();
-/** Office programs leave a lock file, "~$" and the name, beside each open document. */
-const isHidden = (name: string) => name.startsWith('.') || name.startsWith('~$');
-export const isQuoteFile = (name: string) => !isHidden(name) && extensionOf(name) in KINDS;
-
 async function describe(root: string, fullPath: string): Promise<QuoteLearnFile | undefined> {
   const details = await fs.promises.lstat(fullPath).catch(() => undefined);
-  if (!details?.isFile() || details.size < 1 || details.size > MOST_BYTES) return;
-  const ext = extensionOf(fullPath);
+  if (!details?.isFile() || !hasQuoteSize(details)) return;
   return {
     fullPath,
     relPath: path.relative(root, fullPath).replaceAll(path.sep, '/'),
     name: path.basename(fullPath),
-    ext,
-    kind: KINDS[ext]!,
+    ext: extensionOf(fullPath),
+    kind: quoteKindOf(fullPath),
     size: details.size,
     mtimeMs: Math.round(details.mtimeMs),
   };
@@ -54,7 +43,7 @@ export async function walkQuoteLearnFiles(root: string): Promise<QuoteLearnFile[
     for (const [index, entry] of entries.entries()) {
       const file = files[index];
       if (file) found.push(file);
-      const isOpen = entry.isDirectory() && !isHidden(entry.name);
+      const isOpen = entry.isDirectory() && !isHiddenFile(entry.name);
       if (isOpen && depth < DEEPEST && !SYSTEM_FOLDERS.has(entry.name.toLowerCase())) {
         await visit(path.join(folder, entry.name), depth + 1);
       }

@@ -1,9 +1,9 @@
 /** Tells the page when quote files arrive in the learning folder. */
 import fs from 'node:fs';
 import path from 'node:path';
+import { isQuoteFile } from '../../src/core/values/quote-files';
 import { emit } from '../handlers';
 import { host } from '../host';
-import { isQuoteFile } from './scan';
 
 /** A copy of many files is one piece of news. */
 const QUIET_MS = 1800;

@@ -6,15 +6,12 @@ import { getStatementDetails } from '../books/rules/ledger/details';
 import { withReceived } from '../books/rules/settlement/payment';
 import { recordInvoicedSum } from '../core/data/rows';
 import { takeMoneyApart } from '../core/sync/merge/combine';
-import type { CalendarEvent, ClientRecord, Row } from '../core/types';
+import type { CalendarEvent, ClientRecord, Row, StoreLists } from '../core/types';
 import { instant, now } from '../core/values/dates';
 import { formatAmount } from '../core/values/money';
 import { isSame, restoreRow } from './restore-rules';
 
-interface Lists {
-  events?: readonly CalendarEvent[];
-  clients?: readonly ClientRecord[];
-}
+type Lists = Partial<Pick<StoreLists, 'events' | 'clients'>>;
 
 /** Rows that only the copy has, and those that were changed later there or here. */
 function compare(present: readonly Row[] = [], copies: readonly Row[] = []) {

@@ -7,14 +7,11 @@ import { partyNames, resolveParty } from '../books/party/vendors';
 import { whoseName } from '../books/party/whose';
 import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
-import type { CalendarEvent, ClientRecord } from '../core/types';
+import type { CalendarEvent, ClientRecord, StoreLists } from '../core/types';
 import { instant } from '../core/values/dates';
 import { mayBeOneFirm } from '../korean/names/parties';
 
-interface Lists {
-  events?: CalendarEvent[];
-  clients?: ClientRecord[];
-}
+type Lists = Partial<Pick<StoreLists, 'events' | 'clients'>>;
 
 const cardsOf = ({ clients = [] }: Lists) =>
   new Set(clients.filter(({ is_deleted }) => !is_deleted).map(clientNameOf));

@@ -2,7 +2,6 @@
  * What of a job its customer may read. Papers, messages and mails take a job's texts from here: its description is the
  * firm's own note, and so are its checklist, its costs and the ledger's remarks.
  */
-
 import { derived } from '../core/data/derived';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { state } from '../core/state';

@@ -1,5 +1,4 @@
 /** Once a minute, the member's minutes of active use go to the cloud that the firm has set up. */
-
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { sharedCloud } from '../core/sync';
 import { now, today } from '../core/values/dates';

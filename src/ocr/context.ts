@@ -1,5 +1,4 @@
 /** What the firm's records tell the readers, in the shape that they take. */
-
 import { clientNameOf, detailsOfEvent, type PartyDetails, readClient } from '../books/party/client-record';
 import { getVendorExtraMeta } from '../books/party/master';
 import { ROLE_MARKERS } from '../books/party/memo-tags';

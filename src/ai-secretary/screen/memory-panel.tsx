@@ -1,5 +1,4 @@
 /** What the assistant remembers for the firm: to read, correct, add and delete. */
-
 import { holds } from '../../core/user/desk';
 import { aiSecretaryMemory, type FactToSave, memoryChanged, NO_PRICE_RIGHT } from '../memory/memory';
 import './memory-panel.css';

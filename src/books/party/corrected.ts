@@ -2,7 +2,6 @@
  * Jobs keep a copy of what their client's card says. When the card is corrected, the copies of what stood on it
  * follow, or the next paper and the tax invoice would repeat the mistake. What a job says otherwise is its own.
  */
-
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';

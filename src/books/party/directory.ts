@@ -1,5 +1,4 @@
 /** Everybody the firm deals with, by name: the client records, then the names that only events carry. */
-
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { type EventList, eventsBy } from '../../core/data/event-views';

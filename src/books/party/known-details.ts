@@ -1,5 +1,4 @@
 /** What the directory knows of a party, field by field as the forms have them. */
-
 import { branchOf } from '../../korean/names/parties';
 import { PARTY_DETAILS, type PartyDetails, partyDetails } from './client-record';
 import { eventsOfClient, findDirectoryEntry } from './directory';

@@ -1,5 +1,4 @@
 /** A members' board: its posts, and what their authors and readers do with them. */
-
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { sharedCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';

@@ -1,5 +1,4 @@
 /** The community's pictures: small ones, in a public folder of the cloud or inside their record. */
-
 import { estimateDataUrlKB, isWebAddress } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
 import { sharedCloud } from '../../core/sync';

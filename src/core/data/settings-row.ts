@@ -1,5 +1,4 @@
 /** Settings that a firm keeps in one row of the memo table, so that all its devices have them. */
-
 import { state } from '../state';
 import type { Memo } from '../types';
 import { instant, now } from '../values/dates';

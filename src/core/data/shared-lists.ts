@@ -3,7 +3,6 @@
  * table carries the lists, and each device has a copy in localStorage. A device that has a list of its own keeps that, and
  * doesn't change the firm's; nor does one whose user hasn't proven the finance right.
  */
-
 import { cloudReloaded, rowsChanged, userChanged } from '../app-events';
 import {
   firmListChanged,

@@ -1,5 +1,4 @@
 /** The banners above the sidebar's footer: the list, which one is shown, what is counted. */
-
 import { command } from '../../core/command';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { sharedCloud } from '../../core/sync';

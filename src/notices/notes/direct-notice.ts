@@ -1,5 +1,4 @@
 /** The maker's notice to a firm: one text in the row of its workspace, shown as a bar under the title bar. */
-
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { sharedCloud } from '../../core/sync';
 import { observable } from '../../ui';

@@ -1,5 +1,4 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
-
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';

@@ -1,5 +1,4 @@
 /** What a captured document means for its party's card. */
-
 import { offerToCard } from '../../books/party/card-offer';
 import { readClient, realBizType } from '../../books/party/client-record';
 import { findClient, getVendorExtraMeta } from '../../books/party/master';

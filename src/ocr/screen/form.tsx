@@ -1,5 +1,4 @@
 /** The right side: the document as a form. */
-
 import { useMemo } from 'preact/hooks';
 import { formatBizNumber } from '../../books/party/client-record';
 import { sumOf } from '../../books/rules/amounts';

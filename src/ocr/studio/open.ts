@@ -1,5 +1,4 @@
 /** Opening, clearing and leaving the studio. */
-
 import { ocrAiGuideManualState } from '../../ai-engine/keys/guide';
 import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/keys/key-lookup';
 import { isImageAttachment } from '../../books/attachment';

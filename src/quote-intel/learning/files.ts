@@ -2,6 +2,7 @@
 import type { Outcome, QuoteFileContent, QuoteFileKind, QuoteLearnFile } from '../../../main/channels';
 import { readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
+import { extensionOf, hasQuoteSize, isQuoteFile, quoteKindOf } from '../../core/values/quote-files';
 import { decodeKorean } from '../readers/korean-text';
 
 export interface LearnFileTask {
@@ -14,31 +15,7 @@ export interface LearnFileTask {
   read(): Promise<Outcome<QuoteFileContent>>;
 }
 
-const KINDS: Record<string, QuoteFileKind> = {
-  xlsx: 'excel',
-  xls: 'excel',
-  csv: 'excel',
-  pdf: 'pdf',
-  txt: 'txt',
-  jpg: 'image',
-  jpeg: 'image',
-  png: 'image',
-  webp: 'image',
-};
-export const LEARNABLE_TYPES = Object.keys(KINDS)
-  .map((ending) => `.${ending}`)
-  .join(',');
-const MOST_BYTES = 18 * 1024 * 1024;
-
-const endingOf = (name: string) => /\.([^.]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
-
-/** Office programs leave a lock file, "~$" and the name, beside each open document. */
-export const isLearnable = ({ name, size }: File) =>
-  !name.startsWith('~$') &&
-  !name.startsWith('.') &&
-  endingOf(name) in KINDS &&
-  size > 0 &&
-  size <= MOST_BYTES;
+export const isLearnable = (file: File) => isQuoteFile(file.name) && hasQuoteSize(file);
 
 export const hostTask = (file: QuoteLearnFile): LearnFileTask => ({
   ...file,
@@ -47,14 +24,13 @@ export const hostTask = (file: QuoteLearnFile): LearnFileTask => ({
 });
 
 async function contentOf(file: File): Promise<QuoteFileContent> {
-  const ending = endingOf(file.name);
-  const ext = `.${ending}`;
-  if (ending === 'txt' || ending === 'csv')
-    return { ext, kind: ending, text: decodeKorean(await file.arrayBuffer()) };
+  const ext = extensionOf(file.name);
+  if (ext === '.txt' || ext === '.csv')
+    return { ext, kind: ext === '.txt' ? 'txt' : 'csv', text: decodeKorean(await file.arrayBuffer()) };
   const dataUrl = await readFileAsDataUrl(file);
   const base64 = dataUrl.slice(dataUrl.indexOf(',') + 1);
-  if (KINDS[ending] === 'excel') return { ext, kind: 'excel', base64 };
-  if (ending === 'pdf')
+  if (quoteKindOf(ext) === 'excel') return { ext, kind: 'excel', base64 };
+  if (ext === '.pdf')
     return { ext, kind: 'pdf', mimeType: 'application/pdf', isScannedPdf: true, extractedText: '', base64 };
   return { ext, kind: 'image', mimeType: file.type || 'image/jpeg', base64 };
 }
@@ -75,7 +51,7 @@ export const pageTask = (file: File, sha256: string): LearnFileTask => ({
   name: file.name,
   size: file.size,
   mtimeMs: file.lastModified || 0,
-  kind: KINDS[endingOf(file.name)]!,
+  kind: quoteKindOf(file.name),
   sha256,
   read: async () => ({ ok: true, ...(await contentOf(file)) }),
 });

@@ -4,6 +4,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { hostBridge } from '../../core/host';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatAmount } from '../../core/values/money';
+import { QUOTE_FILE_TYPES } from '../../core/values/quote-files';
 import { STUDIO_MODAL } from '../../quotes/studio/draft';
 import { LeftOutList } from '../../smartinput/lists/left-out-rows';
 import {
@@ -26,7 +27,6 @@ import { learnedDb, learnFolder } from '../database/store';
 import { isFurtherQuote } from '../database/versions';
 import { openLearningOcrModal } from '../scanner/state';
 import { askAiQuote, focusHighlight, learnBar } from './bar-state';
-import { LEARNABLE_TYPES } from './files';
 import {
   chooseFiles,
   chooseWholeFolder,
@@ -227,7 +227,7 @@ function Choosers() {
   const take = ({ currentTarget }: { currentTarget: HTMLInputElement }) => handleFileInput(currentTarget);
   return (
     <>
-      <input id="qhi-web-file-inp" type="file" multiple hidden accept={LEARNABLE_TYPES} onChange={take} />
+      <input id="qhi-web-file-inp" type="file" multiple hidden accept={QUOTE_FILE_TYPES} onChange={take} />
       <input id="qhi-web-dir-inp" ref={folder} type="file" multiple hidden onChange={take} />
       <input
         id="qhi-learn-db-import-inp"

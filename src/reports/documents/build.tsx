@@ -1,5 +1,4 @@
 /** From a kind and options to a complete A4 document. */
-
 import { renderToString } from 'preact-render-to-string';
 import { type PartyDetails, partyDetails, realBizType } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';

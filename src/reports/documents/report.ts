@@ -1,5 +1,4 @@
 /** What a sheet is a function of, and what each kind of sheet supplies. */
-
 import type { ComponentType } from 'preact';
 import type { PartyDetails } from '../../books/party/client-record';
 import type { SupplierConfig } from '../../books/profile';

@@ -1,5 +1,4 @@
 /** Which month's books a change alters. What was billed, paid or spent in a month that is over may be reported already. */
-
 import { findRow, recordPaymentDays } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { monthOf, today } from '../../../core/values/dates';

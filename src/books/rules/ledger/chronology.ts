@@ -1,5 +1,4 @@
 /** A party's rows in date order, with the balance after each. */
-
 import type { CalendarEvent } from '../../../core/types';
 import { fromTotal, sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';

@@ -3,7 +3,6 @@
  * A job of December that is paid in January is owed at the end of the year, whatever becomes of it later, and a deposit
  * that came in November for it is the client's money until then, as an advance is.
  */
-
 import { perRecord } from '../../../core/data/event-views';
 import type { CalendarEvent } from '../../../core/types';
 import { formatDateYMD } from '../../../core/values/dates';

@@ -1,5 +1,4 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
-
 import { perRecord } from '../../../core/data/event-views';
 import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';

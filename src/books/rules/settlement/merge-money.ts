@@ -2,7 +2,6 @@
  * An event's money as facts that two devices may change at the same time: its price, what was received by hand, which
  * vouchers paid it, and which statements its own money paid. A merge keeps each side's change of each of them.
  */
-
 import { getEventQuoteData } from '../../../core/data/quote-data';
 import { recordInvoicedSum } from '../../../core/data/rows';
 import { putMoneyTogether, takeMoneyApart } from '../../../core/sync/merge/combine';

@@ -2,7 +2,6 @@
  * On which day what was received or paid by hand. A job or purchase has one day for it, on which it was paid in full: of
  * 선금 and 잔금 that would name the second alone, so one that is paid in parts lists them.
  */
-
 import { recordPaymentDays } from '../../../core/data/rows';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';

@@ -5,7 +5,6 @@
  * The rest is open again on the statement, and pays the party's next open ones; what is left is credit. A balance is
  * then what was billed less what was received, whichever versions won, and in whatever order the rows arrive.
  */
-
 import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, withLedgerData } from '../classify';

@@ -2,7 +2,6 @@
  * Whoever marks a row as paid or unpaid replaces what was known of its payment: a deposit, its day, what vouchers had
  * paid. The row keeps that, so that a click on its badge can put it back.
  */
-
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, Row } from '../../../core/types';
 import { today } from '../../../core/values/dates';

@@ -3,7 +3,6 @@
  * overpaid statement is either allocated to statements or credit, and what was received on a statement includes
  * what was allocated to it.
  */
-
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
