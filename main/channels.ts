@@ -2,6 +2,7 @@
  * Every message between the page and the host, in the order of the bridge.
  * The bridge object `calendarApp`, its typings and the host's registration are made from this table.
  */
+import type { QuoteAttachment } from '../src/core/types';
 import type { AppConfig } from './config-types';
 
 /** What a request that acts on something answers. A dialog closed without a choice gives `canceled`. */
@@ -32,15 +33,18 @@ export interface WorkRecordName {
   name: string;
 }
 
-export interface MailRequest {
+export interface MailAccount {
+  host: string;
+  port: number | string;
+  user: string;
+  pass: string;
+  fromName: string;
+}
+
+export interface MailRequest extends Partial<MailAccount> {
   to: string;
   subject?: string;
   html?: string;
-  host?: string;
-  port?: number | string;
-  user?: string;
-  pass?: string;
-  fromName?: string;
 }
 
 export interface MailAttachment {
@@ -56,14 +60,7 @@ export interface PdfMailRequest extends MailRequest {
   attachments?: MailAttachment[];
 }
 
-export interface ClipboardFileEntry {
-  name: string;
-  ext: string;
-  size: number;
-  type: 'image' | 'file';
-  localPath: string;
-  dataUrl: string;
-}
+export type ClipboardFileEntry = Required<Omit<QuoteAttachment, 'id'>>;
 
 /** A file kept with a record: its bytes as a data URL, or its path on the PC where it was attached. */
 export interface AttachedFile {
@@ -95,13 +92,9 @@ export interface NativeNotifyRequest {
   forceCornerToast?: boolean;
 }
 
-export interface ArrivalTarget {
-  kind: string;
-  sender: string;
-  chatTarget: string;
-  memoId: string;
-  eventId: string;
-}
+export type ArrivalTarget = Required<
+  Pick<NativeNotifyRequest, 'kind' | 'sender' | 'chatTarget' | 'memoId' | 'eventId'>
+>;
 
 /** Path in the application folder, with forward slashes, to the complete text of that file. */
 export type FileMap = Record<string, string>;

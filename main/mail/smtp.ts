@@ -1,16 +1,11 @@
 /** Hands one mail to the user's own mail provider: SMTP inside TLS from the first byte on. */
 import net from 'node:net';
 import tls from 'node:tls';
-import type { MailAttachment } from '../channels';
+import type { MailAccount, MailAttachment } from '../channels';
 import { trustedRoots } from '../trusted-roots';
 import { composeMessage } from './message';
 
-export interface OutgoingMail {
-  host: string;
-  port: number | string;
-  user: string;
-  pass: string;
-  fromName: string;
+export interface OutgoingMail extends MailAccount {
   to?: string;
   subject?: string;
   html?: string;

@@ -73,6 +73,15 @@ export interface QuoteAttachment {
   localPath?: string;
 }
 
+/** One line with its price, wherever it is read, written or printed. */
+export interface PricedLine {
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  note: string;
+}
+
 /** The amount includes VAT, VAT is added on top of it, or there is none. */
 export type VatMode = 'inclusive' | 'exclusive' | 'none';
 

@@ -2,20 +2,12 @@
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
-import type { VatMode } from '../../core/types';
+import type { PricedLine, VatMode } from '../../core/types';
 import { isRecord } from '../../core/values/json';
 import { plainText } from '../../core/values/text';
 import { isSumLabel } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { readWon } from '../language/values';
-
-export interface DraftItem {
-  name: string;
-  spec: string;
-  qty: number;
-  unitPrice: number;
-  note: string;
-}
 
 export interface AiQuoteDraft {
   client: string;
@@ -28,7 +20,7 @@ export interface AiQuoteDraft {
   /** The data on which the prices rest. */
   basis: string;
   /** At least one. */
-  items: DraftItem[];
+  items: PricedLine[];
 }
 
 const reader = (record: Record<string, unknown>) => {
@@ -44,7 +36,7 @@ function readPrice(text: string): number {
 /** Also "40㎡" and "1,200장". */
 const readCount = (text: string) => Number(/\d[\d,]*(?:\.\d+)?/.exec(text)?.[0].replaceAll(',', '')) || 1;
 
-function readItem(value: unknown): DraftItem | undefined {
+function readItem(value: unknown): PricedLine | undefined {
   if (!isRecord(value)) return undefined;
   const first = reader(value);
   const qty = Math.max(1, readCount(first('qty', 'quantity')));
@@ -114,7 +106,7 @@ const BLOCK_FIELDS = {
 };
 
 /** Items that are each told in several lines: name, size, count, price. */
-function itemsInBlocks(lines: readonly string[]): DraftItem[] {
+function itemsInBlocks(lines: readonly string[]): PricedLine[] {
   const blocks: { name: string; spec: string; qty: number; unitPrice: number; total: number }[] = [];
   for (const line of lines) {
     const start = BLOCK_START.exec(line);
@@ -143,7 +135,7 @@ const ROW = new RegExp(
 const COUNT = /\s*(\d+)\s*(?:개|식|ea|세트|장|본|대)$/i;
 
 /** Items of one line each: name, then price. */
-function itemsInRows(lines: readonly string[]): DraftItem[] {
+function itemsInRows(lines: readonly string[]): PricedLine[] {
   return lines.flatMap((line) => {
     const row = NO_ITEM.test(line) ? null : ROW.exec(line);
     if (!row) return [];

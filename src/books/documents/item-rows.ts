@@ -1,20 +1,16 @@
 /** The item rows of a statement: whichever amount is typed, supply, VAT and total stay consistent. */
 
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { PricedLine, QuoteItem, VatMode } from '../../core/types';
 import type { VatBreakdown } from '../../core/values/money';
 import { applyVatMode, fromSupply, fromTotal, sumOf, toNumber, toWon } from '../rules/amounts';
 import { pricedInMode } from './supply-price';
 
-export interface VoucherItemRow {
-  name: string;
-  spec: string;
-  qty: number;
+export interface VoucherItemRow extends Omit<PricedLine, 'unitPrice'> {
   /** Empty when the amounts are typed directly. */
   unitPrice: number | '';
   supply: number;
   tax: number;
   total: number;
-  note: string;
   /** As in `QuoteItem`. */
   supplyPrice?: number;
   /** A discount or return, whose amounts are negative. In any other row a negative amount counts as 0. */

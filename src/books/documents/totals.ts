@@ -1,6 +1,6 @@
 /** A document's lines and totals: the one arithmetic behind screen, paper, messenger text and ledger. */
 import { command } from '../../core/command';
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { PricedLine, QuoteItem, VatMode } from '../../core/types';
 import { formatWon, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { applyVatMode, invoicedTogether, sumOf, toNumber } from '../rules/amounts';
 import { noteForCustomer } from './customer-note';
@@ -40,14 +40,9 @@ export interface DocumentSource {
   isStaged?: boolean;
 }
 
-export interface DocumentLine {
-  name: string;
-  spec: string;
-  qty: number;
-  unitPrice: number;
+export interface DocumentLine extends PricedLine {
   /** With VAT in an inclusive document, without it in an exclusive one. */
   amount: number;
-  note: string;
   isIncluded?: boolean;
 }
 

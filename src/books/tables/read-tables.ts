@@ -1,4 +1,5 @@
 /** Reads the goods of a sheet's tables, whoever wrote them and whatever their columns are called. */
+import type { PricedLine } from '../../core/types';
 import { plainText } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -38,14 +39,10 @@ import { withMergedNames } from './merged-names';
 import { unexplainedBy } from './unexplained';
 import { headingsWithout, IS_CODE, isSomebody } from './without-head';
 
-export interface Good {
+export interface Good extends PricedLine {
   /** Its row on the sheet. */
   at: number;
-  name: string;
-  spec: string;
   unit: string;
-  note: string;
-  qty: number;
   /** What one costs: the amount, divided, where a size or a discount stands between them. */
   unitPrice: number;
   amount: number;

@@ -1,18 +1,13 @@
 /** One read document, whichever engine read it, and what a reader knows of the firm. */
 import { provesPayment } from '../../books/rules/settlement/payment';
+import type { PricedLine } from '../../core/types';
 import { withoutSpaces } from '../../core/values/text';
 import type { PartyNames } from '../../korean/names/parties';
 
 export type DocMode = 'purchase' | 'sales' | 'giro';
 export type VatModeHint = '' | 'exclusive' | 'inclusive' | 'none';
 
-export interface ScannedItem {
-  name: string;
-  spec: string;
-  qty: number;
-  unitPrice: number;
-  note?: string;
-}
+export type ScannedItem = Omit<PricedLine, 'note'> & { note?: string };
 
 export interface OcrPartyProfile {
   vendorName: string;

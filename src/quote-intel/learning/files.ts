@@ -1,16 +1,11 @@
 /** Files that may hold prices: those that the host finds in the learning folder, and those given to the page. */
-import type { Outcome, QuoteFileContent, QuoteFileKind, QuoteLearnFile } from '../../../main/channels';
+import type { Outcome, QuoteFileContent, QuoteLearnFile } from '../../../main/channels';
 import { readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
 import { extensionOf, hasQuoteSize, isQuoteFile, quoteKindOf } from '../../core/values/quote-files';
 import { decodeKorean } from '../readers/korean-text';
 
-export interface LearnFileTask {
-  relPath: string;
-  name: string;
-  size: number;
-  mtimeMs: number;
-  kind: QuoteFileKind;
+export interface LearnFileTask extends Omit<QuoteLearnFile, 'fullPath' | 'ext'> {
   sha256: string;
   read(): Promise<Outcome<QuoteFileContent>>;
 }

@@ -5,6 +5,7 @@ import { withVat } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
 import { compactName } from '../../core/values/text';
 import { collapseSpaces } from '../../korean/text';
+import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
 import { inferCategoryUniversal } from '../database/categories';
 import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
@@ -78,28 +79,11 @@ export async function prepareHistoricalQuotes(): Promise<void> {
   getFlatHistoricalItems();
 }
 
-interface PastPrice {
-  price: number;
-  supply: number;
-  gross: number;
-  client: string;
-  date: string;
-  spec: string;
-}
-
 /** An item with its latest price, over all quotes. Prices are without VAT where nothing else is said. */
-export interface HistoricalItemCandidate {
-  normKey: string;
-  name: string;
+export interface HistoricalItemCandidate
+  extends Pick<QuoteItemCandidate, 'normKey' | 'name' | 'spec' | 'unitPrice' | 'supplyPrice' | 'grossPrice'>,
+    Pick<QuoteItemCandidate, 'lastDate' | 'lastClient' | 'count' | 'priceSamples'> {
   category: string;
-  spec: string;
-  unitPrice: number;
-  supplyPrice: number;
-  grossPrice: number;
-  lastDate: string;
-  lastClient: string;
-  count: number;
-  priceSamples: PastPrice[];
   isHistoricalQuote: true;
 }
 

@@ -2,20 +2,16 @@
 
 import { realBizType } from '../../books/party/client-record';
 import { nameOnPapers } from '../../books/party/namesakes';
+import type { PricedLine } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { digitsOf } from '../../core/values/text';
 import type { XlsCell } from './biff8';
 import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
 
-export interface HometaxItemLine {
-  name?: string;
-  spec?: string;
-  qty?: number;
-  unitPrice?: number;
+export interface HometaxItemLine extends Partial<PricedLine> {
   supply: number;
   vat: number;
-  note?: string;
 }
 
 /** What the form needs of each side. */
