@@ -165,7 +165,7 @@ export type ChatPopoutAction =
   | { special: 'drop'; room: string; part: 'picture' | 'reply' }
   | { special: 'sticker'; room: string; code: string };
 
-export type QuoteFileKind = 'excel' | 'pdf' | 'txt' | 'image';
+type QuoteFileKind = 'excel' | 'pdf' | 'txt' | 'image';
 
 export interface QuoteLearnFile {
   fullPath: string;
