@@ -21,8 +21,6 @@ const popout = makePopout({
   },
 });
 
-const buildAiPopoutWindowHtml = (payload: AiPopoutPayload) => buildPage({ script, style, payload });
-
 function enforceAiPopoutOnScreen(forceCenter: boolean): void {
   const window = popout.window();
   if (!window || window.isMinimized()) return;
@@ -55,7 +53,7 @@ export const aiPopoutHandlers = {
     }
     const window = popout.create(
       payload.title || 'AI 명령 비서',
-      buildAiPopoutWindowHtml(payload),
+      buildPage({ script, style, payload }),
       placeAiPopout(loadConfig().aiPopoutBounds, readDesk(), forceCenter),
       payload.isLight,
     );

@@ -16,8 +16,6 @@ const popout = makePopout({
   onClosed: () => emit(host.mainWindow, 'onChatPopoutClosed'),
 });
 
-const buildChatPopoutWindowHtml = (payload: ChatPopoutPayload) => buildPage({ script, style, payload });
-
 const sync = (payload: ChatPopoutPayload) =>
   popout.whenDrawn((window) => emit(window, 'onChatPopoutSync', payload));
 
@@ -31,7 +29,7 @@ export const chatPopoutHandlers = {
     }
     popout.create(
       payload.title || '멤버 채팅',
-      buildChatPopoutWindowHtml(payload),
+      buildPage({ script, style, payload }),
       placeChatPopout(loadConfig().chatPopoutBounds, readDesk()),
       payload.isLight,
     );

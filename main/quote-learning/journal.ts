@@ -4,6 +4,7 @@
  */
 import fs from 'node:fs';
 import path from 'node:path';
+import { parseJson } from '../../src/core/values/json';
 import type { Outcome, QuoteLearnDb } from '../channels';
 import { errorText } from '../handlers';
 
@@ -23,17 +24,9 @@ export function appendTo(journal: string, additions: Additions): Outcome {
 
 function readLines(journal: string): Additions[] {
   if (!fs.existsSync(journal)) return [];
-  return fs
-    .readFileSync(journal, 'utf8')
-    .split('\n')
-    .flatMap((line) => {
-      try {
-        return line ? [JSON.parse(line) as Additions] : [];
-      } catch {
-        // The power went off in the middle of it: its sources are learned again.
-        return [];
-      }
-    });
+  const lines = fs.readFileSync(journal, 'utf8').split('\n');
+  // The power may have gone off in the middle of one: its sources are learned again.
+  return lines.flatMap((line) => parseJson<Additions>(line) ?? []);
 }
 
 /** The database with its additions; nothing when there are none. */

@@ -5,6 +5,7 @@ import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage
 import { state } from '../core/state';
 import type { Memo, VatMode } from '../core/types';
 import { instant } from '../core/values/dates';
+import { isRecord, parseJson } from '../core/values/json';
 
 export const QUOTE_SUPPLIER_STORAGE_KEY = 'zodaz_quote_supplier_config_v2';
 const OBSOLETE_STORAGE_KEY = 'tekvo_quote_supplier_config_v1';
@@ -85,13 +86,8 @@ export const hasQuoteSupplierMeaningfulData = command(
 
 /** The defaults under a stored record's texts; nothing when the JSON is not a record. */
 function parseProfile(json: string | null | undefined): SupplierConfig | undefined {
-  let stored: unknown;
-  try {
-    stored = JSON.parse(json ?? '');
-  } catch {
-    return undefined;
-  }
-  if (!stored || typeof stored !== 'object' || Array.isArray(stored)) return undefined;
+  const stored = parseJson(json);
+  if (!isRecord(stored)) return undefined;
   const texts = Object.entries(stored).filter(([, value]) => typeof value === 'string');
   return { ...getDefaultQuoteSupplierConfig(), ...Object.fromEntries(texts) };
 }

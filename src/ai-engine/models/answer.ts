@@ -1,5 +1,5 @@
 /** A model is asked for one JSON object and sends that, a fenced one, one among words, or plain prose. */
-import { isRecord } from '../../core/values/json';
+import { isRecord, parseJson } from '../../core/values/json';
 
 export type ModelData = Record<string, unknown>;
 
@@ -15,11 +15,7 @@ function parseModelJson(text: string): unknown {
   const plain = stripFence(text);
   const from = plain.indexOf('{');
   const to = plain.lastIndexOf('}');
-  try {
-    return JSON.parse(from >= 0 && to > from ? plain.slice(from, to + 1) : plain);
-  } catch {
-    return undefined;
-  }
+  return parseJson(from >= 0 && to > from ? plain.slice(from, to + 1) : plain);
 }
 
 /**

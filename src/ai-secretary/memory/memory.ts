@@ -14,6 +14,7 @@ import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
+import { isRecord, parseJson } from '../../core/values/json';
 import { findAmounts } from '../../korean/money/amounts';
 import { canAccessFinanceForAi } from '../money/rights';
 import { memoryPromptBlock } from './prompt';
@@ -53,15 +54,6 @@ const memoryMemoId = () =>
 const isMemoryMemo = (memo: Memo) =>
   memo.scope === SCOPE || memo.title === TITLE || memo.id === memoryMemoId();
 
-function parseStore(content: string): AiMemoryStore | undefined {
-  try {
-    const parsed: unknown = JSON.parse(content);
-    return parsed && typeof parsed === 'object' ? normalizeStore(parsed) : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
 const readLocalStore = () => normalizeStore(readLocalJson(storageKey()));
 const writeLocalStore = (store: AiMemoryStore) => void writeLocal(storageKey(), JSON.stringify(store));
 
@@ -70,8 +62,8 @@ function readCloudStore(): AiMemoryStore | undefined {
     .filter((memo) => !memo.is_deleted && memo.content && isMemoryMemo(memo))
     .sort((a, b) => instant(b.updated_at || b.created_at) - instant(a.updated_at || a.created_at));
   for (const memo of memos) {
-    const store = parseStore(memo.content!);
-    if (store) return store;
+    const stored = parseJson(memo.content);
+    if (isRecord(stored)) return normalizeStore(stored);
   }
   return undefined;
 }

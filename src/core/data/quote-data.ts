@@ -1,5 +1,6 @@
 import { command } from '../command';
 import type { CalendarEvent, QuoteData } from '../types';
+import { parseJson } from '../values/json';
 import { shapeQuoteData } from './row-shapes';
 
 export const EMPTY_QUOTE_DATA: QuoteData = Object.freeze({
@@ -32,13 +33,11 @@ export function getEventQuoteData(event: Pick<CalendarEvent, 'quote_data'> | nul
   if (typeof raw !== 'string') return EMPTY_QUOTE_DATA;
   const known = parsed.get(event);
   if (known?.text === raw) return known.data;
-  try {
-    const data = complete(shapeQuoteData(JSON.parse(raw)));
-    parsed.set(event, { text: raw, data });
-    return data;
-  } catch {
-    return EMPTY_QUOTE_DATA;
-  }
+  const stored = parseJson(raw);
+  if (stored === undefined) return EMPTY_QUOTE_DATA;
+  const data = complete(shapeQuoteData(stored));
+  parsed.set(event, { text: raw, data });
+  return data;
 }
 
 // Imports call the function itself: it is read for every event of a list, and nothing wraps it.

@@ -1,4 +1,5 @@
 import { command } from '../command';
+import { parseJson } from '../values/json';
 
 type WithImages = { image_data?: unknown; images?: unknown };
 
@@ -6,13 +7,8 @@ const NONE: readonly string[] = Object.freeze([]);
 const parsed = new WeakMap<object, { text: string; list: readonly string[] }>();
 
 function parseImageText(text: string): readonly string[] {
-  if (!text.startsWith('[')) return [text];
-  try {
-    const list = JSON.parse(text);
-    return Array.isArray(list) ? list.filter(Boolean) : [text];
-  } catch {
-    return [text];
-  }
+  const list = text.startsWith('[') ? parseJson(text) : undefined;
+  return Array.isArray(list) ? list.filter(Boolean) : [text];
 }
 
 /** The image sources of a record. The list is shared: never change it. */
