@@ -51,7 +51,7 @@ const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|�
 /** Nobody buys there on credit. */
 export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|출력소|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
 const isGoods = isWordFor('goods');
 /** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
@@ -80,6 +80,8 @@ export const paysTradesman = (text: string): boolean =>
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);
+/** 주방, 현장사무실 */
+export const ARE_PLACES = new RegExp(`^${wordsFor('place')}+$`);
 
 const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|실사|현수막|채널|잔넬|${wordsFor('craft')})$`);
 /** 대한출력, 대한현수막 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */

@@ -79,7 +79,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
-  pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어 받아가/받아가',
+  pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어 털/털어 받아가/받아가',
   refund:
     '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘 돌려달/돌려달',
   discount: '깎/깎아',
@@ -103,7 +103,7 @@ const DONE_STEMS: typeof STEMS = {
 /** And these only of money: 자재비 나갔어. Things and people come and go as well. */
 const MONEY_STEMS: typeof STEMS = {
   receive: '찍히/찍혀 꽂히/꽂혀',
-  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘 드리/드려',
+  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘 드리/드려 쏘/쏴',
   buy: '시키/시켜 떼오/떼와',
 };
 /** This only of a day: 두 달 밀렸어 tells of a debt. */

@@ -1,5 +1,6 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
+import { isForLater } from '../../books/titles/planned';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
 import { PAST } from '../../korean/looking';
@@ -13,7 +14,6 @@ import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { billsOffered } from './ledger/refusals';
-import { isForLater } from './purpose';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
@@ -56,7 +56,7 @@ function readDueWork(reading: Reading): ParsedIntent | undefined {
     facts.senses.has('instead') ||
     // 10만원 주고 나머지는 말일, where 서준이 보내 sends somebody
     (facts.amounts.length > 0 && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order'));
-  return isForLater(reading) && !isOther ? newEventOf(reading) : undefined;
+  return isForLater(reading.text, reading.today) && !isOther ? newEventOf(reading) : undefined;
 }
 
 /** VAT is declared for half-years, and in advance for the first quarter of one: 2기 확정, 2기 예정. */

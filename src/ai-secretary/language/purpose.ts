@@ -1,10 +1,9 @@
 /** What a sentence is for, decided before any rule reads it: `rules.ts` has the readers of each purpose. */
-import { takeAppointment } from '../../books/titles/appointment';
-import { payoutIn } from '../../books/titles/payout';
-import { hasProduct, isBill, namesGoods } from '../../books/titles/priced-parts';
+import { isForLater, isNoWork } from '../../books/titles/planned';
+import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { withoutNames } from '../../books/titles/title-client';
 import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
-import { isOfMoney, type VerbSpan } from '../../korean/verbs';
+import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWork } from './events/which-event';
 import { isUnread, isVerb, isWord } from './facts';
@@ -21,32 +20,17 @@ export type Purpose = 'planned' | 'order' | 'other';
 /** 고쳐달라네, 달아줘야 돼: so people tell what is wanted, whatever the verb. */
 const IS_WANTED = /달[래라](?!고\s해)|[가-힣]야\s?[되돼된됨해하함]/;
 
-/** The job's own day lies ahead, or the last one for it. Nothing is to be done on a payday, or for money that the firm pays. */
-export function isForLater({ text, today, facts }: Reading): boolean {
-  const { title, day = facts.days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end))) } =
-    takeAppointment(text, today);
-  // Of "아침 9시 도색" no breakfast was paid.
-  const isSpent = facts.amounts.length > 0 && (isBill(title) || payoutIn(text) !== undefined);
-  return day !== undefined && day.from > today && !isSpent;
-}
-
 /** Work on a day to come, or that somebody wants. Money that moves then is none, nor is what was done. */
 function isPlanned(reading: Reading): boolean {
-  const { text, facts } = reading;
-  const isOther = ({ verb, mood, isNegated }: VerbSpan) =>
-    isNegated ||
-    verb === 'pay' ||
-    mood === 'order' ||
-    (mood === 'done' && verb !== 'buy') ||
-    (!['work', 'sell', 'buy', 'add', 'finish'].includes(verb) && mood !== 'modifier' && mood !== 'coming');
+  const { text, today, facts } = reading;
   return (
     facts.amounts.length > 0 &&
-    (isForLater(reading) || (IS_WANTED.test(text) && !facts.verbs.some(isOfMoney))) &&
+    (isForLater(text, today) || (IS_WANTED.test(text) && !facts.verbs.some(isOfMoney))) &&
     (namesGoods(withoutNames(text)) ||
       facts.verbs.some(isWork) ||
       facts.spans.some((span) => isUnread(span) && isAct(span.text))) &&
     !isAsking(reading) &&
-    !facts.verbs.some(isOther)
+    !facts.verbs.some(isNoWork)
   );
 }
 

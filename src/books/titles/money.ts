@@ -32,7 +32,8 @@ import {
 import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
-import { isHandedOver, mayBePaid, payoutIn, saysPaidByUs } from './payout';
+import { isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
+import { isPlannedWork } from './planned';
 import {
   CHANGES_PRICE,
   EARLIER,
@@ -41,6 +42,7 @@ import {
   isOldDebt,
   namesGoods,
   namesOffer,
+  namesThing,
   ownCostsIn,
   sumOfOwnCosts,
 } from './priced-parts';
@@ -150,7 +152,13 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
   const isOfBooks =
     !isOffer && !isOfNextStage && !isAskedNow && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
-  const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
+  // "무료견적 현수막 9만원" may be ordered.
+  const isOrder = !isOffer || namesThing(/견적\S*\s+(\S+)/.exec(text)?.[1] ?? '');
+  const asked: MoneyKind[] = [
+    ...(isOffer ? (['offered'] as const) : []),
+    ...(isOrder ? (['billed'] as const) : []),
+  ];
+  const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [...asked, 'paid'];
   // A supplier who owes nothing has sent nothing back.
   const owes = !isSupplier(party) || claim.total > 0 || findVerbs(text).some(({ verb }) => verb === 'refund');
   const settled: MoneyKind[] = party
@@ -189,7 +197,7 @@ function isReminder(text: string): boolean {
 
 /** "대성전기 18만원 월요일에 보내야 돼": the debt stands in the books, so nothing new is bought, and nothing is paid yet. */
 const owesNamedSum = (text: string, party: string) =>
-  findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
+  findAmounts(text).some(({ value }) => value <= claimOn(party, false).total);
 
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
@@ -475,6 +483,18 @@ export function certainPayment(
   const isAgreed =
     isPart || isAlone ? sum <= claim.total || isRestOfPlanned : !isOfGoods && isOwed(claim, sum);
   return isAgreed ? likeliest : undefined;
+}
+
+/** What nobody would take for anything else. A figure without its unit may be no money at all. */
+export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
+  const [likeliest] = options;
+  if (likeliest?.kind === 'spent') {
+    const isCost = payoutIn(text) !== undefined || isOwnBill(text);
+    return isCost && findAmounts(text).every(({ isBare }) => !isBare) ? likeliest : undefined;
+  }
+  const order = options.find(({ kind }) => kind === 'billed');
+  const isOrdered = likeliest && isOfSale(likeliest) && order && !mayBePaid(order.party);
+  return isOrdered && isPlannedWork(text) ? order : certainPayment(text, options);
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);

@@ -1,5 +1,6 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
+import { BANK } from '../../korean/codes';
 import { findDays, isHolidayName } from '../../korean/days';
 import { hasSum } from '../../korean/money/amounts';
 import { districtsBefore } from '../../korean/names/districts';
@@ -118,9 +119,10 @@ const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
+const IS_BANK = new RegExp(`^${BANK}$`);
 /** 한솔주택관리 pays for what is done in all of its houses: the 302호 behind it is no customer of its own. */
 const isFirm = (word: string) =>
-  (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word);
+  (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word) || IS_BANK.test(word);
 
 /** Only where somebody is: 역삼, 정자동, 은행사거리. */
 const isWhere = (name: readonly string[], last: string) =>

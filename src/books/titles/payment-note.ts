@@ -30,7 +30,7 @@ const SUM = '₩';
 export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|${CARD_COMPANY}|${BANK})\s?)?`;
 const TRANSFER = wordsFor('transfer');
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
-const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
+const MEANS = `${ISSUER}(?:${wordsFor('means', 'advanceIn')}|계좌|돈|대금|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|그저께|방금|이미|바로|드디어|먼저|우선|아직)';
 const ALL = '(?:전액|전부|모두|다|더|또|마저|한\\s?번에|나눠서?)';
 /** By which bank, from whom, where and when, whatever it is called: 국민은행으로, 사장님께, 현장에서, 설치후. But not 택배로. */
@@ -89,7 +89,7 @@ const MAY_COME = /^완료|확인$|(?:%|반\S*)\s?선(?:불|입금|결제)$/;
 const MEANS_ALONE = new RegExp(
   `(?:${[
     String.raw`(?<![가-힣])(?:입금|송금|이체|결제|통장)\s?확인(?:\s?(?:완료|완|됨|끝))?`,
-    String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|법카|이체|선불|선입금|선결제|계산|정산\s?(?:완료|끝))(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
+    String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means', 'advanceIn')}|법카|이체|선결제|계산|정산\s?(?:완료|끝))(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
     `${BEHIND_SUM}완료`,
     String.raw`(?<![가-힣])(?:${wordsFor('cash')}(?:으로)?(?=\s*${SUM}))`,
   ].join('|')})(?![가-힣])`,

@@ -29,10 +29,12 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
+import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
 import { PARTICLE } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
-import { isOldDebt, PRESENT } from './priced-parts';
+import { isBill, isMeal, isOldDebt, PRESENT } from './priced-parts';
+import { isOwed } from './settled-debt';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
 
@@ -244,6 +246,9 @@ export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
 const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
   verb === 'receive' && !isNegated && !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end));
 
+const tellsOfIncome = (text: string) =>
+  isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb));
+
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */
 const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|나머지|남[은음았아]|부탁|바랍`);
 
@@ -258,12 +263,31 @@ export interface Payout {
   payee: string;
 }
 
+const isMaterialCost = isWordFor('materialCost');
+const ENDS_AS_GOODS = new RegExp(`${wordsFor('material', 'stock')}값?$`);
+/** "종로타일 백시멘트 8만원 카드긁음": what a dealer's goods cost, unless just so much was open with him. */
+function isPaidForGoods(text: string, payee: string, parties: readonly Named[]): boolean {
+  const words = wordsBeside(text, parties).map((word) => word.replace(PARTICLE, ''));
+  return (
+    (BY_MEANS.test(text) || paymentsIn(text).length > 0) &&
+    !namesSale(words.join(' ')) &&
+    words.some((word) => ENDS_AS_GOODS.test(word) && !isMaterialCost(word)) &&
+    !findAmounts(text).some(({ value }) => isOwed(claimOn(payee, false), value))
+  );
+}
+
 /** A supplier gets money for something new, where "외상값 30만원 송금" pays what is open with him. */
-function isNewPurchase(text: string, parties: readonly Named[]): boolean {
+function isNewPurchase(text: string, payee: string, parties: readonly Named[]): boolean {
   // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
   const isForSite = isHandedOver(text) && parties.some(({ name }) => !isSupplier(name));
   const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
-  const isNew = saysOwedByUs(text) || isWages(text) || isHiredForDays(text) || isForSite || isPart;
+  const isNew =
+    saysOwedByUs(text) ||
+    isWages(text) ||
+    isHiredForDays(text) ||
+    isForSite ||
+    isPart ||
+    isPaidForGoods(text, payee, parties);
   return isNew && !OF_DEBT.test(text);
 }
 
@@ -315,14 +339,17 @@ function isSurelyBought(text: string, parties: readonly Named[]): boolean {
  * come. In doubt there is nothing, and the user is asked.
  */
 export function payoutIn(text: string): Payout | undefined {
-  if (isByClient(text) || isOldDebt(text) || findVerbs(text).some((verb) => hasCome(text, verb)))
-    return undefined;
+  if (tellsOfIncome(text) || isOldDebt(text)) return undefined;
   const payee = namedPayee(text);
   const parties = partiesIn(text);
   const isSure = !payee
     ? isSurelyBought(text, parties)
     : isSupplier(payee)
-      ? isNewPurchase(text, parties)
+      ? isNewPurchase(text, payee, parties)
       : isSurelyPaid(payee, text, parties);
   return isSure ? { payee } : undefined;
 }
+
+/** What the firm has eaten or used up is nobody's order. "하늘카페 관리비 10만원" may be theirs to pay. */
+export const isOwnBill = (text: string): boolean =>
+  isBill(text) && (isMeal(text) || !partiesIn(text)[0]) && !tellsOfIncome(text);

@@ -35,8 +35,8 @@ export const IS_NEW_WORK =
 export const PRESENT = String.raw`(?:개업|생일|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])(?:선물\s?세트(?=\s*(?:\d|$))|상품권(?=\s*(?:\d+\s?[만천]|$)))`;
 const DISH =
   '(?:[가-힣]{0,3}(?:밥|국수|냉면|찌개|백반|탕|짬뽕|순대국?|돈까스|떡볶이)|짜장면?|치킨|피자|햄버거|샌드위치|토스트|빵|떡|라면|고기|삼겹살|갈비|과일|음료수?)';
-/** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드"; but neither 점심특선 nor 커피숍 */
-const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|먹|사|돌[렸림]|[쏨쐈])))`;
+/** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드", "국밥 먹음 2만원"; but neither 점심특선 nor 커피숍 */
+const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
 const BILLS = [
@@ -46,10 +46,10 @@ const BILLS = [
   '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
   // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
   String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
-  String.raw`(?<![가-힣])(?:세무사|기름)(?=\s*(?:\d|$|(?:카드|현금|긁|결제|먹|사|넣)))`,
+  String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|[세료](?![가-힣]))|(?:수도|가스|전화|인터넷)비(?![가-힣])|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
-  String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
+  String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|기름|배터리|잉크)`,
 ].join('|');
 const isMade = (word: string) => isProductWord(word) && !isWorkWord(word);
 /** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
@@ -99,6 +99,19 @@ export const asksForWork = (text: string) =>
     text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?[달주줘]/g, ' '),
   );
 
+/** 갈아줌, 지워줬다, 해주고, 쏴드림: a verb ends in one of these vowels before 주다. */
+const DONE_FOR = new RegExp(
+  '[\u1161\u1162\u1165\u1167\u116a\u116f](?:줌|줬|주고|드림|드렸|드리고)'.normalize('NFD'),
+);
+/** "행복부동산 창문글씨 지워줌 3만": what is done for somebody is sold, unless money or things are handed over: 보내줌, 깎아줌. */
+export function tellsOfWork(title: string): boolean {
+  const text = title.replace(/(?<=[아어해려여쳐워와꿔]) (?=[줌줬주드])/g, '');
+  const handedOver = findVerbs(text).filter(({ verb }) =>
+    ['pay', 'refund', 'discount', 'buy', 'send', 'receive'].includes(verb),
+  );
+  return DONE_FOR.test(wordsLeft(text, handedOver).normalize('NFD'));
+}
+
 /** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
 const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
 /** "간판 80만원 불렀음", "시트 12만 얘기해둠": so much was asked for it, and nobody has said yes. */
@@ -138,7 +151,7 @@ const HAS_PARTS = new RegExp(wordsFor('deposit', 'stage'));
 const PAYS_STAGE = new RegExp(`${wordsFor('stage')}(?![가-힣]).*${wordsFor('transfer', 'came')}`);
 
 const IS_ABOUT_MONEY = new RegExp(
-  String.raw`계산서|대금|\d-\d+-\d{5}|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
+  String.raw`계산서|대금|\d-\d+-\d{5}|${wordsFor('transfer', 'advanceIn')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
 );
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isOnlyMoney = (words: string) =>
@@ -211,7 +224,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const unpaid = hasGoods && !isRest ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
   const isAsked = asksForWork(title);
-  const isOfWork = isWork || isAsked || hasGoods || HAS_PARTS.test(title);
+  const isOfWork = isWork || isAsked || hasGoods || tellsOfWork(title) || HAS_PARTS.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   // 금 매입 배너 is sold.
   if (

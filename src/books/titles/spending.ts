@@ -47,6 +47,7 @@ import {
   isSold,
   LOTS,
   MAY_BE_GOODS,
+  mayBePaid,
   maySell,
   namedPayee,
   namesOnlyCosts,
@@ -65,6 +66,7 @@ import {
   isMeal,
   namesGoods,
   namesOffer,
+  tellsOfWork,
 } from './priced-parts';
 import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
@@ -207,10 +209,13 @@ function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): 
 }
 
 /** In doubt it may be: then the user says so with a tap. */
-export const isSpentByFirm = (title: TitleOfSum): boolean =>
-  isOfFirm(title) ||
-  mayBeTheirs(title.client, withoutClient(title.work, title.client), title.text) ||
-  (!title.isClientChosen && mayBeSeller(title));
+export function isSpentByFirm(title: TitleOfSum): boolean {
+  const { client, work, text, isClientChosen } = title;
+  if (isOfFirm(title)) return true;
+  // "소라식당 물 새는거 잡아드림 8만"; but "최반장 실리콘 쏴줌 20만" was done for the firm.
+  if (tellsOfWork(text) && !HIRED_PERSON.test(client) && !mayBePaid(client)) return false;
+  return mayBeTheirs(client, withoutClient(work, client), text) || (!isClientChosen && mayBeSeller(title));
+}
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
 const COUNTS_WORKERS = new RegExp(

@@ -1,6 +1,6 @@
 import { isSupplier } from '../../books/party/directory';
 import { claimOn } from '../../books/rules/ledger/ledgers';
-import { certainPayment, type MoneyKind, type MoneyOption } from '../../books/titles/money';
+import { certainMoney, type MoneyKind, type MoneyOption } from '../../books/titles/money';
 import { hasInvoice } from '../../books/titles/payment-note';
 import { hasToPay } from '../../books/titles/settled-debt';
 import { sameValue } from '../../core/sync/merge/values';
@@ -79,7 +79,7 @@ export function saidOption(text: string, options: readonly MoneyOption[]): Money
       !(kind === 'paid' && (OF_DEBT.test(text) || hasInvoice(text))),
   );
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
-  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainPayment(text, options);
+  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainMoney(text, options);
 }
 
 interface MoneyChoiceProps {

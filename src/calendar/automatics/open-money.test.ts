@@ -286,7 +286,7 @@ test.each([
   ['2만원 환불받음', 'received 2'],
   ['단가 올랐어요 17만원', undefined],
   ['50만원 월요일에 보내야 돼', undefined],
-  ['20만원 월요일에 보내야 돼', 'spent 20'],
+  ['20만원 월요일에 보내야 돼', undefined],
 ])('"%s" of a supplier who is owed money is most likely: %s', (title, said) => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 500_000, { party: '한빛조명' }));

@@ -40,7 +40,7 @@ const ROLES: [AmountRole, string][] = [
   ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
-  ['deposit', `${wordsFor('deposit', 'advanceIn', 'advanceOut')} 선불 받은\\s?돈 받은\\s?금액 입금액`],
+  ['deposit', `${wordsFor('deposit', 'advanceIn', 'advanceOut')} 받은\\s?돈 받은\\s?금액 입금액`],
   ['balance', `${STILL_OPEN} ${wordsFor('unpaid')} 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
   ['discount', DISCOUNT],
   ['limit', '예산 한도 최대 최소'],

@@ -3,6 +3,7 @@
 import { type Span, withoutOverlaps } from '../span';
 import { withPlainSigns } from '../text';
 import {
+  ARE_PLACES,
   FIRM_KIND,
   isCommonWord,
   isFirmKind,
@@ -250,10 +251,13 @@ function isSplit(said: string, name: string): boolean {
   return pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
 }
 
+const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 /** Whether a name may end before this text: "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, nor 한마음치과 한마음. */
 function endsBefore(rest: string, key: string, afterForm: string): boolean {
   const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
-  const isOfTrade = joined === '현장' || isCommonWord(joined) || isProductOrSpecWord(joined);
+  // 정우건설현장사무실 is theirs, where 한마음상가 is no part of 한마음.
+  const isTheirs = joined === '현장' || (IS_FIRM.test(key) && ARE_PLACES.test(joined));
+  const isOfTrade = isTheirs || isCommonWord(joined) || isProductOrSpecWord(joined);
   return (
     NAME_ENDS.test(rest) ||
     (key.length > 2 &&
