@@ -51,11 +51,12 @@ const isAppointment = isWordFor('appointment');
 export function isOnGoods(text: string, verb: VerbSpan): boolean {
   if (!MAY_BE_WORK.test(text.slice(verb.start))) return false;
   const [, thing = ''] = /([^\s\d]+?)[을를도]?\s*$/.exec(text.slice(0, verb.start)) ?? [];
-  if (!thing || isAppointment(thing) || isBookWord(thing)) return false;
+  if (!thing || isAppointment(thing) || isBookWord(thing) || /^[그이저]?[거꺼것건]$/.test(thing))
+    return false;
   if (isOfTrade(thing)) return true;
   // 전화선 빼고 새로 설치, but not 하늘카페 빼고, whose name is out of sight.
   const isStep = verb.mood === 'link' && /[가-힣]/.test(thing);
-  return (verb.mood === 'noun' || isStep) && isName(thing) && findAmounts(text.slice(verb.end)).length > 0;
+  return (verb.mood === 'noun' || isStep) && findAmounts(text.slice(verb.end)).length > 0;
 }
 
 export const verbsInNames = (text: string): VerbSpan[] =>

@@ -84,8 +84,9 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const left = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
   // 사장님이 "메뉴판 스티커 좀 붙여주세요" 하셔서: the work is what was asked for.
   // But "문을 닫아주세요" 스티커 has these words on it.
-  const [, wish, behind = ''] = /["“]([^"”]*\s[^"”]*[주줘][^\s"”]{0,4})["”](.*)/.exec(left) ?? [];
-  const said = wish && !hasProduct(behind) ? `${party.name} ${orderInMessage(wish)}` : left;
+  const [, before = '', wish, behind = ''] =
+    /^(.*?)["“]([^"”]*\s[^"”]*[주줘][^\s"”]{0,4})["”](.*)/.exec(left) ?? [];
+  const said = wish && !hasProduct(behind) ? `${party.name || before.trim()} ${orderInMessage(wish)}` : left;
   // The title is printed as the item, so work that is told gets its noun: 간판 고쳐줬어 is 간판 수리.
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘

@@ -76,7 +76,7 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
   const runs: Span[][] = [[]];
   spans.forEach((span, index) => {
     // 진료시간 수정해서 | 새로 붙여줌, but not 50만원 빼고
-    const isStep = isVerb(span) && span.verb === 'work' && span.mood === 'link' && runs.at(-1)![0];
+    const isStep = isVerb(span) && span.mood === 'link' && text.endsWith('서', span.end) && runs.at(-1)![0];
     if (isGoods(span) || isStep || isLabel(span, spans[index + 1])) runs.at(-1)!.push(span);
     // 번호판 싹 갈았음
     else if (!isWord(span) || span.sense !== 'all') runs.push([]);
