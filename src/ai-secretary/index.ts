@@ -1,8 +1,11 @@
+import { keyPanelOpen, showDrawerForKeys } from '../ai-engine/screens/wizard';
 import type { Feature } from '../shell/feature';
+import { makeWayOnPhone } from '../shell/panels-on-phone';
 import { followFinanceRight } from './conversation';
 import {
   followMemoryOfOthers,
   followRenamedParties,
+  memoryPanelRequested,
   syncAiSecretaryMemoriesWithCloud,
 } from './memory/memory';
 import { handleUserCommand } from './pipeline';
@@ -10,7 +13,10 @@ import { QuoteBar } from './quote-bar/quote-bar';
 import { followStudio } from './quote-bar/run';
 import { answeringRefusals, hearRefusals } from './refusals';
 import { AssistantButton, AssistantDrawer, ButtonRoom, PhoneAssistantButton } from './screen/drawer';
-import { connectDrawer } from './screen/start';
+import { showMemoryPanel } from './screen/memory-panel';
+import { drawer } from './screen/panel';
+import { keepChat } from './screen/stored-chat';
+import { followPopout, showDrawer } from './screen/window';
 
 export const aiSecretary: Feature = {
   name: 'ai-secretary',
@@ -23,7 +29,18 @@ export const aiSecretary: Feature = {
     followFinanceRight();
     followMemoryOfOthers();
     followRenamedParties();
-    connectDrawer();
+    keepChat();
+    followPopout();
+    makeWayOnPhone(drawer);
+    showDrawerForKeys.fill(() => {
+      showMemoryPanel(false);
+      showDrawer();
+    });
+    memoryPanelRequested.on(() => {
+      keyPanelOpen.set(false);
+      showMemoryPanel(true);
+      showDrawer();
+    });
     followStudio();
   },
   afterConnect: [syncAiSecretaryMemoriesWithCloud],

@@ -52,7 +52,11 @@ userWasRemoved.on((id) => dropDeleted('cal_users', [id]));
 
 const isDeletedHere = (id: string) => state.pendingDeletes.some((entry) => entry.id === id);
 
-const afterChange = (table: SyncedTable, id: string) => announceRows(table, 'remote', [id]);
+function takeRow(table: SyncedTable, received: Row | undefined): void {
+  if (!received?.id || isDeletedHere(received.id)) return;
+  const { row, before } = receiveRow(table, received);
+  if (row !== before) announceRows(table, 'remote', [row.id]);
+}
 
 export const applyIncomingEventDelta = command('applyIncomingEventDelta', (change: Change) => {
   if (change.eventType === 'DELETE') {
@@ -65,12 +69,9 @@ export const applyIncomingEventDelta = command('applyIncomingEventDelta', (chang
     scheduleRefreshFromCloud();
     return;
   }
-  if (isDeletedHere(event.id)) return;
   const own = momentOf(rowById('cal_events', event.id)?.updated_at);
   // The echo of this device's own change.
-  if (own && own === momentOf(event.updated_at)) return;
-  const { row, before } = receiveRow('cal_events', event);
-  if (row !== before) afterChange('cal_events', row.id);
+  if (!own || own !== momentOf(event.updated_at)) takeRow('cal_events', event);
 });
 
 export const applyIncomingAuxLogDelta = command(
@@ -91,23 +92,14 @@ export const applyIncomingAuxLogDelta = command(
   },
 );
 
-const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) => {
-  if (!memo?.id || isDeletedHere(memo.id)) return;
-  const { row, before } = receiveRow('cal_memos', memo);
-  if (row !== before) afterChange('cal_memos', row.id);
-});
-
-function applyClientChange(change: Change): void {
-  const client = newRow(change);
-  if (!client || isDeletedHere(client.id)) return;
-  const { row, before } = receiveRow('cal_clients', client);
-  if (row !== before) afterChange('cal_clients', row.id);
-}
+const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) =>
+  takeRow('cal_memos', memo),
+);
 
 const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_memos: (change) => applyIncomingMemoDelta(newRow(change) as Memo | undefined),
   cal_events: applyIncomingEventDelta,
-  cal_clients: applyClientChange,
+  cal_clients: (change) => takeRow('cal_clients', newRow(change)),
   cal_users: () => scheduleRefreshFromCloud(),
   cal_email_logs: (change) => applyIncomingAuxLogDelta('email', change),
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),

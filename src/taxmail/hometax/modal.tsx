@@ -231,45 +231,39 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   );
 }
 
-const InvoiceSwitches = ({ choice }: { choice: ExportChoice }) => (
-  <Stack gap={1}>
-    <Checkbox
-      id="htx-group-by-vendor"
-      value={choice.groupByVendor}
-      onChange={(groupByVendor) => exportChoice.patch({ groupByVendor })}
-    >
-      ✅ 동일 거래처 월 합산 1건으로 묶기 (거래처별·월별 1줄 추천)
-    </Checkbox>
-    <Checkbox
-      id="htx-merge-all-months"
-      value={choice.mergeAllMonths}
-      onChange={(isOn) => exportChoice.patch({ mergeAllMonths: isOn, ...(isOn && { groupByVendor: true }) })}
-    >
-      📦 여러 달 밀린 미수금도 거래처당 딱 1줄로 합산 (작성일자: 오늘 날짜)
-    </Checkbox>
-    <Checkbox
-      id="htx-only-unpaid"
-      value={choice.onlyUnpaid}
-      onChange={(onlyUnpaid) => narrowExport({ onlyUnpaid })}
-    >
-      🚨 미수금(미입금) 전표만 추리기
-    </Checkbox>
-    <Checkbox
-      id="htx-only-unissued"
-      value={choice.onlyUnissued}
-      onChange={(onlyUnissued) => narrowExport({ onlyUnissued })}
-    >
-      ⏳ 아직 [계산서 완료] 처리되지 않은 미발행 전표만 추리기
-    </Checkbox>
-    <Checkbox
-      id="htx-auto-mark-issued"
-      value={choice.markIssued}
-      onChange={(markIssued) => exportChoice.patch({ markIssued })}
-    >
-      🧾 엑셀 다운로드(복사) 시 내보낸 전표를 [계산서 완료]로 자동 표시 (중복발행 방지)
-    </Checkbox>
-  </Stack>
-);
+type SwitchName = 'groupByVendor' | 'onlyUnpaid' | 'onlyUnissued' | 'markIssued';
+
+const InvoiceSwitches = ({ choice }: { choice: ExportChoice }) => {
+  const bind = (name: SwitchName) => ({
+    value: choice[name],
+    onChange: (isOn: boolean) => narrowExport({ [name]: isOn }),
+  });
+  return (
+    <Stack gap={1}>
+      <Checkbox id="htx-group-by-vendor" {...bind('groupByVendor')}>
+        ✅ 동일 거래처 월 합산 1건으로 묶기 (거래처별·월별 1줄 추천)
+      </Checkbox>
+      <Checkbox
+        id="htx-merge-all-months"
+        value={choice.mergeAllMonths}
+        onChange={(isOn) =>
+          exportChoice.patch({ mergeAllMonths: isOn, ...(isOn && { groupByVendor: true }) })
+        }
+      >
+        📦 여러 달 밀린 미수금도 거래처당 딱 1줄로 합산 (작성일자: 오늘 날짜)
+      </Checkbox>
+      <Checkbox id="htx-only-unpaid" {...bind('onlyUnpaid')}>
+        🚨 미수금(미입금) 전표만 추리기
+      </Checkbox>
+      <Checkbox id="htx-only-unissued" {...bind('onlyUnissued')}>
+        ⏳ 아직 [계산서 완료] 처리되지 않은 미발행 전표만 추리기
+      </Checkbox>
+      <Checkbox id="htx-auto-mark-issued" {...bind('markIssued')}>
+        🧾 엑셀 다운로드(복사) 시 내보낸 전표를 [계산서 완료]로 자동 표시 (중복발행 방지)
+      </Checkbox>
+    </Stack>
+  );
+};
 
 const BULK_CHOICES = [
   ['all', '☑️ 전체선택'],
