@@ -58,7 +58,7 @@ export interface ButtonProps
   extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'class' | 'size'> {
   /** `primary` once per screen; `ghost` has no border, for rows and headers. */
   variant?: 'default' | 'primary' | 'danger' | 'ghost';
-  /** A square ghost with this alone. Its title says what it does. */
+  /** This alone, on a square ghost unless there is a variant. Its title says what it does. */
   icon?: string;
   size?: 'sm' | 'md';
   /** For a button that stays pressed, such as a filter. */
@@ -83,7 +83,7 @@ export function Button({
   return (
     <button
       class={cx(
-        icon ? 'icon-btn' : 'btn',
+        icon && !variant ? 'icon-btn' : 'btn',
         variant && `btn-${variant}`,
         size === 'sm' && 'btn-sm',
         active && 'active',

@@ -112,7 +112,7 @@ function countOf(tab: BoardTab): string {
 
 const Pill = ({ id, count }: { id: string; count: number }) =>
   count > 0 ? (
-    <b id={id} class="board-pill">
+    <b id={id} class="count-pill">
       {countLabel(count)}
     </b>
   ) : null;
