@@ -197,7 +197,7 @@ function isReminder(text: string): boolean {
 
 /** "대성전기 18만원 월요일에 보내야 돼": the debt stands in the books, so nothing new is bought, and nothing is paid yet. */
 const owesNamedSum = (text: string, party: string) =>
-  findAmounts(text).some(({ value }) => value <= claimOn(party, false).total);
+  findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
 
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
@@ -278,7 +278,8 @@ const booksNothing = (text: string, known: string): boolean =>
   saysCalledOff(text) ||
   staysOurs(text) ||
   tellsOfPrices(text, known) ||
-  (isReminder(text) && (hasToPay(known) || owesNamedSum(text, known)));
+  (isReminder(text) &&
+    (hasToPay(known) || findAmounts(text).some(({ value }) => value <= claimOn(known, false).total)));
 
 /** Where no sum is named, only the user knows how much of a debt was paid: "하늘카페 잔금 완납", "한길조명 외상값 다 갚음". */
 function optionsWithoutSum(text: string, party: string): MoneyOption[] {

@@ -93,24 +93,28 @@ const NO_SALE = new RegExp(
 );
 export const isNoSale = (words: string) => NO_SALE.test(words) || isBill(words);
 
-/** "대성전기 블라인드 달아달래", "고쳐주기로 함": whoever asks for work buys it, where 30만원에 해주기로 names a price alone. Of money somebody says 보내달래. */
-export const asksForWork = (text: string) =>
-  /[아어해려여쳐워와꿔]\s?(?:달(?:래|라|란)|줘야|(?<!에\s?해\s?)주기로)/.test(
-    text.replace(/(?:보내|넣어|(?:입금|송금|이체|결제|정산)해)\s?[달주줘]/g, ' '),
+/** 보내줌, 깎아줌: money and things are handed over so, where 달아줌 is work. */
+const withoutHandingOver = (text: string) =>
+  wordsLeft(
+    text,
+    findVerbs(text).filter(({ verb }) =>
+      ['pay', 'refund', 'discount', 'buy', 'send', 'receive'].includes(verb),
+    ),
   );
+
+/** "대성전기 블라인드 달아달래", "고쳐주기로 함": whoever asks for work buys it, where 30만원에 해주기로 names a price alone. */
+export const asksForWork = (text: string) =>
+  /[아어해려여쳐워와꿔]\s?(?:달(?:래|라|란)|줘야|(?<!에\s?해\s?)주기로)/.test(withoutHandingOver(text));
 
 /** 갈아줌, 지워줬다, 해주고, 쏴드림: a verb ends in one of these vowels before 주다. */
 const DONE_FOR = new RegExp(
   '[\u1161\u1162\u1165\u1167\u116a\u116f](?:줌|줬|주고|드림|드렸|드리고)'.normalize('NFD'),
 );
-/** "행복부동산 창문글씨 지워줌 3만": what is done for somebody is sold, unless money or things are handed over: 보내줌, 깎아줌. */
-export function tellsOfWork(title: string): boolean {
-  const text = title.replace(/(?<=[아어해려여쳐워와꿔]) (?=[줌줬주드])/g, '');
-  const handedOver = findVerbs(text).filter(({ verb }) =>
-    ['pay', 'refund', 'discount', 'buy', 'send', 'receive'].includes(verb),
+/** "행복부동산 창문글씨 지워줌 3만": what was done for somebody is sold. */
+export const tellsOfWork = (text: string): boolean =>
+  DONE_FOR.test(
+    withoutHandingOver(text.replace(/(?<=[아어해려여쳐워와꿔]) (?=[줌줬주드])/g, '')).normalize('NFD'),
   );
-  return DONE_FOR.test(wordsLeft(text, handedOver).normalize('NFD'));
-}
 
 /** "간판 미확정 300만원", but "설치일 미정 300만원" leaves something else open. */
 const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색상?|디자인|문구|사이즈)[은는]?\s?)${wordsFor('unsettled')}`;
