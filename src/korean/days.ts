@@ -235,7 +235,7 @@ function dayAway(from: string, { word, count = '', unit = '' }: Groups, sign: 1 
 
 const HOLIDAYS: [words: string, name: string][] = [
   ['신정', '신정'],
-  [raw`설날|구정|설(?=\s|연휴)`, '설날'],
+  [raw`설날|구정|설(?=$|\s|까지|연휴)`, '설날'],
   [raw`삼일절|3\.1절`, '삼일절'],
   ['어린이날', '어린이날'],
   ['부처님\\s?오신\\s?날|석가탄신일|초파일', '부처님오신날|석탄일'],

@@ -2,7 +2,7 @@
 
 import { hasProduct } from '../../books/titles/priced-parts';
 
-const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
+const DONE = '\\s?(?:줬|주었|주고|드렸|드리고|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
   [new RegExp(`\\s(?:달았|달아${DONE}`, 'g'), ' 설치'],

@@ -45,6 +45,7 @@ import {
   namesThing,
   ownCostsIn,
   sumOfOwnCosts,
+  tellsOfWork,
 } from './priced-parts';
 import {
   gaveBack,
@@ -151,7 +152,9 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   // "3월분 기성 500만원 청구" while other sums are open
   const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
   const isOfBooks =
-    !isOffer && !isOfNextStage && !isAskedNow && askedPart(text) === 1 && tellsOfOpenMoney(text, party);
+    ![isOffer, isOfNextStage, isAskedNow, !hasCome && tellsOfWork(text)].some(Boolean) &&
+    askedPart(text) === 1 &&
+    tellsOfOpenMoney(text, party);
   // "무료견적 현수막 9만원" may be ordered.
   const isOrder = !isOffer || namesThing(/견적\S*\s+(\S+)/.exec(text)?.[1] ?? '');
   const asked: MoneyKind[] = [

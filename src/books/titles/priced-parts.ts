@@ -122,9 +122,9 @@ const UNSETTLED = String.raw`(?<!(?:날짜|일정|시간|[가-힣]일|장소|색
 const WAS_ASKED =
   /\d[\d,.]*\s?[천백십만]*\s?원?(?:에|으로|이?라고|정도)?\s(?:불[렀러]|부름|(?:얘기|이야기|말씀?|제시|제안)\s?(?:[했함]|해\s?[놨놓둠뒀]|드[렸림]))/;
 const IS_UNSETTLED = new RegExp(String.raw`(?<![가-힣])${UNSETTLED}(?=\s*₩?\d)`);
-/** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders. */
+/** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders, and a 견적실 is a room. */
 export const namesOffer = (work: string): boolean =>
-  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work) ||
+  /견적(?!실|\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work) ||
   IS_UNSETTLED.test(work) ||
   (WAS_ASKED.test(work) && namesThing(work));
 

@@ -2,7 +2,7 @@
 
 import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
-import { moneyOptions } from '../../../books/titles/money';
+import { certainMoney, moneyOptions } from '../../../books/titles/money';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { clientOfTitle } from '../../../books/titles/title-client';
@@ -91,17 +91,21 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const title = (facts.amounts.length ? asWork(said) : said)
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
     .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를]|이?고)(?!\S)|(?<!\S)@/g, ' ')
-    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)해서)(?!\S)/g, ' ')
+    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)(?:다\s)?해서)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
-    .replace(/\s해\s?달[래라]\S*|(?<=\s[가-힣]{2,})이고$/, '')
+    .replace(/\s해\s?달[래라]\S*/, '')
     .replace(
       /(?:\s*(?:하기로|해\s?(?:주|드리)기로?|(?<!\S)[받가]기로)|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
       '',
     )
     .trim();
-  return withoutTalk(title) || (party.name ? `${party.name} 업무` : '새 일정');
+  // 14일 | 시공이고 | 65만원이요
+  return (
+    withoutTalk(title).replace(/(?<=\s[가-힣]{2,})이고$/, '') ||
+    (party.name ? `${party.name} 업무` : '새 일정')
+  );
 }
 
 /** The day, or where only a week or a month is named the first one that can be meant. */
@@ -187,8 +191,9 @@ function priceOf(reading: Reading, facts: Facts, client: string, date: string, k
   }
   // 간판 옮겨달라함 80만 부가세별도
   const { amounts, days, times } = facts;
-  const [likeliest] =
+  const options =
     amounts.length === 1 ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
+  const likeliest = certainMoney(reading.text, options) ?? options[0];
   return likeliest?.kind === 'billed'
     ? {
         price: {
