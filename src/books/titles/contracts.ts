@@ -7,6 +7,7 @@ import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { hasSum } from '../../korean/money/amounts';
 import { isLaid, isOfTrade, isSupply } from '../../korean/trade-words';
+import { COUNTER } from '../../korean/units';
 import { resolveParty } from '../party/vendors';
 import { toWon } from '../rules/amounts';
 import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
@@ -58,8 +59,10 @@ function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
     : [];
 }
 
-const SETTLES_PRICE =
-  /(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|합쳐서?|합해서?|총(?:액|금액|공사비)?(?=\s*\d))/;
+/** Of "현수막 두 장 합쳐서 18만" the pieces are counted up, and no bills. */
+const SETTLES_PRICE = new RegExp(
+  String.raw`(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|(?<!(?:\d|[한두세네])\s?${COUNTER}\s)합(?:쳐|해)서?|총(?:액|금액|공사비)?(?=\s*\d))`,
+);
 
 /** The open bill whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원", "간판 300만원에 해주기로". */
 export function openBillFor(bill: NewBill) {
