@@ -82,9 +82,9 @@ function offer(paid: readonly EnrichedStatement[], side: LedgerSide): void {
     },
   };
   // Nobody's money can't be told from other people's later on.
-  if (paid.some(({ vendorName }) => isNoParty(vendorName)))
-    showToast(`${gone} ${isReal} 휴지통에서 복구하거나 ${voucher} 전표로 남겨 주세요.`, 'warn');
-  else showToast(`${gone} 일은 취소되었어도 ${isReal} 남겨 주세요.`, 'lasting', keep);
+  const isNobodys = paid.some(({ vendorName }) => isNoParty(vendorName));
+  const text = `${gone} ${isReal} 휴지통에서 복구하거나 ${voucher} 전표로 남겨 주세요.`;
+  showToast(text, 'warn', isNobodys ? undefined : keep);
 }
 
 /**

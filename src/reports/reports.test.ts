@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { openPage, run, says, toastsOn } from '../../test/page';
+import { QUOTE_SUPPLIER_STORAGE_KEY } from '../books/profile';
 
 const ODD_NAME = `<b>"김'씨" & \\상회`;
 const item = (name: string, supply: number, note = '') => ({
@@ -126,6 +127,29 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
     safeTitle: '청구서_PaymentRequest_하늘카페_2026-03-01~2026-03-31',
   });
 });
+
+test.each([
+  ['국민 123-45-678', '하늘카페', '대금 청구 및 입금 안내', '귀사의 무궁한 발전'],
+  ['', '박정민', '대금 청구 안내', '고객님의 건강과 행복'],
+])(
+  'with the account "%s", the request to %s is titled "%s" and wishes "%s"',
+  async (bankAccount, party, title, wish) => {
+    const page = await openPage({
+      events: booksOf(aDocument('sales', 110_000, { party })),
+      storage: { [QUOTE_SUPPLIER_STORAGE_KEY]: JSON.stringify({ companyName: '다온기획', bankAccount }) },
+    });
+    await run(page, 'switchPsmLedgerMode', 'sales');
+    await run(page, 'openErpPrintModal');
+    expect(await page.getByText('입금계좌가 아직 없어').count()).toBe(bankAccount ? 0 : 1);
+    const html = await run<string>(page, '_buildErpReportHtmlSmart', 'payment_request', {
+      mode: 'sales',
+      scope: 'vendor',
+      party,
+    });
+    const texts = html.match(/(?<=<h2[^>]*>)[^<]+|귀사의 무궁한 발전|고객님의 건강과 행복/g);
+    expect(texts).toEqual([title, wish]);
+  },
+);
 
 test('the modal follows a picked party to its side, refuses an empty period, and dates by today', async () => {
   const page = await openPage({

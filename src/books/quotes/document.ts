@@ -17,6 +17,7 @@ import {
 import { type PartyDetails, partyDetails } from '../party/client-record';
 import { getDefaultQuoteSupplierConfig, knownFirmName, type SupplierConfig } from '../profile';
 import { readVatMode } from '../rules/amounts';
+import { greetingFor } from '../titles/new-client';
 import { asThemeKey, type ThemeKey } from './themes';
 
 export type DocType = 'quote' | 'statement';
@@ -200,7 +201,7 @@ export function textsOfType(doc: QuoteDocument, type: DocType) {
     'memo-heading': isQuote ? '[상세 견적 산출 메모]' : '[거래 내역 메모]',
     'images-heading': isQuote ? '[첨부 시안 / 견적 참고 이미지]' : '[첨부 이미지]',
     'sheet-footer-greeting': isQuote
-      ? profile.footerGreeting || DEFAULTS.footerGreeting
+      ? greetingFor(recipient.name, profile.footerGreeting || DEFAULTS.footerGreeting)
       : doc.isUnfinished
         ? '위와 같이 거래 내역을 명세합니다.'
         : '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',

@@ -270,6 +270,10 @@ function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export const isPrivateCustomer = (party: string): boolean => isPrivate(party, isCalledLikePerson);
 
+/** Whoever has no firm is wished no growth of it. */
+export const greetingFor = (party: string, greeting: string): string =>
+  isPrivateCustomer(party) ? greeting.replace('귀사의 무궁한 발전', '고객님의 건강과 행복') : greeting;
+
 const TITLED = `${FAMILY}(?:사장|대표|원장|실장|점장|소장|과장|부장|차장|팀장|이사|선생|여사)`;
 const HAS_TITLE = new RegExp(`(?:^|\\s)${TITLED}$`);
 const IS_TITLED = new RegExp(`^${TITLED}님?$`);

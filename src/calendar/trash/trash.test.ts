@@ -34,6 +34,10 @@ test('a deleted job says which money goes with it; what a voucher paid stays', a
   await runAgreed(page, 'deletePurchaseStatementById', invoiced.id);
   await expect.poll(tells).toEqual([told, told]);
   await says(page, '수정세금계산서를 발행해 주세요');
+  // An offer to book money is over when its matter is.
+  await page.locator('.toast', { hasText: '받은 돈 남기기' }).first().waitFor();
+  await page.clock.fastForward('01:00');
+  await expect.poll(() => page.locator('.toast:has(button)').count()).toBe(0);
 });
 
 test('emptying the trash keeps a sale whose invoice the tax office has', async () => {

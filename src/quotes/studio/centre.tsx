@@ -2,9 +2,8 @@
 import { callCommand } from '../../core/command';
 import './studio.css';
 import { useEffect } from 'preact/hooks';
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { MissingDetails } from '../../profile/missing';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
-import { profileChanged } from '../../profile/sync';
 import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
@@ -14,10 +13,7 @@ import {
   Loading,
   Modal,
   ModalContent,
-  Notice,
-  quietEmoji,
   Toolbar,
-  useEmitter,
   useIsPainted,
 } from '../../ui';
 import { VAULT_PANEL, VAULT_SEARCH, VaultPanel } from '../vault/vault-panel';
@@ -82,20 +78,6 @@ function Lists() {
   );
 }
 
-/** A quote without a sender is the first one that a new firm makes. */
-function ProfileNotice() {
-  useEmitter(profileChanged);
-  if (getQuoteSupplierConfig().companyName) return null;
-  return (
-    <Notice tone="warn" class="notice-with-action">
-      <p>{quietEmoji('🏢 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.')}</p>
-      <Button size="sm" onClick={openQuoteSupplierModal}>
-        회사 정보 넣기
-      </Button>
-    </Notice>
-  );
-}
-
 function Centre() {
   useEffect(() => studioLoaded.on(scrollToStudio), []);
   return (
@@ -105,7 +87,7 @@ function Centre() {
       subtitle={<Mode />}
       footer={<StudioBar />}
     >
-      <ProfileNotice />
+      <MissingDetails />
       <Region name="quote-centre" />
       <Studio />
       <Region name="quote-help" editor={studioQuote} />

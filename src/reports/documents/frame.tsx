@@ -6,6 +6,7 @@ import { letterheadOf } from '../../books/profile';
 import { splitSpec } from '../../books/quotes/spec-unit';
 import { sumOf } from '../../books/rules/amounts';
 import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
+import { greetingFor } from '../../books/titles/new-client';
 import { formatAmount } from '../../core/values/money';
 import { cx, EndingRow, RowsWithEnding } from '../../ui';
 import type { ErpPrintContext } from '../context';
@@ -137,11 +138,12 @@ function Footer({
 }: Closing & { report: Report }) {
   const { context, seal } = report;
   const account = accountOn(report);
+  const wishes = greetingFor(context.resolvedParty, greeting);
   return (
     <div class="footer-block">
       <div class="bottom-grid">
         <div class="notice-col">
-          <SectionHeading>{noticeTitle}</SectionHeading>
+          <SectionHeading>{account ? noticeTitle : noticeTitle.replace(' 및 입금', '')}</SectionHeading>
           <div class="notice-box" {...EDITABLE}>
             {notices.map((line, index) => (
               <div key={line}>{`${index + 1}. ${line}`}</div>
@@ -176,7 +178,7 @@ function Footer({
           </table>
         </div>
       </div>
-      <div class="footer-greeting" {...EDITABLE}>{`${greeting} · ${report.company}`}</div>
+      <div class="footer-greeting" {...EDITABLE}>{`${wishes} · ${report.company}`}</div>
     </div>
   );
 }

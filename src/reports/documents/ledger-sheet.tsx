@@ -280,7 +280,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
         ...sinceFigures(context, balanceLabel),
       ]}
       closing={{
-        noticeTitle: isSales ? '거래원장 확인 및 입금 안내' : '거래원장 확인 안내',
+        noticeTitle: '거래원장 확인 및 입금 안내',
         notices: [
           `본 원장은 ${periodOf(context)} 기간의 거래 및 입출금 내역입니다.`,
           '누락되거나 상이한 내역이 있으시면 상단 연락처로 말씀 부탁드립니다.',

@@ -5,6 +5,7 @@ import { tellTurn } from '../../books/rules/claims/instalments';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
+import { MissingDetails } from '../../profile/missing';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import {
   Button,
@@ -235,6 +236,7 @@ function PrintForm() {
         </>
       }
     >
+      {context.isSales && <MissingDetails />}
       <div class="report-layout">
         <div class="report-choices">
           <ScopeFields scope={context.scope} />
