@@ -1,7 +1,6 @@
 /** The firm's main facts on the settings tab. */
 import { holds } from '../core/user/desk';
 import './profile.css';
-import { formatBizNumber } from '../books/party/client-record';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
@@ -11,6 +10,7 @@ import { financePrompt, hasFinancePermission, requireFinance } from '../core/use
 import { useUnsavedNotice } from '../shell/unsaved-notice';
 import {
   Badge,
+  BizNumberInput,
   Button,
   Card,
   createDraft,
@@ -36,6 +36,7 @@ const FIELDS = [
   { id: 'cfg-sup-addr', key: 'address', label: '📍 사업장 주소' },
   { id: 'cfg-sup-bank', key: 'bankAccount', label: '🏦 기본 입금계좌 안내 (견적·명세서 하단 자동표기)' },
 ] as const;
+const INPUTS: { [key: string]: typeof TextInput } = { bizNo: BizNumberInput, email: EmailInput };
 const SHORT_FIELDS = 4;
 
 /** Only what the user has typed; the other fields follow the profile, which another device may change. */
@@ -84,13 +85,13 @@ export function SupplierCard() {
       )}
       <FormGrid>
         {FIELDS.map(({ id, key, label }, index) => {
-          const Input = key === 'email' ? EmailInput : TextInput;
+          const Input = INPUTS[key] ?? TextInput;
           return (
             <Field key={id} id={id} label={label} span={index >= SHORT_FIELDS ? 'full' : undefined}>
               <Input
                 readOnly={!mayEdit}
                 value={profile[key]}
-                onChange={(text) => typed.set({ [key]: key === 'bizNo' ? formatBizNumber(text) : text })}
+                onChange={(text) => typed.set({ [key]: text })}
               />
             </Field>
           );

@@ -1,10 +1,10 @@
 import './profile.css';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
-import { formatBizNumber } from '../books/party/client-record';
 import type { SupplierConfig } from '../books/profile';
 import type { ThemeKey } from '../books/quotes/themes';
 import {
+  BizNumberInput,
   Button,
   CloseButton,
   EmailInput,
@@ -153,10 +153,7 @@ function SupplierForm() {
         </Field>
         {text('qs-company-name', 'companyName', '🏢 상호 / 회사명 (영문·한글)', 2)}
         <Field id="qs-biz-no" label="🧾 사업자등록번호" span={2}>
-          <TextInput
-            value={profile.bizNo}
-            onChange={(typed) => supplierDraft.set({ bizNo: formatBizNumber(typed) })}
-          />
+          <BizNumberInput {...supplierDraft.bind('bizNo')} />
         </Field>
         {text('qs-ceo-name', 'ceoName', '👤 대표자 표기', 2)}
         {text('qs-address', 'address', '📍 사업장 주소', 3)}

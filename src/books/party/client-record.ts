@@ -112,9 +112,3 @@ export function readClient(record: Partial<ClientRecord> = {}): ClientProfile {
     workFolder: text(record.work_folder),
   };
 }
-
-/** A business registration number as far as it is typed: "000-00-00000". */
-export function formatBizNumber(typed: string): string {
-  const digits = typed.replace(/\D/g, '');
-  return [digits.slice(0, 3), digits.slice(3, 5), digits.slice(5, 10)].filter(Boolean).join('-');
-}

@@ -1,9 +1,18 @@
-import { formatBizNumber } from '../../books/party/client-record';
 import { callCommand } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { ClientInput } from '../../smartinput/lists/party-list';
-import { Button, EmailInput, Field, FormGrid, Icon, TextInput, Toolbar, useObservable } from '../../ui';
+import {
+  BizNumberInput,
+  Button,
+  EmailInput,
+  Field,
+  FormGrid,
+  Icon,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
 import { eventDraft } from './draft';
 import { Fold } from './fold';
@@ -63,12 +72,7 @@ export function ClientDetails() {
           <TextInput {...eventDraft.bind('manager')} />
         </Field>
         <Field id="evt-client-bizno" label="🔢 거래처 사업자번호">
-          <TextInput
-            inputMode="numeric"
-            placeholder="000-00-00000"
-            value={form.bizNumber}
-            onChange={(typed) => eventDraft.set({ bizNumber: formatBizNumber(typed) })}
-          />
+          <BizNumberInput placeholder="000-00-00000" {...eventDraft.bind('bizNumber')} />
         </Field>
         <Field id="evt-client-email" label="✉️ 세금계산서 이메일">
           <EmailInput {...eventDraft.bind('email')} />

@@ -1,5 +1,5 @@
 /** An address list that was copied in a spreadsheet: one client in each row, under a row of headings. */
-import { type ClientProfile, formatBizNumber, readClient } from '../../books/party/client-record';
+import { type ClientProfile, readClient } from '../../books/party/client-record';
 import { buildClientRecord, type ClientFields } from '../../books/party/clients';
 import { findClient } from '../../books/party/master';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
@@ -9,6 +9,7 @@ import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
+import { formatBizNumber } from '../../core/values/text';
 import { confirmAction, pastedText } from '../../ui';
 import { profileDraft, toggleClientProfileEditor } from './profile';
 

@@ -1,8 +1,7 @@
-import type { VNode } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
-import { type ClientProfile, formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import {
+  BizNumberInput,
   Button,
   Card,
   EmailInput,
@@ -27,76 +26,44 @@ import {
 
 const save = () => saveClientProfileFromEditor();
 
-const BizNumber = () => (
-  <TextInput
-    inputMode="numeric"
-    placeholder="123-45-67890"
-    value={useObservable(profileDraft).bizNumber}
-    onChange={(typed) => profileDraft.set({ bizNumber: formatBizNumber(typed) })}
-  />
-);
-
-/** In the order of the form. */
-const FIELDS: Record<keyof ClientProfile, () => VNode> = {
-  name: () => (
-    <Field id="cli-edit-name" label="🏢 거래처 / 고객명" required>
-      <TextInput {...profileDraft.bind('name')} onEnter={save} />
-    </Field>
-  ),
-  manager: () => (
-    <Field id="cli-edit-manager" label="👤 담당자 / 대표자명">
-      <TextInput {...profileDraft.bind('manager')} />
-    </Field>
-  ),
-  phone: () => (
-    <Field id="cli-edit-phone" label="📞 연락처">
-      <TextInput type="tel" {...profileDraft.bind('phone')} />
-    </Field>
-  ),
-  grade: () => (
-    <Field id="cli-edit-grade" label="⭐ 거래처 등급">
-      <Select {...profileDraft.bind('grade')} options={GRADES} />
-    </Field>
-  ),
-  bizNumber: () => (
-    <Field id="cli-edit-biz" label="🔢 사업자번호">
-      <BizNumber />
-    </Field>
-  ),
-  bizType: () => (
-    <Field id="cli-edit-biztype" label="🏷️ 업태 / 종목">
-      <TextInput {...profileDraft.bind('bizType')} />
-    </Field>
-  ),
-  email: () => (
-    <Field id="cli-edit-email" label="✉️ 세금계산서 이메일" span={2}>
-      <EmailInput {...profileDraft.bind('email')} />
-    </Field>
-  ),
-  location: () => (
-    <Field id="cli-edit-location" label="📍 주소" span={2}>
-      <TextInput {...profileDraft.bind('location')} />
-    </Field>
-  ),
-  workFolder: () => (
-    <Field id="cli-edit-folder" label="📂 거래처 폴더 경로" span={2}>
-      <TextInput {...profileDraft.bind('workFolder')} />
-    </Field>
-  ),
-  memo: () => (
-    <Field id="cli-edit-memo" label="📝 고정 특이사항" span="full">
-      <TextInput {...profileDraft.bind('memo')} onEnter={save} />
-    </Field>
-  ),
-};
-
 export function ProfileEditor() {
   const { name } = useObservable(profileDraft);
   const isKnown = findDirectoryEntry(name.trim())?.hasProfile;
   useLayoutEffect(() => document.getElementById('cli-edit-name')?.focus(), []);
   return (
     <Card id="client-profile-editor" onPaste={pasteAddressList}>
-      <FormGrid columns={4}>{Object.values(FIELDS).map((draw) => draw())}</FormGrid>
+      <FormGrid columns={4}>
+        <Field id="cli-edit-name" label="🏢 거래처 / 고객명" required>
+          <TextInput {...profileDraft.bind('name')} onEnter={save} />
+        </Field>
+        <Field id="cli-edit-manager" label="👤 담당자 / 대표자명">
+          <TextInput {...profileDraft.bind('manager')} />
+        </Field>
+        <Field id="cli-edit-phone" label="📞 연락처">
+          <TextInput type="tel" {...profileDraft.bind('phone')} />
+        </Field>
+        <Field id="cli-edit-grade" label="⭐ 거래처 등급">
+          <Select {...profileDraft.bind('grade')} options={GRADES} />
+        </Field>
+        <Field id="cli-edit-biz" label="🔢 사업자번호">
+          <BizNumberInput placeholder="123-45-67890" {...profileDraft.bind('bizNumber')} />
+        </Field>
+        <Field id="cli-edit-biztype" label="🏷️ 업태 / 종목">
+          <TextInput {...profileDraft.bind('bizType')} />
+        </Field>
+        <Field id="cli-edit-email" label="✉️ 세금계산서 이메일" span={2}>
+          <EmailInput {...profileDraft.bind('email')} />
+        </Field>
+        <Field id="cli-edit-location" label="📍 주소" span={2}>
+          <TextInput {...profileDraft.bind('location')} />
+        </Field>
+        <Field id="cli-edit-folder" label="📂 거래처 폴더 경로" span={2}>
+          <TextInput {...profileDraft.bind('workFolder')} />
+        </Field>
+        <Field id="cli-edit-memo" label="📝 고정 특이사항" span="full">
+          <TextInput {...profileDraft.bind('memo')} onEnter={save} />
+        </Field>
+      </FormGrid>
       <Toolbar>
         {isKnown ? (
           <Button id="btn-delete-client-profile" variant="danger" onClick={() => deleteClientProfile()}>

@@ -18,6 +18,12 @@ export const hyphenatedPhone = (text: string): string =>
 
 export const digitsOf = (value: unknown): string => String(value ?? '').replace(/\D/g, '');
 
+/** A business registration number as far as it is typed: "000-00-00000". */
+export function formatBizNumber(typed: string): string {
+  const digits = digitsOf(typed);
+  return [digits.slice(0, 3), digits.slice(3, 5), digits.slice(5, 10)].filter(Boolean).join('-');
+}
+
 let collator: Intl.Collator | undefined;
 
 /** The order of names in a Korean list. */

@@ -1,7 +1,7 @@
-import { formatBizNumber } from '../../books/party/client-record';
 import { PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { BookInput } from '../../smartinput/lists/party-list';
 import {
+  BizNumberInput,
   Button,
   Card,
   Columns,
@@ -54,12 +54,7 @@ const Registration = () => (
         <TextInput {...draft.bind('spellings')} placeholder="예: 한결치과의원, 한결치과 본점" />
       </Field>
       <Field id="erp-p-bizno" label="사업자등록번호">
-        <TextInput
-          value={draft.get().bizNumber}
-          onChange={(typed) => draft.set({ bizNumber: formatBizNumber(typed) })}
-          inputMode="numeric"
-          placeholder="000-00-00000"
-        />
+        <BizNumberInput {...draft.bind('bizNumber')} placeholder="000-00-00000" />
       </Field>
       <Field id="erp-p-ceo" label="대표자">
         <TextInput {...draft.bind('ceo')} />

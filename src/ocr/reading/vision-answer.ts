@@ -1,6 +1,5 @@
-import { formatBizNumber } from '../../books/party/client-record';
 import { isFirm } from '../../books/party/whose-paper';
-import { digitsOf, plainText, withoutSpaces } from '../../core/values/text';
+import { digitsOf, formatBizNumber, plainText, withoutSpaces } from '../../core/values/text';
 import { completeSums, sumOf } from './amounts';
 import {
   type DocMode,

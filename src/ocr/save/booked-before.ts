@@ -2,7 +2,7 @@
  * The same paper is photographed by two people, or once more a week later, and the invoice for what was delivered comes
  * at the month's end.
  */
-import { formatBizNumber } from '../../books/party/client-record';
+
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { namesakeOf } from '../../books/party/namesakes';
 import { resolveParty } from '../../books/party/vendors';
@@ -25,6 +25,7 @@ import { offerQuestion } from '../../calendar/actions/stage-question';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { formatBizNumber } from '../../core/values/text';
 import { findEntered } from '../../giro/quick-entry';
 import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { askWhichWay, confirmAction } from '../../ui';

@@ -1,12 +1,12 @@
 /** The right side: the document as a form. */
 import { useMemo } from 'preact/hooks';
-import { formatBizNumber } from '../../books/party/client-record';
 import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { LeftOutList } from '../../smartinput/lists/left-out-rows';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
+  BizNumberInput,
   Button,
   Card,
   Checkbox,
@@ -193,11 +193,7 @@ function Party({ mode }: { mode: DocMode }) {
 
 const BizNumber = () => (
   <Field id="ocr-biz-no" class="ocr-settled" label="🔢 사업자등록번호">
-    <TextInput
-      placeholder="000-00-00000"
-      value={ocrDraft.get().bizNo}
-      onChange={(typed) => ocrDraft.set({ bizNo: formatBizNumber(typed) })}
-    />
+    <BizNumberInput placeholder="000-00-00000" {...ocrDraft.bind('bizNo')} />
   </Field>
 );
 

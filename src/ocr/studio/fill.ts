@@ -1,7 +1,7 @@
 /** A read document into the form, and the ways to correct it with one touch. */
 
 import { toGiroCategory } from '../../books/documents/giro-categories';
-import { formatBizNumber, realBizType } from '../../books/party/client-record';
+import { realBizType } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { partyNames } from '../../books/party/vendors';
@@ -11,7 +11,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { addDays, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { compactName, withoutSpaces } from '../../core/values/text';
+import { compactName, formatBizNumber, withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
 import type { DocMode, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
 import { isOcrSelfCompanyCandidate } from '../reading/known-vendors';

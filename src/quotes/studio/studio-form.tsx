@@ -1,7 +1,6 @@
 /** The studio's form: for whom and when, the rows, and below them what fills them and the document's details. */
 
 import { captureDocument } from '../../books/capture';
-import { formatBizNumber } from '../../books/party/client-record';
 import { STUDIO_STAGES } from '../../books/work-kinds';
 import { QuotePresetButtons } from '../../calendar/quote-panel/preset-bars';
 import { formatWon } from '../../core/values/money';
@@ -12,6 +11,7 @@ import { MemoTable } from '../../smartinput/lists/memo-table';
 import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import {
+  BizNumberInput,
   Button,
   DateInput,
   Disclosure,
@@ -154,12 +154,7 @@ function RecipientDetails() {
     >
       <FormGrid columns={6}>
         <Field id="qsm-bizno" label="사업자번호">
-          <TextInput
-            inputMode="numeric"
-            placeholder="000-00-00000"
-            value={useField('bizNumber').value}
-            onChange={(typed) => studioDraft.set({ bizNumber: formatBizNumber(typed) })}
-          />
+          <BizNumberInput placeholder="000-00-00000" {...useField('bizNumber')} />
         </Field>
         <Field id="qsm-manager" label="대표자/담당자">
           <TextInput {...useField('manager')} />

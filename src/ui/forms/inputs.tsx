@@ -1,5 +1,6 @@
 /** Controlled inputs: each takes `value` and `onChange(value)`, which is what `draft.bind` returns. */
 import { LAST_DAY } from '../../core/values/dates';
+import { formatBizNumber } from '../../core/values/text';
 import './inputs.css';
 import {
   type ComponentChildren,
@@ -159,6 +160,11 @@ export const DateInput = (props: TextInputProps) => (
       props.onBlur?.(event);
     }}
   />
+);
+
+/** A business registration number, which gets its hyphens as it is typed. */
+export const BizNumberInput = ({ onChange, ...props }: TextInputProps) => (
+  <TextInput inputMode="numeric" {...props} onChange={(typed) => onChange?.(formatBizNumber(typed))} />
 );
 
 export function TextArea({ rows = 3, ...props }: TextProps<HTMLTextAreaElement> & { rows?: number }) {
