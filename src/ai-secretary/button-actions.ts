@@ -16,7 +16,7 @@ import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import { undoUpdate, updateChosen } from './actions/events/change-event';
-import { deleteChosen, renderDeleteConfirm, restoreDeleted } from './actions/events/delete-event';
+import { deleteChosen, renderDeleteConfirm } from './actions/events/delete-event';
 import { cancelCard } from './actions/events/event-cards';
 import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/events/many-events';
 import { doCommitEv, followTypedClient } from './actions/events/new-event';
@@ -73,7 +73,6 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   undoUpdate,
   askDelete: renderDeleteConfirm,
   deleteEvent: deleteChosen,
-  restoreEvent: restoreDeleted,
   deleteEvents: deleteAll,
   restoreEvents: restoreAll,
   changeEvents: changeAll,

@@ -54,11 +54,15 @@ afterAll(() => models.stop());
 
 beforeEach(() => {
   models.reset();
+  opensTrash.mockClear();
   clearConversation();
   Object.assign(state, { currentUser: USERS.admin, clients: [aClient()], memos: [] });
   booksOf(aDocument('sales', 1_250_000, { date: today() }));
   announceAllRows();
 });
+
+const opensTrash = vi.fn();
+openTrashModal.wrap('test', () => opensTrash());
 
 const balance = () => computePartySignedBalance(PARTY, true);
 const messages = () => conversation.get().messages;
@@ -586,23 +590,26 @@ test('a job that is named is moved, whatever was entered just before', async () 
   }
 });
 
-test('what was deleted by its card’s button comes back by a word', async () => {
-  state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
-  announceAllRows();
+test.each([
+  ['comes back by a word, and is named', '', '도배] 복구되었습니다'],
+  ['waits in the trash where something else was deleted since', 'sale', '마지막에 지운 것이 맨 위에'],
+])('what was deleted by its card’s button %s', async (_, since, answer) => {
+  const sale = { ...aDocument('sales', 50_000), id: 'sale' };
+  booksOf(anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() }), sale);
   await handleUserCommand(`${PARTY} 도배 삭제해줘`);
   const { id, blocks } = last();
   const [remove] = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
   await pressButton(id, remove!);
   expect(state.events[0]!.is_deleted).toBe(true);
-  await handleUserCommand('삭제한 거 복구해줘');
-  expect(state.events[0]!.is_deleted).toBe(false);
+  if (since) applyRows([{ ...sale, is_deleted: true, updated_at: `${addDays(today(), 1)}T00:00:00Z` }]);
+  await handleUserCommand('방금 삭제한 거 되돌려줘');
+  expect(state.events.filter(({ is_deleted }) => is_deleted).length).toBe(since ? 2 : 0);
+  expect(textOf(last())).toContain(answer);
 });
 
 test('what was deleted elsewhere is looked for in the trash, and nothing else is offered for deletion', async () => {
   state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
   announceAllRows();
-  const open = vi.fn();
-  openTrashModal.wrap('test', () => open());
   const orders = [
     '방금 삭제한 거 되돌려줘',
     '아까 지운 수금 살려줘',
@@ -614,7 +621,7 @@ test('what was deleted elsewhere is looked for in the trash, and nothing else is
     await handleUserCommand(order);
     expect(conversation.get().waiting, order).toBe(null);
   }
-  expect(open).toHaveBeenCalledTimes(orders.length);
+  expect(opensTrash).toHaveBeenCalledTimes(orders.length);
 });
 
 test('right after a job was entered or changed, the next words can correct it or take it back', async () => {

@@ -102,7 +102,6 @@ export interface ButtonActions {
   undoUpdate: ChangedEvent;
   askDelete: { id: string };
   deleteEvent: { id: string };
-  restoreEvent: { id: string };
   deleteEvents: { ids: readonly string[] };
   restoreEvents: { ids: readonly string[] };
   changeEvents: { ids: readonly string[]; order: EventOrder };

@@ -1,8 +1,8 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
 import { readable } from '../../books/readable';
-import { openTrashModal } from '../../calendar/trash/trash-modal';
+import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
-import { today } from '../../core/values/dates';
+import { instant, today } from '../../core/values/dates';
 import { findParties } from '../../korean/names/parties';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
@@ -31,12 +31,7 @@ const SHOWS_TRASH =
 /** 그거 지워 */
 const REMOVE_THAT =
   /^(?:(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*)?(?:다시\s*)?(?:지워|삭제|빼|없애|취소(?=됐|되었|했))\S*(?:\s?줘)?[.!~]*$/;
-const UNDOES: readonly MessageButton['action'][] = [
-  'undoUpdate',
-  'undoChanges',
-  'restoreEvent',
-  'restoreEvents',
-];
+const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoChanges', 'restoreEvents'];
 
 /** 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back. */
 const CALLS_OFF = /(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
@@ -63,6 +58,10 @@ function lastButton(
     .find(({ action }) => actions.includes(action));
   return last && button && { messageId: last.id, button };
 }
+
+/** Nothing has been deleted since, here or elsewhere in the program. */
+const restoresLast = (ids: readonly string[]) =>
+  ids.some((id) => instant(findRow('cal_events', id)?.updated_at) >= lastDeletedAt());
 
 /** The entry that has just been booked. */
 function bookedId(): string {
@@ -125,8 +124,13 @@ export async function takeBack(
   if (waiting || ledgerDraft) return false;
   const id = eventId || bookedId();
   const undo = lastButton(UNDOES);
-  if (SHOWS_TRASH.test(text) || (!undo && RESTORE.test(text))) {
-    say('guide', '🗑️ 휴지통을 열었습니다. 되살릴 것의 [♻️ 1초 복구]를 눌러 주세요.');
+  const restored = undo?.button.action === 'restoreEvents' ? undo.button.args.ids : [];
+  const isRestore = RESTORE.test(text) || (restored.length > 0 && TAKE_BACK.test(text));
+  if (SHOWS_TRASH.test(text) || (isRestore && !restoresLast(restored))) {
+    say(
+      'guide',
+      '🗑️ 휴지통을 열었습니다. 마지막에 지운 것이 맨 위에 있습니다. 되살릴 것의 [♻️ 1초 복구]를 눌러 주세요.',
+    );
     openTrashModal();
     drawer.makeRoom();
     return true;

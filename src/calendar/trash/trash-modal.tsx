@@ -48,6 +48,13 @@ const trashRows = derived([trashItems], (): Row[] => {
   return [...rows, ...memos.map(memoRow)];
 });
 
+/** Of what the present user may bring back. */
+export function lastDeletedAt(): number {
+  const [last] = trashRows();
+  if (!last) return 0;
+  return last.kind === 'event' ? instant(last.event.updated_at) : memoDeletedAt(last.memo);
+}
+
 function EventText({ event }: { event: CalendarEvent }) {
   const { title, description } = readable(event);
   return (

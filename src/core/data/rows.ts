@@ -100,11 +100,10 @@ export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {})
     const event = recordPaymentDays(row as CalendarEvent, before) ?? (row as CalendarEvent);
     return recordInvoicedSum(event, before) ?? event;
   };
+  const updated_at = now();
   const changes = (Object.entries(sets) as [SyncedTable, readonly Row[] | undefined][]).flatMap(
     ([table, rows]) =>
-      rows?.length
-        ? [{ table, rows: rows.map((row) => ({ ...complete(table, row), updated_at: now() })) }]
-        : [],
+      rows?.length ? [{ table, rows: rows.map((row) => ({ ...complete(table, row), updated_at })) }] : [],
   );
   const [first] = changes;
   if (!first) return Promise.resolve('synced');

@@ -2,11 +2,10 @@
 
 import { isRecurring } from '../../../books/recurrence';
 import { isLedgerDocument } from '../../../books/rules/classify';
-import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
-import { mayChangeMonths, textOfDeleting } from '../../../calendar/actions/month-question';
+import { deleteEvent } from '../../../calendar/actions/delete-event';
+import { textOfDeleting } from '../../../calendar/actions/month-question';
 import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../../calendar/date-index';
-import { findRow } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
 import { closeButtons, say } from '../../conversation';
 import type { IntentOf } from '../../intent';
@@ -121,16 +120,7 @@ export async function deleteChosen({ id }: { id: string }, message: Message): Pr
   const event = eventOfCard(id);
   if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
   closeButtons(message.id, '🗑️ 삭제 완료', [
-    { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
+    { label: '↩️ 복구', look: 'ghost', action: 'restoreEvents', args: { ids: [id] } },
   ]);
   showToast(`🗑️ ${toldEvent(event).title}: 휴지통으로 옮겼습니다.`, 'info');
-}
-
-export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {
-  const event = findRow('cal_events', id);
-  if (!event || !mayDelete(event)) return;
-  const change = { before: undefined, after: { ...event, is_deleted: false } };
-  if (!(await mayChangeMonths([change])) || (await restoreEvent(id)) === 'failed') return;
-  closeButtons(message.id, '↩️ 일정이 복구되었습니다!');
-  showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
 }

@@ -8,8 +8,10 @@ import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { commitRows, findRow } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
+import { withOthers } from '../../../core/values/text';
 import { closeButtons } from '../../conversation';
 import { NOT_SAVED_YET } from '../../money/booking';
+import { toldEvent } from '../../schedule';
 import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
 import { jumpToDate, stopWaiting } from './event-cards';
 import { changeOf, eventAfter, fieldsOf, isAsChanged } from './planned-change';
@@ -105,8 +107,11 @@ export async function restoreAll({ ids }: { ids: readonly string[] }, message: M
     .filter((event) => event.is_deleted && mayDelete(event));
   const changes = deleted.map((event) => ({ before: undefined, after: { ...event, is_deleted: false } }));
   if (!(await mayChangeMonths(changes))) return;
-  let count = 0;
-  for (const { id } of deleted)
-    if (findRow('cal_events', id)?.is_deleted && (await restoreEvent(id)) !== 'failed') count++;
-  closeButtons(message.id, `↩️ ${count}건을 복구했습니다.`);
+  const restored: string[] = [];
+  for (const event of deleted)
+    if (findRow('cal_events', event.id)?.is_deleted && (await restoreEvent(event.id)) !== 'failed')
+      restored.push(toldEvent(event).title);
+  const [first] = restored;
+  if (first === undefined) return;
+  closeButtons(message.id, `↩️ [${withOthers(first, restored.length)}] 복구되었습니다!`);
 }
