@@ -17,6 +17,7 @@ import {
   getDatedLedger,
   getPartyLedger,
 } from '../src/books/rules/ledger/ledgers';
+import { withoutReductions } from '../src/books/rules/reductions';
 import { bookDocument, saveWithSettlement } from '../src/books/rules/settlement/booking';
 import { eventNoticeText } from '../src/calendar/actions/messenger-texts';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
@@ -185,9 +186,9 @@ interface PeriodFigures {
 
 function figuresOnPaper(party: string, from: string, to: string): Required<PeriodFigures> {
   const balance = balanceOnPaper(party, to);
-  // A return pays the oldest sales as money does.
+  // What came back had been sold in the same month.
   const soldLater = [...onPaper.values()].filter(
-    ({ party: name, date, billed = 0 }) => name === party && date > to && date <= today() && billed > 0,
+    ({ party: name, date }) => name === party && date > to && date <= today(),
   );
   const later = balanceOnPaper(party) - balance - sumOf(soldLater, ({ billed }) => billed ?? 0);
   return {
@@ -412,6 +413,10 @@ test.each(['대손', '할인', '상계'])('what was settled by %s alone is calle
     expect(text, place).toContain(how);
     expect(text, place).not.toMatch(/완납|수금완료|입금하신 금액: 110,000/);
   }
-  // A claim, not a receipt.
-  expect(buildInvoices([row], BY_CLIENT)[0]!.receiptOrClaim).toBe('02');
+  // A claim, not a receipt. Of what was taken off there is no invoice.
+  const invoices = buildInvoices(
+    withoutReductions(getPartyLedger(PARTY, true)).filter(isBillable),
+    BY_CLIENT,
+  );
+  expect(invoices).toMatchObject(how === '할인' ? [] : [{ receiptOrClaim: '02' }]);
 });

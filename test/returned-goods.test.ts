@@ -8,7 +8,7 @@ import { withJobMoney } from '../src/books/jobs';
 import { sumOf } from '../src/books/rules/amounts';
 import { asCorrected, correctionOf, salesToCorrect } from '../src/books/rules/issued-papers';
 import { turnoverOf } from '../src/books/rules/ledger/details';
-import { buildAllEnrichedPsmStatements, claimOn } from '../src/books/rules/ledger/ledgers';
+import { buildAllEnrichedPsmStatements, claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import {
   deleteWithSettlement,
   restoreWithSettlement,
@@ -105,6 +105,24 @@ test.each(Object.keys(CHANGES).slice(0, 4))('before the invoice, %s', async (nam
   await changeRows('cal_events', invoiced, { tax_invoice_status: 'issued' });
   book({ amount: 60_000, items: items('안내판') });
   expect(told()).toEqual({ upload: 66_000, corrections: 0, taxed: 242_000 - less });
+});
+
+test.each([
+  ['a part came back', '01'],
+  ['a discount was booked as a collection', '01'],
+  ['it was written off', '02'],
+])('%s, and the rest is paid before the invoice: %s', async (name, receiptOrClaim) => {
+  book({ amount: 100_000, items: items('현수막') });
+  await CHANGES[name]![0](book({ amount: 60_000, items: items('안내판') }));
+  book({ direction: 'collection', amount: claimOn(party).total });
+  const invoices = buildInvoices(baseStatements(), { month: '', groupByVendor: true, mergeAllMonths: false });
+  expect(invoices).toMatchObject([{ receiptOrClaim }]);
+});
+
+test('goods that came back lower their own sale, and no older one', () => {
+  const [banner, sign] = ['현수막', '안내판'].map((name) => book({ amount: 60_000, items: items(name) }));
+  returned(10_000);
+  expect([banner, sign].map((id) => findLedgerRow(id!)!.unpaidAmount)).toEqual([66_000, 55_000]);
 });
 
 test.each(Object.keys(CHANGES).slice(0, 4))('%s, and that is taken back', async (name) => {

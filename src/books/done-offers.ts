@@ -7,13 +7,13 @@ import { withJobMoney } from './jobs';
 import { getLedgerData, isMeasuringVisit, isOffer, ledgerSideOf, withLedgerData } from './rules/classify';
 import { saveWithSettlement } from './rules/settlement/booking';
 
-/** Nobody has said yet whether it is billed. At a visit for measuring only sizes were taken. */
+/** Billed when its work is done. At a visit for measuring only sizes are taken. */
+export const awaitsBill = (event: CalendarEvent): boolean =>
+  isOffer(event) && !getLedgerData(event).hasStageBills && !isMeasuringVisit(event.title);
+
+/** Nobody has said yet whether it is billed. */
 export const isBillingOpen = (event: CalendarEvent): boolean =>
-  Boolean(event.is_done) &&
-  getLedgerData(event).doneOffer === 'open' &&
-  isOffer(event) &&
-  !getLedgerData(event).hasStageBills &&
-  !isMeasuringVisit(event.title);
+  Boolean(event.is_done) && getLedgerData(event).doneOffer === 'open' && awaitsBill(event);
 
 /** The sale that the offer becomes, and what that changes in the client's other rows. */
 export const billedOffer = (event: CalendarEvent): CalendarEvent[] =>

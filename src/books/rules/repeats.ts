@@ -286,7 +286,7 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
 export function noteOnBilledOffer(before: CalendarEvent, changed: CalendarEvent): string {
   if (!isOffer(before)) return '';
   const after = withOfferKept(changed, before);
-  const isTicked = after.is_done && !before.is_done;
+  const isTicked = after.is_done && !before.is_done && !getLedgerData(after).hasStageBills;
   const isOnlyMeasured = isTicked && isMeasuringVisit(after.title);
   // The firm would never be paid for work that nobody knows to be unbilled.
   if (!hasFinancePermission()) {

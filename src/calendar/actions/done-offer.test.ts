@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
 import { booksOf } from '../../../test/ledger';
 import { withoutPage } from '../../../test/no-page';
+import { withLedgerData } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledger/ledgers';
+import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { getDoneOffers, settleDoneOffer } from './done-offer';
@@ -72,6 +74,14 @@ test('the owner is asked with the tick, and takes the bill back with it', async 
     { is_done: false, payment_status: 'none' },
   ]);
   expect(billed.is_done).toBe(true);
+});
+
+test('nobody is advised to bill a quote whose work was billed by itself', () => {
+  const offer = withLedgerData(findRow('cal_events', 'offer')!, { hasStageBills: true });
+  for (const user of [USERS.admin, USERS.staff]) {
+    state.currentUser = user;
+    expect(noteOnBilledOffer(offer, { ...offer, is_done: true })).toBe('');
+  }
 });
 
 test('what an earlier version has billed with its tick stays billed, whoever takes the tick back', async () => {

@@ -1,6 +1,12 @@
 /** Whether a quote is billed once its work is done. Only somebody who may see money is asked. */
-import { billedOffer, isBillingOpen, unbilledOffer, wasBilledByTick } from '../../books/done-offers';
-import { getLedgerData, isMeasuringVisit, isOffer, withLedgerData } from '../../books/rules/classify';
+import {
+  awaitsBill,
+  billedOffer,
+  isBillingOpen,
+  unbilledOffer,
+  wasBilledByTick,
+} from '../../books/done-offers';
+import { withLedgerData } from '../../books/rules/classify';
 import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { eventsWhere } from '../../core/data/event-views';
@@ -23,9 +29,6 @@ export const getDoneOffers = eventsWhere(
 );
 
 const asKept = (event: CalendarEvent) => withLedgerData(event, { doneOffer: 'kept' });
-
-const isUnasked = (event: CalendarEvent) =>
-  isOffer(event) && !isMeasuringVisit(event.title) && !getLedgerData(event).hasStageBills;
 
 const mayBill = (event: CalendarEvent, rows: readonly CalendarEvent[]) =>
   mayChangeMonths([{ before: event, after: rows.find(({ id }) => id === event.id)! }], BILLED_TODAY);
@@ -53,7 +56,7 @@ export async function rowsOfTick(event: CalendarEvent): Promise<CalendarEvent[] 
     const rows = unbilledOffer(event);
     return (await mayBill(event, rows)) ? rows : null;
   }
-  if (!isUnasked(event)) return undefined;
+  if (!awaitsBill(event)) return undefined;
   const answer = await askWhichWay({
     title: '견적 금액을 청구할까요?',
     text: `${inBrackets(event.title)} 일을 완료로 표시합니다.\n견적 ${price}은 청구해야 미수금에 들어갑니다.`,

@@ -7,7 +7,7 @@ import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { isOfSite } from '../../books/party/memo-tags';
 import { invoicedTogether } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
-import { closingsOf } from '../../books/rules/ledger/details';
+import { closingsOf, onDebtAlone } from '../../books/rules/ledger/details';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
@@ -59,9 +59,12 @@ function itemsOf({ rawEvent, items }: EnrichedStatement): readonly QuoteItem[] {
 }
 
 const titleOf = (row: EnrichedStatement) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
-/** Only money that came in makes an invoice a receipt: what was set off or written off was never received. */
+/**
+ * Only money that came in makes an invoice a receipt: what was set off or written off was never received. Returns and
+ * discounts have lowered the invoice.
+ */
 const receiptOrClaim = (rows: Ledger) =>
-  rows.every((row) => row.isPaid && !closingsOf(row).length) ? '01' : '02';
+  rows.every((row) => row.isPaid && !onDebtAlone(closingsOf(row)).length) ? '01' : '02';
 
 function itemLinesOf(row: EnrichedStatement): HometaxItemLine[] {
   const amounts = amountsOf(row);

@@ -108,8 +108,11 @@ function payAgain(change: LedgerChange, advanceId: string, statementIds: readonl
     applyAvailableCreditVouchersToTarget(change, id, (credit) => credit.id === advanceId);
 }
 
-/** Of a sale whose goods came back, no debt for them is left that could have been written off. */
-function replaceWriteOffs(change: LedgerChange, id: string): void {
+/**
+ * Goods that came back lower their own sale before any other. No debt for them is left on it that could have been written
+ * off.
+ */
+function lowerReturnedSale(change: LedgerChange, id: string): void {
   const { lowersSale = '' } = getLedgerData(readEvent(change, id));
   const writeOffs = payersIn(change, lowersSale)
     .map(({ voucherId }) => readRow(change, voucherId)!.row)
@@ -120,8 +123,7 @@ function replaceWriteOffs(change: LedgerChange, id: string): void {
       row.id,
       row.settledAllocations.filter((allocation) => allocation.id === lowersSale),
     );
-  if (writeOffs.length)
-    applyAvailableCreditVouchersToTarget(change, lowersSale, (credit) => credit.id === id);
+  applyAvailableCreditVouchersToTarget(change, lowersSale, (credit) => credit.id === id);
 }
 
 /** Returns the credit that a statement used. */
@@ -133,7 +135,7 @@ function settle(change: LedgerChange, id: string): number {
     return 0;
   }
   const used = applyAvailableCreditVouchersToTarget(change, id);
-  replaceWriteOffs(change, id);
+  lowerReturnedSale(change, id);
   spendOwnCredit(change, id);
   return used;
 }
