@@ -96,8 +96,8 @@ const MEANS_ALONE = new RegExp(
   'g',
 );
 
-/** "배선공사 90만원 계산서 받음": what came is the paper, and whoever gets one has bought. */
-export const INVOICE_CAME = String.raw`계산서[를도]?\s?(?:${wordsFor('came')}|수취|도착|왔|옴)[가-힣]*`;
+/** "배선공사 90만원 계산서 받음", "거래명세서 22만원 받음": what came is the paper, and whoever gets one has bought. */
+export const INVOICE_CAME = String.raw`(?:계산서|청구서|명세[서표])[를도]?\s?(?:(?:${SUM}|\d\S*)\s)?(?:${wordsFor('came')}|수취|도착|왔|옴)[가-힣]*`;
 const INVOICES_CAME = new RegExp(INVOICE_CAME, 'g');
 export const hasInvoice = (text: string) => text.search(INVOICES_CAME) >= 0;
 /** What proves a sale, whatever was paid of it. */

@@ -60,6 +60,9 @@ const CASES: Record<string, [line: string, booked: string][]> = {
     ['종로타일에서 타일 30만원어치 사고 바로 계좌이체했어요', '💸 종로타일 지출 300,000원'],
     ['대한아크릴 아크릴판 50만원 이체', '💵 대한아크릴 지급 500,000원 → 남은 미지급 0원'],
     ['종로타일 7만', ASKS],
+    // What came is the paper, and no money.
+    ['대한아크릴 거래명세서 22만원 받음', ASKS],
+    ['종로타일 타일 30만원 청구서 받음', ASKS],
   ],
   'What the firm has eaten, fuelled or used up': [
     ['트럭기름 6만', '💸 지출 60,000원'],
