@@ -4,6 +4,7 @@ import { orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { SUM } from '../../korean/money/numerals';
+import { findParties } from '../../korean/names/parties';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -19,6 +20,7 @@ import {
 import { COUNTER } from '../../korean/units';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
+import { partyNames } from '../party/vendors';
 import { isBill, namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -131,6 +133,14 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
+  // "정우건설 25일 공사완료 현수막", but 수요일 예배 and 20일 행사 name the banner
+  const isBehindClient = ({ start, end }: Span) =>
+    /^\d/.test(title.slice(start, end)) &&
+    findParties(rest, partyNames()).some(
+      (party) =>
+        party.isCertain && !rest.slice(0, party.start).trim() && !rest.slice(party.end, start).trim(),
+    ) &&
+    !OF_OTHERS.test(title.slice(end).trimStart());
   const isBeforeTime = (day: Span) =>
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
@@ -139,6 +149,7 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
         day.from !== day.to ||
         isAtEdge(day) ||
         isBeforeTime(day) ||
+        isBehindClient(day) ||
         isOfWork(title, day) ||
         (day.from > said && isOnlyPromise(rest)) ||
         (isBill(title) && isDueDay(title, day)),
