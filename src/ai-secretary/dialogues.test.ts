@@ -162,10 +162,12 @@ test.each([
   });
 });
 
-test('a deposit that went back leads to its voucher', async () => {
+test('a deposit that went back leads to its voucher, which asks no more what it was', async () => {
   booksOf(aDocument('prepaid_in', 400_000));
   await handleUserCommand(`${PARTY} 계약금 40만원 돌려줌`);
-  expect(lastText()).toContain('"voucher":{"direction":"payment","party":"하늘카페","sum":400000}');
+  expect(lastText()).toContain(
+    '"voucher":{"direction":"payment","party":"하늘카페","sum":400000,"isRefund":true}',
+  );
 });
 
 test.each([

@@ -83,7 +83,7 @@ export interface ErpPrintContext
   finalBalance: number;
   /** What of that is asked for now. */
   turn: Turn;
-  /** What the one party has paid ahead. */
+  /** What has been paid ahead, by the one party or by all together. */
   credit: number;
   /** In a report of all parties: what some have paid ahead, by which the balance is less than what the others owe. */
   creditInBalance: number;
@@ -216,7 +216,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const finalBalance = Math.max(0, balance);
   const isClaim = request.mode === 'sales' && scope === 'vendor' && vendor !== '';
   const isShown = (row: EnrichedStatement) => chosenIds.has(row.id) || (includeCarry && isCarried(row));
-  const coversAll = !vendor && (scope === 'all' || scope === 'vendor');
+  const isWholeLedger = scope === 'all' || scope === 'vendor';
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
     isSales: request.mode === 'sales',
@@ -246,8 +246,8 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     periodBalance: scope === 'selected' ? balance : balance + sumOf(since, (row) => row._chronoDeductAmt),
     finalBalance,
     turn: isClaim ? withinBalance(instalmentsDue(claim, isShown), finalBalance) : ALL_IS_ASKED,
-    credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
-    creditInBalance: coversAll && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
+    credit: isWholeLedger && includeCarry ? Math.max(0, -balance) : 0,
+    creditInBalance: isWholeLedger && !vendor && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
   };
 }
 

@@ -372,6 +372,8 @@ test('the balance of all parties names what some have paid ahead, which the othe
   const context = contextOf({ scope: 'all' });
   expect(balanceFigure(context, '잔액')).toEqual(['선금 30,000 뺀 잔액', 80_000]);
   expect(balanceFigure(contextOf(), '잔액')).toEqual(['잔액', 110_000]);
+  applyRows(bookDocument(aDocument('prepaid_in', 90_000, { date: '2026-02-21', party: '미소치과' })).rows);
+  expect(balanceFigure(contextOf({ scope: 'all' }), '잔액')).toEqual(['차기이월 선금', 10_000]);
 });
 
 test('the overview covers every party, and a carried credit lowers what remains', () => {

@@ -176,7 +176,7 @@ export function lossIn(text: string, party: string) {
 
 /** And for money on account that goes back to the client: "해동상회 계약금 40만원 돌려줌". */
 export const refundIn = (text: string, party: string) =>
-  ({ direction: 'payment', party, sum: findAmounts(text)[0]!.value }) as const;
+  ({ direction: 'payment', party, sum: findAmounts(text)[0]!.value, isRefund: true }) as const;
 export type LessOwedVoucher = ReturnType<typeof returnIn | typeof lossIn | typeof refundIn>;
 
 /**

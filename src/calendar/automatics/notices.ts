@@ -79,7 +79,7 @@ export const howToBook = (less: NonNullable<ReturnType<typeof lessOwed>>, party:
       '돌려준 돈',
       `[${party}]의 새 전표에 금액을 음수(-)로 적고, 취소된 거래이면 그 거래를 열어 고쳐 주세요.`,
     ],
-    credit: ['돌려준 선입금', `[${party}]의 지급으로 적고 저장할 때 [받은 돈 환불]을 골라 주세요.`],
+    credit: ['돌려준 선입금', `[${party}]의 지급으로 적고, 저장할 때 물으면 [받은 돈 환불]을 골라 주세요.`],
     refunded: ['돌려준 돈', `${howToRefund(party)}.`],
   })[less];
 

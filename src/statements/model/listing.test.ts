@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { withLedgerData } from '../../books/rules/classify';
 import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { togglePayment } from '../../books/rules/settlement/payment-badge';
 import { state } from '../../core/state';
@@ -167,4 +168,17 @@ test('each kind of row has its pay badge', () => {
     '🌓 잔액 200,000',
     '🚨 미수금',
   ]);
+});
+
+test('a deposit that was given back has paid nothing', () => {
+  const refunds = [{ date: '2026-03-08', sum: 70_000 }];
+  booksOf(withLedgerData(aDocument('prepaid_in', 0, { date: '2026-03-01' }), { refunds }));
+  expect(listing().rows.map((row) => payLabel(row, true).text)).toEqual(['💰 선입환불완료', '💵 환불기록']);
+});
+
+test('the figures of a month add up: what some have paid ahead stands beside what the others owe', () => {
+  const { carryOver, sums, balance, credit } = listing(MARCH);
+  expect([balance, credit]).toEqual([280_000, 70_000]);
+  expect(carryOver!.rawUnpaid + sums.total - sums.paid).toBe(balance - credit);
+  expect(listing({ ...MARCH, psmSelectedVendor: PARTY }).credit).toBe(0);
 });

@@ -26,6 +26,8 @@ export interface Listing {
   carryOver?: CarryOverSummary;
   /** The selection's balance, or all parties' while nothing is open or planned for it. Negative is credit. */
   balance: number;
+  /** In a list of all parties: what some have paid ahead. The carry-over is less by it, and the balance isn't. */
+  credit: number;
   /** What is taxed of the whole period, where returns and corrected invoices make that another sum. */
   taxed?: Pick<RowSums, 'supply' | 'vat'>;
   /** What is open of the rows that a search found, such as those of one site. */
@@ -73,6 +75,7 @@ export function getListing(): Listing {
       party && (party.rawNetBalance || party.planned)
         ? party.rawNetBalance
         : (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
+    credit: isNarrowed ? 0 : overview.totalCredit,
     found: search.trim() ? openOf(rows) : undefined,
   };
 }

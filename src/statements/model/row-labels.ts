@@ -1,5 +1,6 @@
 /** What the table and the cards say about one row. */
 
+import { getLedgerData } from '../../books/rules/classify';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import {
   closedBy,
@@ -43,6 +44,12 @@ export function typeOf(row: EnrichedStatement, isSales: boolean): Label & { clas
 
 const usedAdvance = (row: EnrichedStatement) => row.isPrepaid || row.isPrepaidApplied;
 
+const USED = { text: '충당완료', title: '거래 전표에 충당 완료됨' };
+const REFUNDED = { text: '환불완료', title: '환불 완료됨' };
+/** What became of an advance of which nothing is left. */
+export const endOfAdvance = ({ _paidStatements, rawEvent }: EnrichedStatement) =>
+  getLedgerData(rawEvent).refunds && !_paidStatements.length ? REFUNDED : USED;
+
 function voucherLabel(row: EnrichedStatement, type: string): Label {
   if (notedOn(row) && row.paidAmount < row.funds)
     return {
@@ -50,14 +57,16 @@ function voucherLabel(row: EnrichedStatement, type: string): Label {
       tone: 'muted',
       title: `${type}으로 정리했던 거래가 없어졌거나 줄었습니다. 다른 거래에서는 빠지지 않습니다.`,
     };
-  if (!row.isPrepaid) return { text: `💵 ${type}기록`, tone: 'muted' };
-  return row.unallocatedCredit > 0
-    ? {
-        text: `💰 ${type}잔여 ${formatAmount(row.unallocatedCredit)}`,
-        tone: 'credit',
-        title: `남은 ${type} 잔액 (새 거래 등록 시 자동 차감)`,
-      }
-    : { text: `💰 ${type}충당완료`, tone: 'muted', title: `${type} 전액이 거래 전표에 충당 완료됨` };
+  // Until its job has a price, what is left of a deposit stands on that.
+  if (!row.isPrepaid || row.isKeptForJob) return { text: `💵 ${type}기록`, tone: 'muted' };
+  if (row.unallocatedCredit > 0)
+    return {
+      text: `💰 ${type}잔여 ${formatAmount(row.unallocatedCredit)}`,
+      tone: 'credit',
+      title: `남은 ${type} 잔액 (새 거래 등록 시 자동 차감)`,
+    };
+  const { text, title } = endOfAdvance(row);
+  return { text: `💰 ${type}${text}`, tone: 'muted', title: `${type} 전액이 ${title}` };
 }
 
 /** What has become of the price of returned goods. */

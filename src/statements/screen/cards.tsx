@@ -27,7 +27,7 @@ import { printQuoteForEventId } from '../../papers/print-event';
 import { Button, cx, EmptyState, Icon, quietEmoji, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
-import { cardPayLabel, cardTaxLabel } from '../model/row-labels';
+import { cardPayLabel, cardTaxLabel, endOfAdvance } from '../model/row-labels';
 import { nounsOf } from '../nouns';
 import { scrollPsmTableToBottom, scrollPsmTableToTop } from '../scrolling';
 import { expandAllRows } from '../state';
@@ -57,9 +57,10 @@ function ItemRow({ item, position }: { item: QuoteItem; position: number }) {
 
 function States({ row, isSales }: CardProps) {
   if (isVoucherRow(row)) {
-    const rest = row.unallocatedCredit > 0 ? `잔여 ${formatWon(row.unallocatedCredit)}` : '충당완료';
+    const rest =
+      row.unallocatedCredit > 0 ? `잔여 ${formatWon(row.unallocatedCredit)}` : endOfAdvance(row).text;
     const text = `💰 ${isSales ? '선입금' : '선지급금'} (${rest})`;
-    return row.isPrepaid ? <Tag label={{ text, tone: 'credit' }} /> : null;
+    return row.isPrepaid && !row.isKeptForJob ? <Tag label={{ text, tone: 'credit' }} /> : null;
   }
   return (
     <>

@@ -111,6 +111,7 @@ function footerCells({
   carryOver,
   party,
   balance: shown,
+  credit,
   found,
   isSales,
   overview,
@@ -121,6 +122,7 @@ function footerCells({
   const declared = taxed ? ` · 신고 기준 세액 ${formatWon(taxed.vat)}` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = found?.balance ?? (party ? party.rawNetBalance : shown);
+  const nouns = nounsOf(isSales);
   const { planned } = found ?? party ?? overview;
   if (!rows.length) return {};
   // Money that came in after the listed period is in the balance, not in the sums beside it.
@@ -133,8 +135,13 @@ function footerCells({
     paid: settledCell(sums),
     balance: (
       <span class={balanceTone(balance)}>
-        {balance < 0 && <small class="psm-planned">{nounsOf(isSales).credit} </small>}
+        {balance < 0 && <small class="psm-planned">{nouns.credit} </small>}
         {formatAmount(Math.abs(balance))}
+        {credit > 0 && (
+          <small class="psm-planned">
+            {nouns.credit} {formatAmount(credit)}
+          </small>
+        )}
         {/* The last row's balance holds it. */}
         {planned > 0 && rows.at(-1)!.date > today() && (
           <small class="psm-planned">예정 {formatAmount(planned)}</small>
