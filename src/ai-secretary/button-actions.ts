@@ -53,7 +53,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   editClient({ party, details }) {
     openClientHistoryModal(party);
     toggleClientProfileEditor(true, party);
-    profileDraft.set(details);
+    profileDraft.set({ name: party, ...details });
   },
   shareCalendar: () => shareMonthlyCalendarKakaoPdf(),
   copySchedule: copyScheduleForKakaoInAi,

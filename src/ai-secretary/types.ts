@@ -59,6 +59,7 @@ export type DocType =
 
 /** Of a client's card. */
 export interface ContactDetails {
+  manager?: string;
   phone?: string;
   location?: string;
 }

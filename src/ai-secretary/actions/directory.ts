@@ -109,16 +109,15 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
     return undefined;
   }
   rememberContext({ lastVendor: party });
-  const entry = findDirectoryEntry(party);
-  if (!entry) {
-    say('think', ['🔍 ', bold(party), ' 거래처 프로필이 아직 등록되어 있지 않습니다.']);
-    return undefined;
-  }
   if (params.told) {
-    const { phone, location } = params.told;
+    const { manager, phone, location } = params.told;
     say('guide', [
       paragraph(['✏️ ', bold(party), ' 거래처 정보에 넣을까요? 아직 저장하지 않았습니다.']),
-      card(Boolean(phone) && `• 전화번호: ${phone}`, Boolean(location) && `• 주소: ${location}`),
+      card(
+        Boolean(manager) && `• 담당자: ${manager}`,
+        Boolean(phone) && `• 전화번호: ${phone}`,
+        Boolean(location) && `• 주소: ${location}`,
+      ),
       buttons({
         label: '✏️ 거래처 정보 열어 저장하기',
         look: 'confirm',
@@ -127,6 +126,11 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
       }),
     ]);
     return `${party} 거래처 정보 저장 대기`;
+  }
+  const entry = findDirectoryEntry(party);
+  if (!entry) {
+    say('think', ['🔍 ', bold(party), ' 거래처 프로필이 아직 등록되어 있지 않습니다.']);
+    return undefined;
   }
   const { manager, phone, location, bizNumber, email } = entry;
   const facts: [label: string, value: string][] = [

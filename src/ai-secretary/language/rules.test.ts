@@ -110,6 +110,11 @@ test.each([
   ['오늘 동선 짜줘', 'open_modal', { modalKey: 'route' }],
   ['누가 지웠어', 'open_modal', { modalKey: 'audit' }],
   ['새봄분식 거래처 등록', 'open_modal', { modalKey: 'new_client', vendorName: '새봄분식' }],
+  [
+    '새봄분식 새 거래처로 넣어주세요 전화는 02-555-0142고 담당은 박선영 과장님이에요',
+    'query_contact',
+    { vendorName: '새봄분식', told: { phone: '02-555-0142', manager: '박선영 과장님' } },
+  ],
   ['하늘카페 나머지 50만원 달라고 문자 써줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['하늘카페에 잔금 보내달라고 말해줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['하늘카페한테 돈 달라고 해', 'kakao_center', { vendorName: '하늘카페' }],

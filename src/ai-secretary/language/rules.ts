@@ -1,5 +1,6 @@
 import { sumOf } from '../../books/rules/amounts';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { phoneIn } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
@@ -163,7 +164,9 @@ const remindClient: Rule = ({ rest, party, facts, isAnalyticalOrCreative }) =>
 
 /** 새봄분식 거래처 등록, 거래처 추가해줘 새봄분식 */
 const REGISTERS =
-  /^(?:(?:(?:새|신규)\s?)?거래처(?:로|에)?\s?(?:등록|추가)(?:\s?해?\s?줘)?[\s:]*(\S.*)?|(\S+(?:\s\S+)?)\s(?:을|를)?\s?(?:새\s?)?거래처(?:로|에)?\s?(?:등록|추가)(?:\s?해?\s?줘)?)[.!~]*$/;
+  /^(?:(?:(?:새|신규)\s?)?거래처(?:로|에)?\s?(?:등록|추가)(?:\s?해?\s?줘)?[\s:]*(\S.*)?|(\S+(?:\s(?!새\s)\S+)?)\s(?:을|를)?\s?(?:새\s?)?거래처(?:로|에)?\s?(?:등록|추가|넣어)(?:\s?해?\s?(?:줘|주세요))?(?:[\s,.]+(\S.*))?)[.!~]*$/;
+/** 전화는 02-555-0142고 담당은 박선영 약사님이에요 */
+const MANAGER = /담당자?[은는]?\s([가-힣]{2,4}(?:\s\S+님)?)/;
 /** 내일 9시에 스카이 예약하라고 알려줘, 모레 알려줘 갈바 주문 */
 const REMINDS = /^(.*?)\s?(?:하라고|라고|하는\s거)?\s(?:알려|알림|리마인드)\s?(?:해\s?)?줘(?:\s(\S.*))?$/;
 const reminder: Rule = (reading) => {
@@ -177,7 +180,10 @@ const reminder: Rule = (reading) => {
 };
 
 const newClient: Rule = ({ text }) => {
-  const [said, behind = '', before = ''] = REGISTERS.exec(text) ?? [];
+  const [said, behind = '', before = '', details = ''] = REGISTERS.exec(text) ?? [];
+  const [phone, manager] = [phoneIn(details), MANAGER.exec(details)?.[1]];
+  if (phone || manager)
+    return intent('query_contact', { vendorName: before, told: { phone, ...(manager && { manager }) } });
   return said !== undefined && intent('open_modal', { modalKey: 'new_client', vendorName: behind || before });
 };
 
