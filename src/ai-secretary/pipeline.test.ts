@@ -107,6 +107,16 @@ test('a job is billed as the same words in its form, for the client that its car
   }
 });
 
+test('a pasted chat becomes one job on its day, whose memo keeps all that was written', async () => {
+  const chat = `${PARTY} 사장님 : 입간판 1개 15만원 맞죠? ${PARTY} 사장님 : ${addDays(today(), 5).slice(5).replace('-', '월 ')}일까지요 ${PARTY} 사장님 : 010-1234-5678입니다`;
+  await handleUserCommand(chat);
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({
+    ...{ title: `${PARTY} 입간판 1개`, start_date: addDays(today(), 5), amount: 150_000 },
+    description: expect.stringContaining(chat),
+  });
+});
+
 test('where two days fit, each has its button, and a yes chooses neither', async () => {
   const weekday = '일월화수목금토'[parseDay(today()).getDay()];
   await handleUserCommand(`${PARTY} 간판 ${weekday}요일에 달았어 60만원`);

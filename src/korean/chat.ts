@@ -1,10 +1,10 @@
 import { dueIn, visitIn } from './agreed-visit';
 import { bankMessagesIn } from './bank-message';
-import { readChatMessage } from './chat-message';
+import { findCodes } from './codes';
 import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
-import { dealIn } from './negotiation';
+import { dealIn, messagesIn, SAYS_YES, sizeApart, type Turn } from './negotiation';
 import { HIRED_PERSON, isProductOrSpecWord, isWorkWord, PERSON } from './trade-words';
 import { COUNTER } from './units';
 
@@ -33,10 +33,10 @@ const CLOSING = new RegExp(
 );
 /** 미래학원인데요, 하늘카페입니다, 새로 오픈하는 봄봄떡볶이예요: who writes */
 const WHO_WRITES =
-  /^(?:(?:(?:새로|이번에|곧)\s)?(?:오픈|개업|개원|창업)(?:하는|한|할|했는데|예정인)\s)?([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~])[.,!~]*/;
+  /^(?:(?:(?:새로|이번에|곧)\s)?(?:오픈|개업|개원|창업)(?:하는|한|할|했는데|예정인)\s)?([가-힣A-Za-z\d()]{2,}(?:\s[가-힣A-Za-z\d()]+)?)(?:(?:이?라고\s(?:합니다|해요))|인데요?|입니다|이에요|이?예요|에요)(?=[\s.,!~]|$)[.,!~]*/;
 /** 부탁드려요, 해주세요, 가능할까요, 주문할게요; but "입금 부탁드립니다" says that nothing has been paid yet. */
 const ASKS =
-  /(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠|세요)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
+  /(?:(?<=[가-힣]{2})으로)?(?<!입금|송금|이체|결제|결재|지급|납부|정산|수금|처리)\s(?:(?:제작|주문|설치|시공)?\s?(?:좀\s)?(?:부탁(?:드립니다|드려요|드릴게요|합니다|해요|드려용)|해\s?주(?:세요|실\s?수\s?있\S*)|(?:가능|될|되)\S*(?:까요|나요|가요|지요|죠|세요)|(?:하고|하려고)\s(?:싶\S+|합니다|해요)|(?:주문|의뢰)(?:합니다|할게요|드립니다|드려요)|맞(?:죠|지요|나요)))(?=[\s.,!?~^]|$)[.,!?~^ㅎㅋㅠ]*/g;
 
 const PLEADS = /(?:부탁|바랍)\S*$/;
 
@@ -52,15 +52,50 @@ const ASKED_BEFORE =
   /^(?:(?:어제|아까|오전에|지난번에?|저번에)\s)?((?:\S+\s)?)(?:문의|전화|연락|상담)\s?(?:드렸던|드린|했던)\s(\S{2,}(?:입니다|인데요|이에요|이?예요)[.,!~]*\s)/;
 /** 견적 주신 대로 260만원에 진행할게요: the price on which he agrees. */
 const AGREES =
-  /(?:견적\s?(?:보내\s?|내\s?)?주신\s?(?:대로|금액)?\s)?(\d[\d,.]*[천백십만억]*원?)(?:으?로|에)\s(?:진행\s?)?(?:할게요|하겠습니다)[.,!~^]*/;
+  /(?:견적\s?(?:보내\s?|내\s?)?주신\s?(?:대로|금액)?\s)?(\d[\d,.]*[천백십만억]*원?)(?:(?:으?로|에)\s(?:진행\s?)?(?:할게요|하겠습니다)|이[죠지]요?(?=\?))[.,!~^?]*/;
 /** "사장님 태양헬스인데요 안내판 3개 더 해주세요": the message alone, without its sender or a greeting */
 const INTRODUCES = new RegExp(`^${ADDRESS}(?=\\S{2,}(?:인데요|입니다|이에요|이?예요)[.,!~]*\\s)`);
+/** 양면이요, 금요일까지요 */
+const ENDS_NOUN = /(?<=[가-힣])(?:이|(?<=까지))요[.!~^]*$/;
 /** A shop is saved in the phone by its name, while 김민수 and 박사장 may write for anybody. */
 const isClient = (sender: string) => sender.length > 2 && !isFullName(sender) && !PERSON.test(sender);
 /** 하늘이사 is a mover, and no director of 하늘. */
 const STAFF = new RegExp(`(?:^|\\s)[가-힣]{0,3}(?:${CALLED}님|사장|대표|실장|소장|팀장|과장|부장)(?=\\s|$)`);
 /** "김실장 동아커피", "동아커피 김실장님": his firm is saved beside him. */
 const firmOf = (sender: string) => sender.replace(STAFF, '').trim() || sender;
+
+/** "연락처는 010-1234-5678입니다": where to call somebody stands on no paper. */
+const withoutPhones = (message: string) =>
+  findCodes(message)
+    .filter(({ code }) => code === 'phone')
+    .reduceRight((left, { start, end }) => {
+      const before = left.slice(0, start).replace(/\S*(?:연락처|번호|전화|폰)[은는]?\s*$/, '');
+      return before + left.slice(end).replace(/^(?:입니다|이에요|예요|이?요)[.!~]*/, '');
+    }, message);
+
+/** "안녕하세요 봄봄떡볶이입니다": behind a greeting stands who writes. */
+const withoutGreeting = (message: string) => {
+  const said = message.replace(GREETING, '');
+  return (said === message ? said : said.replace(WHO_WRITES, '')).replace(CLOSING, '');
+};
+function introducedIn(text: string): string {
+  const first = messagesIn(text)[0]?.text ?? '';
+  const said = first.replace(GREETING, '');
+  return (said !== first && WHO_WRITES.exec(said)?.[1]) || '';
+}
+
+/** All that one side has written, where the other has only said yes. */
+function askedIn(text: string): Pick<Turn, 'sender' | 'text'> | undefined {
+  const messages = messagesIn(text);
+  const [first] = messages;
+  const own = messages.filter(({ sender }) => sender === first!.sender);
+  if (!first || messages.some((message) => !own.includes(message) && !SAYS_YES.test(message.text)))
+    return undefined;
+  const said = own.map((message) =>
+    message.text.replace(GREETING, '').replace(CLOSING, '').replace(ENDS_NOUN, ''),
+  );
+  return { sender: first.sender, text: own[1] ? said.join(' ').trim() : first.text };
+}
 
 /**
  * What a customer orders in a message, without its greeting and its please, or a bank tells; any other text as it is. `customers`: whoever of
@@ -69,11 +104,11 @@ const firmOf = (sender: string) => sender.replace(STAFF, '').trim() || sender;
 export function orderInMessage(text: string, customers: readonly string[] = []): string {
   const moved = bankMessagesIn(text);
   if (moved[0]) return moved.join(', ');
-  const deal = dealIn(text, (message) => message.replace(GREETING, '').replace(CLOSING, '')) ?? visitIn(text);
+  const deal = dealIn(text, withoutGreeting) ?? visitIn(text);
   if (deal) {
     const { isByUs, isOrder } = deal;
-    const senders = deal.senders.map(firmOf);
-    const said = `${isOrder ? dueIn(text) : ''} ${deal.said}`.trim();
+    const senders = [introducedIn(text), ...deal.senders.map(firmOf)];
+    const said = [isOrder && dueIn(text), sizeApart(text, deal.said), deal.said].filter(Boolean).join(' ');
     // "미소치과 최은정" is saved so in the phone.
     const known = senders.flatMap(
       (sender) => customers.find((name) => `${sender} `.startsWith(`${name} `)) ?? [],
@@ -81,7 +116,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
     const client = known[0] ?? senders.find(isClient);
     return client && !said.includes(client) ? `${client}${isByUs ? '에' : ''} ${said}` : said;
   }
-  const copied = readChatMessage(text);
+  const copied = askedIn(text);
   const [label = '', name = ''] = LABELLED.exec(text) ?? [];
   const sender = firmOf(copied?.sender ?? name);
   const message = (copied?.text ?? text.slice(label.length))
@@ -95,7 +130,10 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   // 박반장 asks for his own wage.
   const asksForWage = HIRED_PERSON.test(sender) && hasSum(order) && /\d일|일당|노임|품값/.test(order);
   const client = order === said && (isKnown || isClient(sender) || asksForWage) ? `${sender} ` : '';
-  return (client + order.replace(AGREES, '$1').replace(ASKS, '')).replace(/\s+/g, ' ').trim() || text;
+  return (
+    (client + withoutPhones(order).replace(AGREES, '$1').replace(ASKS, '')).replace(/\s+/g, ' ').trim() ||
+    text
+  );
 }
 
 const SPOKEN =

@@ -1,10 +1,12 @@
 /** What the two sides of a chat have agreed on: of "15만원이면 되죠?" and "네" the price is 15만원. */
 import { today } from '../core/values/dates';
 import { NEXT_MESSAGE, readChatMessage } from './chat-message';
+import { findCodes } from './codes';
 import { findDays } from './days';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat } from './money/vat';
 import { findQuantities } from './quantities';
+import { findSizes } from './sizes';
 import { collapseSpaces, wordsLeft } from './text';
 import { findTimes } from './times';
 import { isProductOrSpecWord, isProductWord, isTrait } from './trade-words';
@@ -33,7 +35,6 @@ const isInDoubt = (answer: string) =>
 
 const LABELLED = /^([^\s:：][^:：\d]{0,12}?)\s?[:：]\s*(?=\S)/;
 const IS_ME = /^(?:나|저|본인|우리)$/;
-/** Most texts are titles, of which none has to be taken apart. */
 const MAY_ASK = /[죠요까?]/;
 /** "15만원이면 되죠?" – "네", on one line */
 const ANSWERED = new RegExp(
@@ -41,20 +42,34 @@ const ANSWERED = new RegExp(
   'i',
 );
 
+/** 하늘카페 사장님 */
+const CALLED_BY_TITLE = /[가-힣]{2}님$/;
+/** In a field without line breaks: "하늘카페 : 배너 2개요 하늘카페 : 금요일까지요" */
+const FIRST_AGAIN = /(?<=^([^:]{2,20} : ).*)\s(?=\1)/g;
+const BY_OTHER = /(?<=^[^:]{2,20} : .*)\s(?=[가-힣]\S+ : )/m;
+const partsOf = (line: string): string[] => {
+  const own = line.includes(' : ') ? line.replace(FIRST_AGAIN, '\n').split('\n') : [line];
+  return own[1] ? own.flatMap((part) => part.split(BY_OTHER)) : own;
+};
+
 /** "하늘카페: …", but not "현수막: 5만원" */
 const labelOf = (line: string) => {
   const found = LABELLED.exec(line);
   return found && !isProductWord(found[1]!) ? found : undefined;
 };
 
-export function turnsIn(text: string): Turn[] {
+/** Each message with who has written it. Most texts are titles, of which none has to be taken apart. */
+export function messagesIn(text: string): Turn[] {
   const turns: Turn[] = [];
-  const lines = text.split(NEXT_MESSAGE).filter((line) => line.trim());
-  if (lines.length < 2 && !MAY_ASK.test(text)) return [];
+  if (!/[:：]/.test(text)) return turns;
+  const lines = text
+    .split(NEXT_MESSAGE)
+    .flatMap(partsOf)
+    .filter((line) => line.trim());
   const labels = lines.map(labelOf);
   // A message of several lines has its sender on the first.
   const isLabelled =
-    lines.length > 1 &&
+    (lines.length > 1 || CALLED_BY_TITLE.test(labels[0]?.[1] ?? '')) &&
     (lines.every((line, at) => labels[at] || readChatMessage(line)) ||
       (labels[0] && labels.some((label) => label && IS_ME.test(label[1]!))));
   for (const [at, line] of lines.entries()) {
@@ -69,11 +84,19 @@ export function turnsIn(text: string): Turn[] {
         lines: [...last.lines, line],
       };
   }
-  if (turns.some(({ sender }) => sender !== turns[0]!.sender)) return turns;
-  const [, asked = '', answer = ''] = ANSWERED.exec(collapseSpaces(text.replace(/["“”]/g, ''))) ?? [];
+  return turns;
+}
+
+/** A conversation of two sides; nothing where only one has written. */
+export function turnsIn(text: string): Turn[] {
+  const turns = messagesIn(text);
+  const [first] = turns;
+  if (turns.some(({ sender }) => sender !== first!.sender)) return turns;
+  const said = first ? turns.map((turn) => turn.text).join(' ') : collapseSpaces(text.replace(/["“”]/g, ''));
+  const [, asked = '', answer = ''] = (MAY_ASK.test(said) && ANSWERED.exec(said)) || [];
   return asked
     ? [
-        { sender: '', text: asked, lines: [asked] },
+        { sender: first?.sender ?? '', text: asked, lines: [asked] },
         { sender: '?', text: answer, lines: [answer] },
       ]
     : [];
@@ -82,7 +105,9 @@ export function turnsIn(text: string): Turn[] {
 const MOVES_MONEY = new RegExp(
   `${wordsFor('receive', 'transfer')}|계좌|보[냈내]|부[쳤칠]|받[은았]|들어[왔온]`,
 );
-const HAS_ACCOUNT = /\d{2,6}-\d{2,6}-\d{2,}/;
+const ACCOUNT = /\d{2,6}-\d{2,6}-\d{2,}/;
+const hasAccount = (text: string) =>
+  findCodes(text).some(({ start, end, code }) => code !== 'phone' && ACCOUNT.test(text.slice(start, end)));
 const HAS_PAID = new RegExp(
   `${wordsFor('receive', 'transfer')}\\s?(?:했|해\\s?드렸|완료|하였)|보냈|보내\\s?드렸|부쳤`,
 );
@@ -120,6 +145,24 @@ interface Offer {
   goods: string;
   /** The goods with their prices. */
   order: string;
+}
+
+/** "600x1800 양면" of "600x1800 양면으로 하려는데요", and nothing where no size is named. */
+function sizeIn(text: string): string {
+  const sizes = findSizes(text);
+  if (!sizes[0]) return '';
+  const traits = wordsLeft(text, sizes)
+    .split(/\s+/)
+    .map((word) => word.replace(/(?:이|으로)?요?$/, ''))
+    .filter(isTrait);
+  return [...sizes.map(({ start, end }) => text.slice(start, end)), ...traits].join(' ');
+}
+
+/** The size on which nobody has set a price: it was named in a message of its own. */
+export function sizeApart(text: string, said: string): string {
+  const sizes = new Set(turnsIn(text).flatMap((turn) => sizeIn(turn.text) || []));
+  const [size = '', other] = sizes;
+  return other || sizeIn(said) ? '' : size;
 }
 
 const goodsIn = (text: string, prices: readonly Amount[]) =>
@@ -294,7 +337,7 @@ export interface Deal {
   said: string;
   /** They were paid by the firm. */
   isByUs?: boolean;
-  /** Work or goods are ordered, and not paid yet. */
+  /** Work or goods that are ordered or offered, and not paid yet. */
   isOrder?: boolean;
 }
 
@@ -364,12 +407,14 @@ export function dealIn(text: string, plain: (message: string) => string): Deal |
   let talk: Talk = { paid: [], isByUs: false };
   for (const [at, turn] of turns.entries())
     if (callsOff(turn.text)) talk = afterCallOff(talk);
-    else if (MOVES_MONEY.test(turn.text) || HAS_ACCOUNT.test(turn.text)) talk = afterPayment(talk, turn);
+    else if (MOVES_MONEY.test(turn.text) || hasAccount(turn.text)) talk = afterPayment(talk, turn);
     else talk = afterPrice(talk, turn, turns.slice(0, at));
   const { offer, agreed, calledOff, paid, isByUs } = talk;
   // What nobody has agreed on is offered.
   const price =
     agreed?.order ?? (offer && !paid[0] ? `${offer.order} 견적` : calledOff && `${calledOff.order} 취소`);
   const said = [price, ...paid].filter(Boolean).join(' ');
-  return said ? { senders: sendersOf(turns), said, isByUs, isOrder: !!agreed && !paid[0] } : undefined;
+  return said
+    ? { senders: sendersOf(turns), said, isByUs, isOrder: !!(agreed ?? offer) && !paid[0] }
+    : undefined;
 }

@@ -1,7 +1,9 @@
 /** Carries out an order, and keeps what the next words may refer to. */
 
 import { today } from '../../core/values/dates';
+import { phoneIn } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
+import { messagesIn } from '../../korean/negotiation';
 import { cardOf } from '../actions/ledger/entry-card';
 import { LACKS_DETAILS } from '../actions/ledger/open-questions';
 import { conversation, recordAiHistory } from '../conversation';
@@ -46,6 +48,8 @@ export async function carryOut(text: string, order: ParsedIntent): Promise<void>
     return;
   }
   const former = waitingCards();
+  // Of a customer's messages the title holds the order alone.
+  if (order.action === 'create_event' && (messagesIn(text)[0] || phoneIn(text))) order.params.note = text;
   const summary = await executeParsedIntent(order);
   // A yes after a question of the assistant's own isn't for an older card.
   // Nor is one after money that was told and couldn't be booked.

@@ -67,8 +67,8 @@ const owedFor = (event: ProposedEvent, party: string) =>
   applyVatMode(event.amount, event.hasVat ? 'inclusive' : vatModeFor(event, party));
 
 function moneyRows(event: ProposedEvent, party: string): CardRow[] {
-  if (!event.amount) return [];
   const note = event.note ? [{ text: `• 메모: ${event.note}` }] : [];
+  if (!event.amount) return note;
   const { supply, vat, total } = owedFor(event, party);
   const received = receivedOf(event.receipt, total);
   const paid = received && received < total ? `받은 돈 ${formatWon(received)}` : undefined;
