@@ -14,7 +14,6 @@ import * as passcode from '../src/workspaces/passcode.ts';
 
 export { settings } from '#settings';
 export * as ai from '../src/ai-engine/api.ts';
-export { askModels } from '../src/ai-engine/ask.ts';
 export { syncKeyEntries } from '../src/ai-engine/keys/key-entries.ts';
 export * as events from '../src/core/app-events.ts';
 export * as rows from '../src/core/data/rows.ts';

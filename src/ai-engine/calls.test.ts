@@ -1,11 +1,17 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../test/model-server';
 import { state } from '../core/state';
-import { multiAiProviders } from './api';
-import { askModels } from './ask';
-import { getWorkspaceOcrGeminiKey, isValidOcrGeminiKey, sanitizeOcrGeminiKey } from './keys/google-key';
-import { rankModels } from './models/model-memory';
-import { getPtQuotaDay, modelsToTry, noteRefusal } from './quota';
+import {
+  askModels,
+  getWorkspaceOcrGeminiKey,
+  isValidOcrGeminiKey,
+  modelsToTry,
+  multiAiProviders,
+  noteRateLimit,
+  sanitizeOcrGeminiKey,
+} from './api';
+import { rankModels } from './models/discovery';
+import { getPtQuotaDay } from './quota';
 
 const CLASSIC = `AIza${'c'.repeat(35)}`;
 const NEW_FORM = `AQ.${'n'.repeat(40)}`;
@@ -182,7 +188,7 @@ test('a model at its limit is parked for two minutes, and for the day at the sec
   expect(await answering()).toEqual([best, next]);
   vi.setSystemTime(start + 600_000);
   expect(await answering()).toEqual([next]);
-  noteRefusal('gemini-3.5-flash-lite', 429, 'GenerateRequestsPerDay');
+  noteRateLimit('gemini-3.5-flash-lite', 'GenerateRequestsPerDay');
   expect(await answering()).toEqual([best, next]);
   vi.setSystemTime(start + 25 * 3_600_000);
   expect(modelsToTry(['gemini-3.8-flash'])).toEqual(['gemini-3.8-flash']);
@@ -198,7 +204,7 @@ test('a model that refuses a setting is asked again without it, and a missing on
   server.script(
     'gemini-3.8-flash',
     { status: 400, message: 'thinking' },
-    { status: 400, message: 'json' },
+    { json: '다시' },
     '```json\n{"reply":"됐어요"}\n```',
   );
   expect(await askModels(question)).toMatchObject({ data: { reply: '됐어요' } });

@@ -84,7 +84,7 @@ test('keys and usage records are in no history and no backup', async () => {
   await save(office, googleKey('a'));
   await save(office, GPT);
   server.script('openai', { status: 429, code: 'insufficient_quota', message: 'no credit' });
-  const answer = await office.run(({ askModels }) => askModels({ prompt: '안녕', temperature: 0.25 }));
+  const answer = await office.run(({ ai }) => ai.askModels({ prompt: '안녕', temperature: 0.25 }));
   expect(answer).toMatchObject({ ok: true, provider: 'gemini_key' });
 
   await expect.poll(async () => (await entries(office, 'gemini_ai_usage')).length).toBe(2);

@@ -1,6 +1,5 @@
 /** Tells that a paid provider had no credit left and another one answered, and helps to mend it. */
-import { multiAiProviders } from '../ai-engine/api';
-import type { ProviderFallbackInfo } from '../ai-engine/health';
+import { multiAiProviders, type ProviderFallbackInfo } from '../ai-engine/api';
 import { showToast } from '../core/toast';
 import { openLink } from '../ui/files/open-link';
 import { changeMessage, say } from './conversation';

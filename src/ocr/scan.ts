@@ -3,7 +3,7 @@
  * the studio shows is written here, and only for the scan that is current.
  */
 
-import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/keys/key-lookup';
+import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/api';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';

@@ -1,13 +1,14 @@
 /** What the key guide of the OCR studio can do with the workspace's Google key. */
 import { settings } from '#settings';
 import { command } from '../../core/command';
+import { fetchWithTimeout } from '../../core/fetch';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { copyWithFeedback } from '../../ui/files/clipboard';
 import { openLink } from '../../ui/files/open-link';
-import { generateContent, listGeminiModels } from '../models/gemini';
-import { PICTURE_MODELS } from '../models/model-memory';
+import { geminiAddress, generatingModels } from '../models/gemini';
+import { apiErrorOf, postJson } from '../models/http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';
 import { isValidOcrGeminiKey, keptGoogleKey, sanitizeOcrGeminiKey, typedGoogleKey } from './google-key';
 import { clearPersonalGeminiKey, NO_ROOM, saveGoogleKey } from './verify';
@@ -84,14 +85,25 @@ export const pasteOcrGeminiKeyFromClipboard = command('pasteOcrGeminiKeyFromClip
   }
 });
 
+const PROBES = [
+  'gemini-2.5-flash',
+  'gemini-2.5-flash-lite',
+  'gemini-3.5-flash-lite',
+  'gemini-3.1-flash-lite-preview',
+  'gemini-flash-lite-latest',
+];
+
 /** How many models a key lists, and the best one that answers, if any does. */
 async function testKey(key: string): Promise<{ model?: string; count: number }> {
-  const listed = (await listGeminiModels(key, 15_000)).filter((name) => /gemini/i.test(name));
+  const list = await fetchWithTimeout(geminiAddress(key, '/v1beta/models', true));
+  if (!list.ok) throw new Error((await apiErrorOf(list, key)).message || `HTTP ${list.status}`);
+  const listed = generatingModels(await list.json()).filter((name) => /gemini/i.test(name));
   const body = { contents: [{ parts: [{ text: 'OK' }] }], generationConfig: { maxOutputTokens: 4 } };
-  const known = PICTURE_MODELS.filter((name) => !listed.length || listed.includes(name));
+  const known = PROBES.filter((name) => !listed.length || listed.includes(name));
   const newer = listed.find((name) => /flash-lite/i.test(name)) ?? listed[0]!;
   for (const model of known.length ? known : [newer]) {
-    const answer = await generateContent(key, model, body, 15_000).catch(() => undefined);
+    const address = geminiAddress(key, `/v1beta/models/${model}:generateContent`, true);
+    const answer = await postJson(address, {}, body, 15_000).catch(() => undefined);
     if (answer?.ok) return { model, count: listed.length };
   }
   return { count: listed.length };

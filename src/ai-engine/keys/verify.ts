@@ -3,7 +3,7 @@ import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
 import { aiKeysChanged, clearProviderHealth, isBillingError, noteNoCredit } from '../health';
-import { keyHeader, requestModelList } from '../models/gemini';
+import { geminiAddress, keyHeader } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
 import { PAID_APIS } from '../models/paid-calls';
 import {
@@ -178,7 +178,11 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   }
   const isNewForm = isNewGoogleKey(key);
   try {
-    const answer = await requestModelList(key, 9000);
+    const answer = await fetchWithTimeout(
+      geminiAddress(key, '/v1beta/models'),
+      { headers: keyHeader(key) },
+      9000,
+    );
     if (!answer.ok && !(isNewForm && (await worksOnVertex(key)))) {
       return { ok: false, error: refusal('구글', answer.status, (await apiErrorOf(answer, key)).message) };
     }
@@ -189,7 +193,10 @@ async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> 
   return (await saveGoogleKey(key)) ? { ok: true, masked: maskKey(key) } : NO_ROOM;
 }
 
-const verifyAndSavePersonalGeminiKey = command('verifyAndSavePersonalGeminiKey', verifyAndSaveGoogleKey);
+export const verifyAndSavePersonalGeminiKey = command(
+  'verifyAndSavePersonalGeminiKey',
+  verifyAndSaveGoogleKey,
+);
 
 /** Keeps a key here, on the host and for the firm's other devices. False when there is no room for it. */
 export async function saveGoogleKey(key: string): Promise<boolean> {

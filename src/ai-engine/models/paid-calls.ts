@@ -20,6 +20,7 @@ export interface AiCallRequest {
   mimeType?: string;
   /** Without the head of a data URL. */
   base64?: string;
+  fileName?: string;
   source?: UsageSource;
 }
 
@@ -65,12 +66,12 @@ interface PaidApi {
 const hasAttachment = ({ mimeType, base64 }: AiCallRequest) => Boolean(mimeType && base64);
 
 function openAiContent(request: AiCallRequest): unknown {
-  const { promptText, mimeType, base64 } = request;
+  const { promptText, mimeType, base64, fileName = 'document' } = request;
   if (!hasAttachment(request)) return promptText;
   const url = `data:${mimeType};base64,${base64}`;
   const attachment =
     mimeType === PDF
-      ? { type: 'file', file: { filename: 'quote.pdf', file_data: url } }
+      ? { type: 'file', file: { filename: fileName || 'quote.pdf', file_data: url } }
       : { type: 'image_url', image_url: { url, detail: 'high' } };
   return [{ type: 'text', text: promptText }, attachment];
 }

@@ -1,5 +1,5 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
-import type { ModelData } from '../../ai-engine/models/answer';
+import type { ModelData } from '../../ai-engine/api';
 import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';

@@ -1,5 +1,5 @@
 /** Puts a sentence that no rule understands before a model. */
-import { askModels } from '../../ai-engine/ask';
+import { askModels } from '../../ai-engine/api';
 import { command } from '../../core/command';
 import { conversation, conversationId } from '../conversation';
 import { getKnownVendorList } from '../money/parties';

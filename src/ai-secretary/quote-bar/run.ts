@@ -1,6 +1,6 @@
 /** Has a model draft the quote that one line in the studio asks for. */
 
-import type { AiAnswer } from '../../ai-engine/models/paid-calls';
+import type { AiAnswer } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
 import { state } from '../../core/state';

@@ -1,6 +1,6 @@
 /** Shows that a model is at work, and which one has answered. */
 
-import type { AiAnswer } from '../../ai-engine/models/paid-calls';
+import type { AiAnswer } from '../../ai-engine/api';
 import { changeMessage, removeMessage, say } from '../conversation';
 import type { Block } from '../types';
 

@@ -1,6 +1,6 @@
 /** Asks a model what the words mean, and keeps its answer from changing a card unseen. */
 
-import { aiKeysChanged } from '../../ai-engine/health';
+import { aiKeysChanged } from '../../ai-engine/api';
 import { liveEngine } from '../../ai-engine/screens/status';
 import { cardOf } from '../actions/ledger/entry-card';
 import { conversation, conversationId, findMessage, say } from '../conversation';

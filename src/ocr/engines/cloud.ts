@@ -1,6 +1,6 @@
 /** Services in the cloud: the firm's own receipt function, and a public web service that recognises text. */
 import { settings } from '#settings';
-import { getWorkspaceOcrGeminiKey } from '../../ai-engine/keys/google-key';
+import { getWorkspaceOcrGeminiKey } from '../../ai-engine/api';
 import { fetchWithTimeout } from '../../core/fetch';
 import { cloud } from '../../core/sync';
 import { chooseBackend } from '../../core/sync/transfer/client';

@@ -1,5 +1,5 @@
 /** Free keys allow some 15 requests a minute to each model. */
-import { getOcrKeyFingerprint } from '../../ai-engine/keys/google-key';
+import { getOcrKeyFingerprint } from '../../ai-engine/api';
 import { pause } from '../../core/values/pause';
 
 const OCR_GEMINI_BURST_FREE_CALLS = 11;

@@ -1,6 +1,6 @@
 /** Opening, clearing and leaving the studio. */
+import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/api';
 import { ocrAiGuideManualState } from '../../ai-engine/keys/guide';
-import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/keys/key-lookup';
 import { isImageAttachment } from '../../books/attachment';
 import type { CaptureRequest } from '../../books/capture';
 import { toGiroCategory } from '../../books/documents/giro-categories';

@@ -1,13 +1,34 @@
 /** Has a model read a photo, a PDF or a text in which no price table could be found. */
-import { askModels } from '../../ai-engine/ask';
-import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/keys/key-lookup';
-import { hasAnyPersonalKey } from '../../ai-engine/registry';
+import {
+  answerText,
+  ensureWorkspaceOcrGeminiKeyLoaded,
+  generateContent,
+  getWorkspaceOcrGeminiKey,
+  logGeminiAiUsageTelemetry,
+  modelsToTry,
+  multiAiProviders,
+  noteOverload,
+  noteRateLimit,
+  parseModelJson,
+  tokensOf,
+} from '../../ai-engine/api';
 import { encodeSharp } from '../../core/values/compress';
+import { isRecord } from '../../core/values/json';
 import type { QuoteExtraction } from './extraction';
 
+const MODELS = [
+  'gemini-3.8-flash',
+  'gemini-3.6-flash',
+  'gemini-3-flash-preview',
+  'gemini-3.5-flash-lite',
+  'gemini-3.1-flash-lite',
+  'gemini-2.5-flash',
+  'gemini-flash-latest',
+];
 const ANSWER_MS = 45_000;
 const LONGEST_DOCUMENT = 10_000;
 const LARGE_IMAGE = 1_800_000;
+const USAGE = 'receipt_ocr';
 
 export const MISSING_KEY =
   'AI API 키가 필요합니다. AI 비서 상단 [🔑 API키]에서 Gemini(무료) 또는 GPT·Claude 키를 연결해 주세요.';
@@ -60,7 +81,39 @@ async function downscaleImageBase64IfNeeded(file: Attachment): Promise<Attachmen
 }
 
 /** Anything else is talk: taken for a reading, it would mark the document as one without prices for good. */
-const isExtraction = (answer: QuoteExtraction) => 'items' in answer || 'is_quote' in answer;
+const isExtraction = (answer: unknown): answer is QuoteExtraction =>
+  isRecord(answer) && ('items' in answer || 'is_quote' in answer);
+
+async function askGeminiModel(
+  key: string,
+  model: string,
+  body: unknown,
+): Promise<QuoteExtraction | undefined> {
+  const answer = await generateContent(key, model, body, { timeoutMs: ANSWER_MS, headerOnly: true });
+  if (answer.status === 429) {
+    noteRateLimit(model, await answer.text());
+    logGeminiAiUsageTelemetry({ source: USAGE, model, status: 'rate_limited', tokens: 0 });
+  }
+  if (answer.status === 503) noteOverload(model);
+  if (!answer.ok) return undefined;
+  const said: unknown = await answer.json();
+  logGeminiAiUsageTelemetry({ source: USAGE, model, status: 'ok', tokens: tokensOf(said) });
+  const read = parseModelJson(answerText(said));
+  return isExtraction(read) ? read : undefined;
+}
+
+async function askGemini(key: string, parts: readonly object[]): Promise<QuoteExtraction> {
+  const body = {
+    contents: [{ role: 'user', parts }],
+    generationConfig: { temperature: 0.1, responseMimeType: 'application/json' },
+  };
+  for (const model of modelsToTry(MODELS)) {
+    // A time-out or a broken answer: the next model may do better.
+    const read = await askGeminiModel(key, model, body).catch(() => undefined);
+    if (read) return read;
+  }
+  throw new Error('모든 Gemini Vision 모델 호출 실패(한도 초과 또는 네트워크 오류)');
+}
 
 export interface DocumentToRead extends Partial<Attachment> {
   fileName: string;
@@ -74,23 +127,35 @@ export async function callGeminiQuoteExtractor({
   base64,
   rawText,
 }: DocumentToRead): Promise<QuoteExtraction | undefined> {
-  const googleKey = await ensureWorkspaceOcrGeminiKeyLoaded();
-  if (!hasAnyPersonalKey()) throw new Error(MISSING_KEY);
-  const picture = base64 && mimeType ? await downscaleImageBase64IfNeeded({ mimeType, base64 }) : undefined;
-  if (!picture && !rawText) return undefined;
-  const text = picture ? '' : `\n\n[추출된 문서 텍스트]\n${rawText!.slice(0, LONGEST_DOCUMENT)}`;
-  const answer = await askModels({
-    prompt: promptFor(fileName) + text,
-    ...(picture && { picture }),
-    temperature: 0.1,
-    source: 'receipt_ocr',
-    timeoutMs: ANSWER_MS,
-    isAnswer: isExtraction,
-  });
-  if (answer.ok) return answer.data;
-  throw new Error(
-    googleKey
-      ? '모든 Gemini Vision 모델 호출 실패(한도 초과 또는 네트워크 오류)'
-      : '등록된 AI 엔진으로 견적서 Vision OCR 호출에 실패했습니다.',
-  );
+  let googleKey = getWorkspaceOcrGeminiKey() || (await ensureWorkspaceOcrGeminiKeyLoaded());
+  const providers = multiAiProviders.getOrderedConfiguredProviders();
+  if (!providers.length && !googleKey) throw new Error(MISSING_KEY);
+
+  const prompt = promptFor(fileName);
+  const file = base64 && mimeType ? await downscaleImageBase64IfNeeded({ mimeType, base64 }) : undefined;
+  const text = !file && rawText ? `[추출된 문서 텍스트]\n${rawText.slice(0, LONGEST_DOCUMENT)}` : '';
+  if (!file && !text) return undefined;
+
+  const question = {
+    promptText: text ? `${prompt}\n\n${text}` : prompt,
+    mimeType: file?.mimeType ?? '',
+    base64: file?.base64 ?? '',
+    source: USAGE,
+  } as const;
+  for (const { provider, key } of providers) {
+    if (provider === 'gemini') {
+      googleKey = key;
+      break;
+    }
+    const answer =
+      provider === 'openai'
+        ? await multiAiProviders.callOpenAi({ ...question, apiKey: key, fileName })
+        : await multiAiProviders.callClaude({ ...question, apiKey: key });
+    if (answer?.ok && isExtraction(answer.data)) return answer.data;
+  }
+  if (!googleKey) throw new Error('등록된 AI 엔진으로 견적서 Vision OCR 호출에 실패했습니다.');
+  return askGemini(googleKey, [
+    { text: prompt },
+    file ? { inline_data: { mime_type: file.mimeType, data: file.base64 } } : { text },
+  ]);
 }

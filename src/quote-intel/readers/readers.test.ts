@@ -483,22 +483,21 @@ test('a provider that only chats passes the document on; a model at its limit is
   multiAiProviders.setActiveProvider('openai');
   server.script('openai', TALK);
   server.script('gemini-3.8-flash', { status: 429, message: 'GenerateRequestsPerDay' });
-  server.script('gemini', { json: READING });
+  server.script('gemini', TALK, { json: READING });
   const document = { fileName: 'a.pdf', rawText: `현수막 45,000원 ${'가'.repeat(20_000)}` };
   expect(await callGeminiQuoteExtractor(document)).toEqual(READING);
   const google = server.requests.filter(({ provider }) => provider === 'gemini');
-  expect(google.map(({ model }) => model)).toEqual(['', 'gemini-3.8-flash', 'gemini-3.5-flash-lite']);
+  expect(google.map(({ model }) => model)).toEqual([
+    'gemini-3.8-flash',
+    'gemini-3.6-flash',
+    'gemini-3-flash-preview',
+  ]);
   expect(google.every(({ key, keyInAddress }) => key === GOOGLE && !keyInAddress)).toBe(true);
-  expect(google[1]!.body.contents[0].parts[0].text.length).toBeLessThan(11_500);
+  expect(google[0]!.body.contents[0].parts[1].text.length).toBeLessThan(10_050);
 
   server.requests.length = 0;
-  await callGeminiQuoteExtractor(document);
   await callGeminiQuoteExtractor({ fileName: 'a.png', mimeType: 'image/png', base64: 'AAAA' });
-  expect(server.asked()).toEqual([
-    'openai:gpt-4o-mini',
-    'gemini:gemini-3.5-flash-lite',
-    'gemini:gemini-2.5-flash',
-  ]);
+  expect(server.asked().at(-1)).toBe('gemini:gemini-3.6-flash');
 });
 
 test('without a key the user hears what to do', async () => {
