@@ -44,6 +44,8 @@ export function showAiPopout(forceCenter: boolean): boolean {
 const sync = (payload: AiPopoutPayload) =>
   popout.whenDrawn((window) => emit(window, 'onAiPopoutSync', payload));
 
+const buildAiPopoutWindowHtml = (payload: AiPopoutPayload) => buildPage({ script, style, payload });
+
 export const aiPopoutHandlers = {
   openAiPopout(payload) {
     const forceCenter = payload.forceCenter === true;
@@ -53,7 +55,7 @@ export const aiPopoutHandlers = {
     }
     const window = popout.create(
       payload.title || 'AI 명령 비서',
-      buildPage({ script, style, payload }),
+      buildAiPopoutWindowHtml(payload),
       placeAiPopout(loadConfig().aiPopoutBounds, readDesk(), forceCenter),
       payload.isLight,
     );

@@ -19,6 +19,8 @@ const popout = makePopout({
 const sync = (payload: ChatPopoutPayload) =>
   popout.whenDrawn((window) => emit(window, 'onChatPopoutSync', payload));
 
+const buildChatPopoutWindowHtml = (payload: ChatPopoutPayload) => buildPage({ script, style, payload });
+
 export const chatPopoutHandlers = {
   openChatPopout(payload) {
     const window = popout.window();
@@ -29,7 +31,7 @@ export const chatPopoutHandlers = {
     }
     popout.create(
       payload.title || '멤버 채팅',
-      buildPage({ script, style, payload }),
+      buildChatPopoutWindowHtml(payload),
       placeChatPopout(loadConfig().chatPopoutBounds, readDesk()),
       payload.isLight,
     );

@@ -24,9 +24,9 @@ export function writeIconFiles(): void {
   }
 }
 
-let icon: NativeImage | undefined;
+let cachedAppIcon: NativeImage | undefined;
 
 export function createTrayIcon(): NativeImage {
-  icon ??= nativeImage.createFromDataURL(picture);
-  return icon;
+  cachedAppIcon ??= nativeImage.createFromDataURL(picture);
+  return cachedAppIcon;
 }

@@ -3,7 +3,7 @@
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import type { StoredKey } from '../core/device/stored';
 import { emitter } from '../core/emitter';
-import { state } from '../core/state';
+import { workspaceName } from './keys/key-marks';
 import type { ApiError } from './models/http';
 import type { ProviderId } from './models/providers';
 
@@ -30,7 +30,7 @@ export interface ProviderFallbackInfo {
 
 type HealthMap = Partial<Record<ProviderId, Omit<ProviderHealth, 'isCooldownActive'>>>;
 
-const storageKey = (): StoredKey => `multi_ai_health_v1_zodaz_${state.workspaceId}`;
+const storageKey = (): StoredKey => `multi_ai_health_v1_zodaz_${workspaceName()}`;
 const healthMap = (): HealthMap => Object(readLocalJson<HealthMap>(storageKey()));
 
 function save(map: HealthMap): void {

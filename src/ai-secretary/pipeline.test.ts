@@ -601,7 +601,7 @@ test('a job that is named is moved, whatever was entered just before', async () 
 });
 
 test.each([
-  ['comes back by a word, and is named', '', '도배] 복구되었습니다'],
+  ['comes back by a word, and is named', '', '복구되었습니다! ['],
   ['waits in the trash where something else was deleted since', 'sale', '마지막에 지운 것이 맨 위에'],
 ])('what was deleted by its card’s button %s', async (_, since, answer) => {
   const sale = { ...aDocument('sales', 50_000), id: 'sale' };

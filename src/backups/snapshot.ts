@@ -55,7 +55,7 @@ const HISTORY = 150;
 const LONGEST_PICTURE = 4000;
 
 /** During a switch `state.workspaceId` already names the next workspace. */
-export const workspaceOfLists = () => currentSession()?.id || state.workspaceId;
+export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
 
 /** What this copy takes back, if it was made before a restore. In another calendar it is a backup like any other. */
 export const undoneBy = ({ undoes, workspaceId }: Partial<BackupSnapshot>) =>

@@ -1,11 +1,14 @@
 /** The cloud as the channels of the program's maker use it: his rows lie outside the firm's workspace. */
 import type { RealtimeChannel, RealtimePostgresChangesPayload, SupabaseClient } from '@supabase/supabase-js';
 import { channelOpened } from '../core/app-events';
-import { cloud, sharedCloud } from '../core/sync';
+import { cloud, connectedSession } from '../core/sync';
 
 /** This edition's name in the maker's rows. */
 export const EDITION = 'velmar';
 export const isForThisEdition = (target: unknown) => target === EDITION || target === 'all';
+
+/** None until the cloud has let this device into its workspace: before that it refuses every request. */
+export const makerCloud = () => (connectedSession() ? cloud.raw : null);
 
 export type Row = Record<string, unknown>;
 type Change = RealtimePostgresChangesPayload<Row>;
@@ -51,7 +54,7 @@ export function followMaker(
   let channel: RealtimeChannel | undefined;
   const isLive = () => channel?.state === 'joined' && client?.realtime.isConnected() === true;
   function open() {
-    if (!sharedCloud() || client === cloud.raw) return;
+    if (!makerCloud() || client === cloud.raw) return;
     client = cloud.raw!;
     channel = listen(client.channel(name, { config: { broadcast: { self: false } } }));
     // Also when the feeds can't be had: then what there is now is all that can be known.

@@ -2,9 +2,8 @@
 
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
-import { sharedCloud } from '../core/sync';
 import { closeModal, observable, showModal } from '../ui';
-import { EDITION, followMaker, isForThisEdition, newRowOf, sharedRead } from './maker';
+import { EDITION, followMaker, isForThisEdition, makerCloud, newRowOf, sharedRead } from './maker';
 import { untilNobodyTypes } from './while-typing';
 
 export interface UpdateNoticeConfig {
@@ -70,7 +69,7 @@ export function closeUpdateNotice(notice: UpdateNoticeConfig): void {
 
 async function fetchNotice(): Promise<UpdateNoticeConfig | undefined> {
   const { data } =
-    (await sharedCloud()
+    (await makerCloud()
       ?.from('tq_audit_logs')
       .select('target_id, after_data, created_at')
       .eq('target_type', NOTICE_TYPE)

@@ -1,9 +1,8 @@
 /** Once a minute, the member's minutes of active use go to the cloud that the firm has set up. */
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
-import { sharedCloud } from '../core/sync';
 import { now, today } from '../core/values/dates';
 import { deterministicUuid, getIdentity } from './identity';
-import { EDITION } from './maker';
+import { EDITION, makerCloud } from './maker';
 import { mergeMeters, meterOf, minutesFor, type UsageMeter, withMinutes } from './usage-meter';
 
 const METER = 'zodaz_usage_meter_v1';
@@ -14,7 +13,7 @@ let meter: UsageMeter | undefined;
 let isMerged = false;
 
 export async function tickActiveUsageMeter(isInitial = false): Promise<void> {
-  const client = sharedCloud();
+  const client = makerCloud();
   const who = getIdentity();
   if (!client || !who.workspaceId) return;
   if (!isInitial && document.hidden) {

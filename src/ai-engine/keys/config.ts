@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { plainText } from '../../core/values/text';
 import { aiKeysChanged } from '../health';
 import { isProviderId, type ProviderId } from '../models/providers';
-import { readMarks } from './key-marks';
+import { readMarks, workspaceName } from './key-marks';
 
 export type PaidProvider = 'openai' | 'claude';
 
@@ -22,9 +22,8 @@ export interface MultiAiConfig {
 
 const PREFIX = 'multi_ai_cfg_v1_zodaz_' as const;
 const DEVICE_COPY: StoredKey = `${PREFIX}_local_device__`;
-const workspaceCopy = (): StoredKey => `${PREFIX}${state.workspaceId}`;
-const releaseFlag = (provider: PaidProvider): StoredKey =>
-  `${PREFIX}${state.workspaceId}_cleared_${provider}`;
+const workspaceCopy = (): StoredKey => `${PREFIX}${workspaceName()}`;
+const releaseFlag = (provider: PaidProvider): StoredKey => `${PREFIX}${workspaceName()}_cleared_${provider}`;
 
 export const isReleased = (provider: PaidProvider) => readLocal(releaseFlag(provider)) === '1';
 export const noteReleased = (provider: PaidProvider) => writeLocal(releaseFlag(provider), '1');

@@ -6,14 +6,14 @@ import { saveHostConfig } from '../../core/host';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from '../models/providers';
-import { markChanged } from './key-marks';
+import { markChanged, workspaceName } from './key-marks';
 
 const KEY = 'zodaz_ocr_gemini_key_';
 const DEVICE_KEY: StoredKey = `${KEY}_local_device__`;
 const NO_WORKSPACE_KEY: StoredKey = `${KEY}default`;
 
-export const getWorkspaceOcrKeyStorageName = (): StoredKey => `${KEY}${state.workspaceId}`;
-const clearedFlag = (): StoredKey => `${KEY}cleared_${state.workspaceId}`;
+export const getWorkspaceOcrKeyStorageName = (): StoredKey => `${KEY}${workspaceName()}`;
+const clearedFlag = (): StoredKey => `${KEY}cleared_${workspaceName()}`;
 
 export const sanitizeOcrGeminiKey = (raw: unknown): string =>
   String(raw ?? '')
@@ -42,8 +42,8 @@ export function getOcrKeyFingerprint(raw: unknown): string {
 /** What the user has entered into the key guide and not saved yet, and for which workspace. */
 const typed = observable<{ workspace: string; text?: string }>({ workspace: '' });
 export const typedGoogleKey = {
-  get: () => (typed.get().workspace === state.workspaceId ? typed.get().text : undefined),
-  set: (text: string | undefined) => typed.set({ workspace: state.workspaceId, text }),
+  get: () => (typed.get().workspace === workspaceName() ? typed.get().text : undefined),
+  set: (text: string | undefined) => typed.set({ workspace: workspaceName(), text }),
   on: typed.on,
 };
 

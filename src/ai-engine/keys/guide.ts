@@ -3,7 +3,6 @@ import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
 import { observable } from '../../core/observable';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { copyWithFeedback } from '../../ui/files/clipboard';
 import { openLink } from '../../ui/files/open-link';
@@ -11,6 +10,7 @@ import { geminiAddress, generatingModels } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';
 import { isValidOcrGeminiKey, keptGoogleKey, sanitizeOcrGeminiKey, typedGoogleKey } from './google-key';
+import { workspaceName } from './key-marks';
 import { clearPersonalGeminiKey, NO_ROOM, saveGoogleKey } from './verify';
 
 /** While the user hasn't chosen, the guide is one line, so that the paper has the room; a key to be saved opens it. */
@@ -144,10 +144,7 @@ export const saveOcrGeminiKeyForWorkspace = command(
       return false;
     }
     ocrAiGuideManualState.set('');
-    showToast(
-      `👑 현재 회사 캘린더(${state.workspaceId}) 전용 초정밀 AI 비전 키가 저장되었습니다!`,
-      'success',
-    );
+    showToast(`👑 현재 회사 캘린더(${workspaceName()}) 전용 초정밀 AI 비전 키가 저장되었습니다!`, 'success');
     return true;
   },
 );

@@ -12,7 +12,7 @@ import { aiKeysChanged } from '../health';
 import { PROV_META, PROVIDER_IDS, type ProviderId } from '../models/providers';
 import { forgetReleased, isReleased, loadRawConfig, saveRawConfig } from './config';
 import { isValidOcrGeminiKey, keepFirmsGoogleKey, keptGoogleKey, sanitizeOcrGeminiKey } from './google-key';
-import { type KeyMark, markChanged, markKey, readMarks } from './key-marks';
+import { type KeyMark, markChanged, markKey, readMarks, workspaceName } from './key-marks';
 
 const GOOGLE_ENTRY = 'ocr_ai_key';
 const PAID_ENTRY = 'multi_ai_key';
@@ -28,7 +28,7 @@ function keyEntryOf(row: Record<string, unknown>): KeyEntry[] {
   const data = row['after_data'];
   const { key, provider } = Object(typeof data === 'string' ? parseJson(data) : data);
   const whose = row['target_type'] === GOOGLE_ENTRY ? 'gemini' : provider;
-  const isForHere = !row['target_id'] || row['target_id'] === state.workspaceId;
+  const isForHere = !row['target_id'] || row['target_id'] === workspaceName();
   if (typeof key !== 'string' || !isForHere || !PROVIDER_IDS.includes(whose)) return [];
   return [{ provider: whose, key, created_at: String(row['created_at'] ?? '') }];
 }
@@ -60,7 +60,7 @@ function entryRow(provider: ProviderId, key: string, since: string) {
     actor_name: user?.name || '관리자',
     action_type: isGoogle ? 'ocr_ai_key_save' : 'multi_ai_key_save',
     target_type: isGoogle ? GOOGLE_ENTRY : PAID_ENTRY,
-    target_id: state.workspaceId,
+    target_id: workspaceName(),
     target_title: isGoogle ? 'Gemini API Key' : PROV_META[provider].label,
     before_data: null,
     after_data: isGoogle ? { key } : { provider, key },

@@ -11,7 +11,10 @@ export interface KeyMark {
   isFirms?: boolean;
 }
 
-const marksKey = (): StoredKey => `zodaz_ai_key_marks_${state.workspaceId}`;
+/** As it stands in the names under which keys are stored. */
+export const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
+
+const marksKey = (): StoredKey => `zodaz_ai_key_marks_${workspaceName()}`;
 export const readMarks = (): Partial<Record<ProviderId, KeyMark>> => Object(readLocalJson(marksKey()));
 
 export const hasUnsentKeys = () => Object.values(readMarks()).some(({ isUnsent }) => isUnsent);

@@ -46,7 +46,7 @@ interface StoredChat {
 }
 
 const PREFIX = 'ai_sec_chat_persist_v1_zodaz';
-const storageKey = () => `${PREFIX}_${state.workspaceId}` as const;
+const storageKey = () => `${PREFIX}_${state.workspaceId || 'default'}` as const;
 
 const readRecord = (key: StoredKey): Record<string, unknown> => {
   const stored = readLocalJson<unknown>(key);

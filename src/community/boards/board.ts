@@ -1,9 +1,14 @@
 /** A members' board: its posts, and what their authors and readers do with them. */
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
-import { sharedCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { observable } from '../../ui';
-import { ACTIONS, refreshPublic, unsentRecords, upsertPublicAuditRecord } from '../records/cloud';
+import {
+  ACTIONS,
+  communityCloud,
+  refreshPublic,
+  unsentRecords,
+  upsertPublicAuditRecord,
+} from '../records/cloud';
 import { syncPelmoCommentsFromCloud } from '../records/comments';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
 import { removePictures, toInlinePictures } from '../records/pictures';
@@ -97,7 +102,7 @@ export function createBoard(kind: BoardKind) {
 
   /** The count of a public post is the cloud's; undefined when it can't be asked. */
   async function sendLike(postId: string, isLiked: boolean): Promise<number | null | undefined> {
-    const request = sharedCloud()?.rpc('like_community_post', { post_id: postId, is_liked: isLiked });
+    const request = communityCloud()?.rpc('like_community_post', { post_id: postId, is_liked: isLiked });
     const { data, error } = (await request) ?? { error: true };
     return error ? undefined : (data as number | null);
   }

@@ -5,7 +5,7 @@
 
 import { channelOpened } from '../../core/app-events';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
-import { sharedCloud } from '../../core/sync';
+import { cloud, connectedSession } from '../../core/sync';
 import { instant, now } from '../../core/values/dates';
 import { isOwn } from './author';
 import { textOf } from './stores';
@@ -49,6 +49,9 @@ export const ACTIONS = {
 } as const;
 export type TargetType = keyof typeof ACTIONS;
 
+/** None until the cloud has let this device in. */
+export const communityCloud = () => (connectedSession() ? cloud.raw : null);
+
 export const isRemoved = ({ action_type, after_data }: CommunityRow) =>
   action_type.endsWith('_DELETE') ||
   Boolean(after_data['isDeleted']) ||
@@ -66,7 +69,7 @@ const rowOf = (row: Partial<CommunityRow>) =>
 /** The newest rows of one kind; null when the cloud can't tell. */
 export async function readRows(type: TargetType, limit: number): Promise<CommunityRow[] | null> {
   const { data } =
-    (await sharedCloud()
+    (await communityCloud()
       ?.from('tq_audit_logs')
       .select(COLUMNS)
       .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
@@ -117,7 +120,7 @@ const withoutRow = (id: string) => unsent().filter(({ record }) => rowIdOf(recor
 async function send({ type, action, record }: Unsent): Promise<boolean> {
   const isComment = type === 'pelmo_comment';
   const { data } =
-    (await sharedCloud()
+    (await communityCloud()
       ?.from('tq_audit_logs')
       .upsert(
         {
@@ -215,7 +218,7 @@ async function findChanged(ids: readonly string[]) {
   for (let start = 0; start < ids.length; start += ASKED_AT_ONCE) {
     const asked = ids.slice(start, start + ASKED_AT_ONCE);
     const { data } =
-      (await sharedCloud()
+      (await communityCloud()
         ?.from('tq_audit_logs')
         .select('id, action_type')
         .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)

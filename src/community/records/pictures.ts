@@ -1,11 +1,11 @@
 /** The community's pictures: small ones, in a public folder of the cloud or inside their record. */
 import { estimateDataUrlKB, isWebAddress } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
-import { sharedCloud } from '../../core/sync';
 import { pictureExtension, splitDataUrl } from '../../core/sync/transfer/uploads';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { readClipboardImage } from '../../ui';
+import { communityCloud } from './cloud';
 
 const PELMO_LOUNGE_STORAGE_BUCKET = 'pelmo-lounge';
 const MAX_DIM = 1220;
@@ -31,7 +31,7 @@ const randomText = () =>
   Array.from(crypto.getRandomValues(new Uint8Array(6)), (byte) => (byte % 36).toString(36)).join('');
 
 async function store(picture: string, folder: string): Promise<string> {
-  const files = sharedCloud()?.storage.from(PELMO_LOUNGE_STORAGE_BUCKET);
+  const files = communityCloud()?.storage.from(PELMO_LOUNGE_STORAGE_BUCKET);
   const content = files && splitDataUrl(await compressDataUrlOrBlobForCommunity(picture));
   if (!content?.type.startsWith('image/')) return '';
   const month = new Date().toISOString().slice(0, 7);
@@ -66,7 +66,7 @@ export const toInlinePictures = (pictures: readonly string[]) =>
 /** After the author has taken the post back: whoever has noted an address finds nothing there any more. */
 export async function removePictures(pictures: readonly string[]): Promise<void> {
   const paths = pictures.flatMap((picture) => pathOf(picture) ?? []);
-  if (paths.length) await sharedCloud()?.storage.from(PELMO_LOUNGE_STORAGE_BUCKET).remove(paths);
+  if (paths.length) await communityCloud()?.storage.from(PELMO_LOUNGE_STORAGE_BUCKET).remove(paths);
 }
 
 /** The clipboard's pictures, small enough to attach, and its text. The host also knows copied files. */

@@ -19,7 +19,6 @@ export {
   isStaffDevice,
   openWorkspace,
   reopenWorkspace,
-  sharedCloud,
   signIn,
 } from './transfer/client';
 export {

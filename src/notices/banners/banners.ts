@@ -1,10 +1,9 @@
 /** The banners above the sidebar's footer: the list, which one is shown, what is counted. */
 import { command } from '../../core/command';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
-import { sharedCloud } from '../../core/sync';
 import { today } from '../../core/values/dates';
 import { observable, openLink } from '../../ui';
-import { EDITION, followMaker, sharedRead } from '../maker';
+import { EDITION, followMaker, makerCloud, sharedRead } from '../maker';
 import { eligibleBanners, linkOf, type SidebarBanner } from './rules';
 
 const CACHE = `cal_sidebar_ads_cache_${EDITION}`;
@@ -28,7 +27,7 @@ export function showNextBanner(): void {
 }
 
 function count(bannerId: string, metric: 'impression' | 'click'): void {
-  void sharedCloud()
+  void makerCloud()
     ?.rpc('increment_tq_ad_metric', { p_id: bannerId, p_metric: metric })
     .then(() => {});
 }
@@ -37,7 +36,7 @@ const seen = new Set<string>();
 
 /** Once for each banner and page load. */
 export function countImpression({ id }: SidebarBanner): void {
-  if (seen.has(id) || !sharedCloud()) return;
+  if (seen.has(id) || !makerCloud()) return;
   seen.add(id);
   count(id, 'impression');
 }
@@ -53,7 +52,7 @@ export const onSidebarAdBannerClick = command('onSidebarAdBannerClick', (bannerI
 
 const fetchBanners = sharedRead(async () => {
   const { data } =
-    (await sharedCloud()
+    (await makerCloud()
       ?.from('tq_ad_banners')
       .select('*')
       .in('target_product', ['all', EDITION])

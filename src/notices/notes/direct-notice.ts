@@ -1,9 +1,8 @@
 /** The maker's notice to a firm: one text in the row of its workspace, shown as a bar under the title bar. */
 import { readLocal, writeLocal } from '../../core/device/local-storage';
-import { sharedCloud } from '../../core/sync';
 import { observable } from '../../ui';
 import { getIdentity } from '../identity';
-import { type Row, sharedRead } from '../maker';
+import { makerCloud, type Row, sharedRead } from '../maker';
 
 const DISMISSED = 'zodaz_dismissed_direct_notice';
 
@@ -18,7 +17,7 @@ function fillDirectNotice(row: Row): void {
 export const fetchDirectNotice = sharedRead(async () => {
   const { workspaceId } = getIdentity();
   const { data } =
-    (await sharedCloud()
+    (await makerCloud()
       ?.from('tq_workspaces')
       .select('direct_notice, direct_notice_at')
       .eq('workspace_id', workspaceId)
@@ -37,5 +36,5 @@ export function hideDirectNotice(): void {
 export async function clearDirectNotice(): Promise<void> {
   const { workspaceId } = getIdentity();
   if (!workspaceId) return;
-  await sharedCloud()?.from('tq_workspaces').update({ direct_notice: '' }).eq('workspace_id', workspaceId);
+  await makerCloud()?.from('tq_workspaces').update({ direct_notice: '' }).eq('workspace_id', workspaceId);
 }

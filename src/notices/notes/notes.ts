@@ -4,7 +4,6 @@ import { command } from '../../core/command';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
-import { sharedCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
 import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
@@ -13,7 +12,7 @@ import { uuid } from '../../core/values/ids';
 import { pause } from '../../core/values/pause';
 import { closeModal, observable, showModal } from '../../ui';
 import { getIdentity } from '../identity';
-import { EDITION, followMaker, type MakerChannel, newRowOf, sharedRead } from '../maker';
+import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';
 import { untilNobodyTypes } from '../while-typing';
 import { clearDirectNotice, directNotice, fetchDirectNotice, hideDirectNotice } from './direct-notice';
 import {
@@ -63,7 +62,7 @@ const sender = () => {
 /** What this device has answered to notes for all: nobody else may read that, so it lies outside the note. */
 async function fetchOwnReplies(): Promise<Map<string, NoteReply[]>> {
   const replies = new Map<string, NoteReply[]>();
-  const client = sharedCloud();
+  const client = makerCloud();
   const { data: signedIn } = (await client?.auth.getSession()) ?? {};
   if (!client || !signedIn?.session) return replies;
   const { data } = await client
@@ -85,7 +84,7 @@ let newestId = '';
 /** Reads the list only when there is a note that it lacks. */
 async function askForNewNotes(): Promise<void> {
   const { data } =
-    (await sharedCloud()
+    (await makerCloud()
       ?.from('tq_audit_logs')
       .select('id')
       .eq('target_type', NOTE_TYPE)
@@ -99,7 +98,7 @@ const COLUMNS =
 
 async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
   const { data, error } =
-    (await sharedCloud()
+    (await makerCloud()
       ?.from('tq_audit_logs')
       .select(COLUMNS)
       .eq('target_type', NOTE_TYPE)
@@ -202,7 +201,7 @@ async function replyToBroadcast(note: AdminDirectNote, text: string): Promise<bo
     target_title: titleOf(note, ''),
     after_data: reply,
   };
-  const { error } = (await sharedCloud()?.from('tq_audit_logs').insert(row)) ?? { error: 'no cloud' };
+  const { error } = (await makerCloud()?.from('tq_audit_logs').insert(row)) ?? { error: 'no cloud' };
   return !error;
 }
 
@@ -225,7 +224,7 @@ export async function markNoteAsReadOnServer(note: AdminDirectNote, replyText = 
 }
 
 async function writeReceipt({ id }: AdminDirectNote, reply: string): Promise<boolean> {
-  const table = () => sharedCloud()?.from('tq_audit_logs');
+  const table = () => makerCloud()?.from('tq_audit_logs');
   // The copy here may be older than a colleague's reply.
   const { data: present } = (await table()?.select(COLUMNS).eq('id', id).maybeSingle()) ?? {};
   if (!present) return false;

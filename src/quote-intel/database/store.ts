@@ -46,11 +46,12 @@ const keysOf = (workspace: string) =>
     history: `quote_learn_history_v1_${workspace}`,
     lists: `quote_learn_db_v1_${workspace}`,
   }) as const;
+const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
 const emptyDb = (): LearnedDb => ({
   history: new Map(),
   quotes: [],
   cases: [],
-  workspace: state.workspaceId,
+  workspace: workspaceName(),
   unsaved: [],
 });
 
@@ -256,7 +257,7 @@ function forgetLostSources({ history, quotes, cases }: LearnedDb): boolean {
 
 /** Read again, the stored database may lack what a run is just adding, so it only adds what it has more. */
 function adopt({ history, ...lists }: Additions): void {
-  if (isLoaded && db.workspace === state.workspaceId) {
+  if (isLoaded && db.workspace === workspaceName()) {
     const unsaved = db.unsaved && [...db.unsaved];
     mergeInto(db, { history, ...lists });
     db.unsaved = unsaved;
@@ -268,13 +269,13 @@ function adopt({ history, ...lists }: Additions): void {
 
 async function loadFromHost(): Promise<void> {
   const host = hostBridge()!;
-  const workspaceId = state.workspaceId;
+  const workspaceId = workspaceName();
   const [config, stored] = await Promise.all([
     host.getQuoteLearnConfig?.(),
     host.loadQuoteLearnDb!({ workspaceId, others: workspacesHere() }),
   ]);
   // Another one was entered meanwhile.
-  if (workspaceId !== state.workspaceId) return loadFromHost();
+  if (workspaceId !== workspaceName()) return loadFromHost();
   if (config?.ok)
     learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
   if (!stored.ok) throw new Error(stored.error);
@@ -296,7 +297,7 @@ export function loadPersistedLearnedDb(): Promise<void> {
     try {
       await lastSave;
       if (hostBridge()?.loadQuoteLearnDb) await loadFromHost();
-      else adopt(readBrowserDb(state.workspaceId));
+      else adopt(readBrowserDb(workspaceName()));
     } catch (error) {
       console.warn('[QuoteLearn] load err:', error);
     }

@@ -8,8 +8,8 @@ import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { WrittenQuote } from '../../smartinput/lists/quote-editor';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
-import { inferSubCatUniversal, isAcrylicSubcontractRelated, OTHER_ACRYLIC } from '../database/categories';
 import { hasLearned, published } from '../database/published';
+import { inferSubcontractCategory, isAcrylicSubcontractRelated } from '../memory/categories';
 import { costOf } from '../memory/cost';
 import {
   getItemPricingGuide,
@@ -113,7 +113,7 @@ const SubcontractCases = ({ text, cases }: { text: string; cases: CleanSubcontra
   <>
     <p>
       <b>{quietEmoji('🏭 하청원가 참고 · 하청/매입 학습DB')}</b>{' '}
-      {`[${isAcrylicSubcontractRelated(text) ? inferSubCatUniversal(text, OTHER_ACRYLIC) : text}] 유사 사례 ${cases.length}건`}
+      {`[${isAcrylicSubcontractRelated(text) ? inferSubcontractCategory(text) : text}] 유사 사례 ${cases.length}건`}
     </p>
     <ul>
       {cases.map((record, index) => (

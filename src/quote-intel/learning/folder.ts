@@ -32,7 +32,8 @@ let hasArrived = false;
 async function learnArrived(): Promise<void> {
   if (!hasArrived || !learnFolder.get().isWatched || progress.get().isRunning) return;
   hasArrived = false;
-  if ((await scanConfiguredFolder(true)) === false) hasArrived = true;
+  const result = await scanConfiguredFolder(true);
+  if (result?.busy) hasArrived = true;
 }
 
 /** What arrives in the folder is learned by itself, also when others are being learned meanwhile. */

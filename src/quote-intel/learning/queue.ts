@@ -155,15 +155,10 @@ function tellResult(isSilent: boolean): void {
     );
 }
 
-/** False when others are being learned: these have to wait. */
-export async function runQueueTasks(
-  found: readonly LearnFileTask[],
-  known: number,
-  isSilent: boolean,
-): Promise<boolean> {
+export async function runQueueTasks(found: readonly LearnFileTask[], known: number, isSilent: boolean) {
   if (progress.get().isRunning) {
     if (!isSilent) showToast('⏳ 이미 견적서 폴더 학습이 진행 중입니다.', 'info');
-    return false;
+    return { ok: false, busy: true };
   }
   // A copy of a file has the same prices.
   const tasks = [...new Map(found.map((task) => [task.sha256, task])).values()];
@@ -171,7 +166,7 @@ export async function runQueueTasks(
   const [first] = tasks;
   if (!first) {
     if (!isSilent) showToast(`✅ 새로 학습할 파일이 없습니다! (이미 학습 완료 건너뜀 ${skipped}개)`, 'info');
-    return true;
+    return { ok: true, addedQuotes: 0, addedSubs: 0, skippedCount: skipped, failed: 0 };
   }
   isStopRequested = false;
   progress.set({
@@ -185,7 +180,7 @@ export async function runQueueTasks(
   try {
     if (!(await isReadyToLearn(isSilent))) {
       progress.set(IDLE);
-      return true;
+      return { ok: false };
     }
     await learnAll(tasks, isSilent);
   } finally {
@@ -193,5 +188,6 @@ export async function runQueueTasks(
   }
   rebuildMergedGlobalsAndRefreshUI();
   tellResult(isSilent);
-  return true;
+  const { addedQuotes, addedSubs, failed } = progress.get();
+  return { ok: true, addedQuotes, addedSubs, skippedCount: skipped, failed };
 }

@@ -5,10 +5,10 @@ import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
 import { sizeUnitOf } from '../../korean/units';
-import { EQUIPMENT, inferCategoryUniversal, LABOUR, OTHER_ITEMS } from '../database/categories';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { pricesOf } from '../database/summary';
 import type { CategoryPrices } from '../database/types';
+import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
 import { getFlatHistoricalItems } from './quotes';
 import { wordsOf } from './words';
 
@@ -107,7 +107,7 @@ export function getItemPricingGuide(
 ) {
   const name = itemName.trim();
   if (name.length < 2) return undefined;
-  const cat = inferCategoryUniversal(name);
+  const cat = inferQuoteCategory(name);
   const own = ownPrices(name, spec, cat);
   const figures = own.length ? figuresOf(pricesOf(own, [])) : figuresOfCategory(cat);
   if (!figures) return undefined;

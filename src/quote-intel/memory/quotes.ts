@@ -6,9 +6,9 @@ import { forEachInSlices } from '../../core/values/slices';
 import { compactName } from '../../core/values/text';
 import { collapseSpaces } from '../../korean/text';
 import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
-import { inferCategoryUniversal } from '../database/categories';
 import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
+import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 
 /** What stands in the client's place in a form that nobody has filled in. */
 const NO_CLIENT = /^(?:번호|공|미상거래처|미지정|견\s*적\s*서)$/i;
@@ -36,7 +36,7 @@ function cleanItem({ name, category, specs, qty, unit_price, amount }: LearnedQu
   return {
     name: clean || name,
     rawName: name,
-    category: inferCategoryUniversal(clean, category),
+    category: category && category !== OTHER_ITEMS ? category : inferQuoteCategory(clean),
     specs: specs.slice(0, 120),
     qty: qty || 1,
     unit_price,

@@ -4,7 +4,7 @@ import { command } from '../../core/command';
 import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
 import { newestFirst } from '../../smartinput/history/best';
-import { inferCategoryUniversal, OTHER_ITEMS } from '../database/categories';
+import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
 import { bestScored, yearOf } from './subcontract';
 import { tokensOf } from './words';
@@ -60,9 +60,7 @@ export const findSimilarHistoricalQuotes = command(
     const wanted = client.trim().toLowerCase();
     const year = yearIn(rawQuery);
     const tokens = tokensOf([client, title, ...itemNames, rawQuery].join(' '), STOPS);
-    const categories = new Set(
-      [...itemNames, ...(rawQuery ? [rawQuery] : [])].map((text) => inferCategoryUniversal(text)),
-    );
+    const categories = new Set([...itemNames, ...(rawQuery ? [rawQuery] : [])].map(inferQuoteCategory));
     categories.delete(OTHER_ITEMS);
 
     const found = bestScored(

@@ -4,10 +4,10 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { compactName } from '../../core/values/text';
 import { collapseSpaces } from '../../korean/text';
 import { isMaterial, isProductWord, isStock } from '../../korean/trade-words';
-import { inferSubCatUniversal, isAcrylicSubcontractRelated, OTHER_ACRYLIC } from '../database/categories';
 import { fromPublished } from '../database/published';
 import type { SubcontractRecord } from '../database/types';
 import { NO_REQUEST_TEXT } from '../readers/chat-log';
+import { inferSubcontractCategory, isAcrylicSubcontractRelated, OTHER_ACRYLIC } from './categories';
 import {
   extractDimensionsFromText,
   extractThicknessFromText,
@@ -107,7 +107,7 @@ export const findSubcontractAcrylicCases = command(
   'findSubcontractAcrylicCases',
   (query: string, limit: number = 3): CleanSubcontractRecord[] => {
     if (!hasFinancePermission()) return [];
-    const category = inferSubCatUniversal(query, OTHER_ACRYLIC);
+    const category = inferSubcontractCategory(query);
     const sizes = extractDimensionsFromText(query);
     const thicknesses = extractThicknessFromText(query);
     const tokens = tokensOf(query, STOPS);

@@ -81,6 +81,7 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
           value,
           id: `btn-psm-tab-${value}`,
           label: brief(SIDES[value].tab),
+          ...(value === side && { class: `active-${value}` }),
         }))}
       />
       <Spacer />

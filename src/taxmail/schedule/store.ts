@@ -36,7 +36,7 @@ type Copy = Partial<StatementScheduleList> | undefined;
 
 export const rulesChanged = emitter();
 
-const storageKey = (): StoredKey => `psm_auto_stmt_schedules_v1_${state.workspaceId}`;
+const storageKey = (): StoredKey => `psm_auto_stmt_schedules_v1_${state.workspaceId || 'default'}`;
 
 function deviceCopies(): Copy[] {
   const configured = state.config.psmAutoStmtSchedules;

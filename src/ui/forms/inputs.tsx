@@ -175,6 +175,7 @@ export interface Option<V> {
   value: V;
   label: ComponentChildren;
   id?: string;
+  class?: string;
   title?: string;
   disabled?: boolean;
   /** Under the label, on `cards`. */
@@ -253,7 +254,7 @@ export function Segmented<V extends string | number>(props: SegmentedProps<V>) {
         <button
           key={each}
           {...option}
-          class={cx(each === value && 'active')}
+          class={cx(option.class, each === value && 'active')}
           data-value={each}
           aria-pressed={each === value}
           disabled={disabled || option.disabled}

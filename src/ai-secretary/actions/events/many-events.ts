@@ -113,5 +113,6 @@ export async function restoreAll({ ids }: { ids: readonly string[] }, message: M
       restored.push(toldEvent(event).title);
   const [first] = restored;
   if (first === undefined) return;
-  closeButtons(message.id, `↩️ [${withOthers(first, restored.length)}] 복구되었습니다!`);
+  closeButtons(message.id, `↩️ 일정이 복구되었습니다! [${withOthers(first, restored.length)}]`);
+  showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
 }

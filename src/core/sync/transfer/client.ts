@@ -67,9 +67,6 @@ export function connectedSession() {
   return cloud.raw && session && session === cloud.admitted ? session : undefined;
 }
 
-/** For rows outside the firm's workspace. None until the cloud has let this device in: before that it refuses every request. */
-export const sharedCloud = () => (connectedSession() ? cloud.raw : null);
-
 /** Rewrites stored URLs of a retired backend to the current one. */
 const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', () => {
   const retired = settings.retiredBackendHost;

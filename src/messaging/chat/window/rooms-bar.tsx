@@ -34,7 +34,7 @@ export function RoomsBar() {
   const online = onlineMembers();
   const unreadIn = (target: string) => {
     const { length } = roomOf(target).unread;
-    return length > 0 && <span class="count-pill">{length}</span>;
+    return length > 0 && <span class="count-pill chat-chip-unread">{length}</span>;
   };
   const chip = (target: string) => ({
     class: cx('chat-room-chip', target === current && 'active'),
