@@ -369,6 +369,8 @@ test('a firm’s staff link costs nobody the calendar that he has on his device,
   await pc.waitForSelector('#sync-badge.online');
   await goTo(pc, `${pc.url()}?ws=firm-10&role=staff&user=외주기사`);
   await shows(pc, '외주기사', 'STAFF');
+  // Only then does the device know whose the firm's account and seal are.
+  await expect.poll(() => stored(pc, 'zodaz_device_owner_firm-10')).toBe('false');
   expect(await seesMoney(pc)).toBe(false);
   expect(await run(pc, 'getQuoteSupplierConfig')).toMatchObject({ bankAccount: '국민 111' });
   const isHome = async () => {
