@@ -1179,3 +1179,22 @@ test.each(['끝났고 돈 다받음', '어제 다 끝냈고 25만원 받았어']
     expect(computePartySignedBalance(OTHER, true)).toBe(owed - 250_000);
   },
 );
+
+test('what somebody else has paid is his, whosever job was finished', async () => {
+  const job = aJob();
+  applyRows([job]);
+  const owed = computePartySignedBalance(OTHER, true);
+  await handleUserCommand(`${OTHER} 시트지 끝났고 ${PARTY} 30만원 들어왔어`);
+  await handleUserCommand('응');
+  expect(findRow('cal_events', job.id)).toMatchObject({ is_done: true, payment_status: 'unpaid' });
+  expect(computePartySignedBalance(OTHER, true)).toBe(owed);
+  expect(computePartySignedBalance(PARTY, true)).toBe(700_000);
+});
+
+test('a job keeps its kind when it is given a price', async () => {
+  const job = { ...aJob(), amount: 0, payment_status: 'none', category: '디자인/시안', color: '#8b5cf6' };
+  applyRows([job]);
+  await handleUserCommand(`${OTHER} 시트지 23만원으로 바꿔줘`);
+  await handleUserCommand('응');
+  expect(findRow('cal_events', job.id)).toMatchObject({ amount: 230_000, category: '디자인/시안' });
+});

@@ -24,6 +24,9 @@ export async function tickOffPaidJob(text: string, surroundings: Surroundings): 
   const [job, other] = events.filter((event) => !event.is_done);
   if (!job?.amount || other || !isExact) return text;
   await carryOut(reading.text, { ...order, params: { ...order.params, eventId: job.id, isAll: false } });
-  const sum = paid?.facts.amounts[0] ? '' : `${formatWon(job.amount - (job.paid_amount ?? 0))} `;
+  // 하늘카페 간판 끝났고 미소치과 30만원 들어왔어
+  if (paid?.party.name && paid.party.name !== reading.party.name) return money;
+  const open = surroundings.seesMoney === false ? 0 : job.amount - (job.paid_amount ?? 0);
+  const sum = open > 0 && !paid?.facts.amounts[0] ? `${formatWon(open)} ` : '';
   return `${reading.party.name} ${sum}${money}`;
 }

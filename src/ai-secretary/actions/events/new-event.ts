@@ -293,10 +293,12 @@ export async function doCommitEv(
     email_alert_enabled: true,
     ...edited,
     title,
-    ...(isNewKind && {
-      category: amount > 0 ? '시공' : '업무',
-      color: amount > 0 ? '#10b981' : '#3b82f6',
-    }),
+    // Only what the assistant itself has chosen gives way to a price.
+    ...(isNewKind &&
+      (!edited || edited.category === '업무') && {
+        category: amount > 0 ? '시공' : '업무',
+        color: amount > 0 ? '#10b981' : '#3b82f6',
+      }),
     ...(edited ? datesFrom(edited, date) : { start_date: date }),
     start_time: time,
     end_time: event.endTime && time === event.time ? event.endTime : endOf(time),
