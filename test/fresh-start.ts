@@ -1,6 +1,6 @@
 /**
- * For test files that share a process: none finds modules or globals as the one before has left them. A global that
- * isn't `configurable` can't be removed, and fails all that follow.
+ * For test files that share a process: none finds modules, globals or the clock as the one before has left them. A global
+ * that isn't `configurable` can't be removed, and fails all that follow.
  */
 import { vi } from 'vitest';
 
@@ -10,4 +10,5 @@ const globals = globalThis as Record<string | symbol, unknown>;
 globals[FIRST] ??= new Set(Object.getOwnPropertyNames(globals));
 for (const name of Object.getOwnPropertyNames(globals))
   if (!(globals[FIRST] as Set<string>).has(name)) delete globals[name];
+vi.useRealTimers();
 vi.resetModules();
