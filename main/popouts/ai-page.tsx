@@ -96,10 +96,7 @@ calendar.onAiPopoutSync((payload) => {
   if (typed !== undefined) input.current!.value = typed;
   if (headerAvatarSrc) view.headerAvatarSrc = headerAvatarSrc;
   if (engineBadge) view.engineBadge = engineBadge;
-  if (typeof messagesHtml !== 'string') {
-    redraw();
-    return;
-  }
+  if (typeof messagesHtml !== 'string') return redraw();
   const values = fieldValues();
   const focused = (document.activeElement as HTMLElement).dataset['aisMirrorId'];
   view.messagesHtml = messagesHtml;

@@ -48,10 +48,7 @@ export const downloadBrowserDailyBackup = command(
   async (dateKey: string): Promise<void> => {
     if (!mayUseBackups(() => downloadBrowserDailyBackup(dateKey))) return;
     const found = await findBrowserBackup(dateKey);
-    if (!found) {
-      showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
-      return;
-    }
+    if (!found) return showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
     await download(dateKey, found.data);
     showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
   },
@@ -92,10 +89,7 @@ export const restoreFromBrowserBackup = command(
   async (dateKey: string): Promise<void> => {
     if (!mayUseBackups(() => restoreFromBrowserBackup(dateKey))) return;
     const found = await findBrowserBackup(dateKey);
-    if (!found) {
-      showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
-      return;
-    }
+    if (!found) return showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
     await restoreOwn('날짜별 백업 복원', found.entry.label || dateKey, found.data);
   },
 );
@@ -106,10 +100,7 @@ export const restoreFromBackupFile = command(
     if (!mayUseBackups(() => restoreFromBackupFile(fileName))) return;
     const read = await hostBridge()?.readBackup?.(fileName);
     if (!read) return;
-    if (!read.ok || !read.data) {
-      showToast('백업 파일을 읽을 수 없습니다.', 'error');
-      return;
-    }
+    if (!read.ok || !read.data) return showToast('백업 파일을 읽을 수 없습니다.', 'error');
     const whose = await askWhose(read.data);
     if (!whose || !(await mayOpenBackup(read.data))) return;
     // Whoever takes another firm's data in has just agreed to that.
@@ -120,16 +111,10 @@ export const restoreFromBackupFile = command(
 
 export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (id: string): Promise<void> => {
   if (!mayUseBackups(() => restoreFromCloudBackup(id))) return;
-  if (!cloud.scoped) {
-    showToast('클라우드 연결이 필요합니다.', 'warn');
-    return;
-  }
+  if (!cloud.scoped) return showToast('클라우드 연결이 필요합니다.', 'warn');
   try {
     const row = await readCloudBackup(id);
-    if (!row?.snapshot_data) {
-      showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
-      return;
-    }
+    if (!row?.snapshot_data) return showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
     await restoreOwn('클라우드 백업 복원', row.backup_label, row.snapshot_data);
   } catch (error) {
     showToast(`복원 오류: ${messageOf(error)}`, 'error');

@@ -264,6 +264,7 @@ export const LIST_OF_TABLE = {
   cal_audit_logs: 'auditLogs',
 } as const satisfies Record<string, keyof StoreLists>;
 export type SyncedTable = keyof typeof LIST_OF_TABLE;
+export const SYNCED_TABLES = Object.keys(LIST_OF_TABLE) as SyncedTable[];
 export type RowOf<T extends SyncedTable> = StoreLists[(typeof LIST_OF_TABLE)[T]][number];
 
 /** A row deleted for good here that the cloud still has. */

@@ -219,10 +219,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
 
 export const printSettlementStatement = settlementCommand('printSettlementStatement', () => {
   const rows = rowsOfStatement();
-  if (!rows.length) {
-    showToast('인쇄할 내역이 없습니다.', 'warn');
-    return;
-  }
+  if (!rows.length) return showToast('인쇄할 내역이 없습니다.', 'warn');
   const title = '거래·정산 명세서';
   showDocument({
     html: documentHtml(<Sheet rows={rows} client={chosenClient()} />, { title, css }),
@@ -264,10 +261,7 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
 export const exportSettlementCsv = settlementCommand('exportSettlementCsv', () => {
   const listed = listedRows();
   const events = listed.length ? listed : ledgerEvents();
-  if (!events.length) {
-    showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
-    return;
-  }
+  if (!events.length) return showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
   const cells = Object.values(CSV_COLUMNS);
   const rows = figuresOfRows(events).map(({ event, nums }) => cells.map((cell) => cell(event, nums)));
   downloadCsv(`누브라AI비서_장부정산내역_${today()}.csv`, toCsv([Object.keys(CSV_COLUMNS), ...rows]));

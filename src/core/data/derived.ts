@@ -1,7 +1,7 @@
 /** Values computed from the rows, and the revisions that tell when they are stale. */
 import { type RowsChange, rowsChanged } from '../app-events';
 import { state } from '../state';
-import { LIST_OF_TABLE, type SyncedTable } from '../types';
+import { LIST_OF_TABLE, SYNCED_TABLES, type SyncedTable } from '../types';
 import { markEventsStale } from './event-views';
 import { bumpCalDataRev } from './redraw';
 
@@ -26,9 +26,8 @@ export function announceRows(table: SyncedTable, source: RowsChange['source'], i
 
 /** All tables are marked as changed before the first listener runs: none reads a stale derived value. */
 export function announceAllRows(): void {
-  const tables = Object.keys(LIST_OF_TABLE) as SyncedTable[];
-  for (const table of tables) noteChange(table);
-  for (const table of tables) rowsChanged.emit({ table, source: 'remote' });
+  for (const table of SYNCED_TABLES) noteChange(table);
+  for (const table of SYNCED_TABLES) rowsChanged.emit({ table, source: 'remote' });
 }
 
 /** A table, or a view of events (event-views.ts) or other function whose result changes with its content. */

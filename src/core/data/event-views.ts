@@ -232,17 +232,9 @@ export function eventsWhere(test: (event: CalendarEvent) => boolean, options?: V
 export function perList<T, Rest extends unknown[]>(
   read: (list: EventList, ...rest: Rest) => T,
 ): (list: EventList, ...rest: Rest) => T {
-  const known = new WeakMap<EventList, { value: T }>();
-  return (list, ...rest) => {
-    // All empty groups are one list.
-    if (!list.length) return read(list, ...rest);
-    let entry = known.get(list);
-    if (!entry) {
-      entry = { value: read(list, ...rest) };
-      known.set(list, entry);
-    }
-    return entry.value;
-  };
+  const readOnce = perRecord(read);
+  // All empty groups are one list.
+  return (list, ...rest) => (list.length ? readOnce : read)(list, ...rest);
 }
 
 /** The cache is emptied when it holds more results than this. */
@@ -263,12 +255,14 @@ export function perInputs<K, T>(): (key: K, inputs: readonly unknown[], build: (
 }
 
 /** Makes something of each record once. For records that are replaced when they change. */
-export function perRecord<R extends object, T>(make: (record: R) => T): (record: R) => T {
+export function perRecord<R extends object, T, Rest extends unknown[] = []>(
+  make: (record: R, ...rest: Rest) => T,
+): (record: R, ...rest: Rest) => T {
   const known = new WeakMap<R, { value: T }>();
-  return (record) => {
+  return (record, ...rest) => {
     let entry = known.get(record);
     if (!entry) {
-      entry = { value: make(record) };
+      entry = { value: make(record, ...rest) };
       known.set(record, entry);
     }
     return entry.value;

@@ -2,9 +2,9 @@
 
 import { positionOf, rowsOf } from '../data/row-index';
 import { contentHash, LONG, takeMediaOut } from '../device/media';
-import type { Row, SyncedTable } from '../types';
+import { type Row, SYNCED_TABLES, type SyncedTable } from '../types';
 import { uuid } from '../values/ids';
-import { perTable, TABLES } from './merge';
+import { perTable } from './merge';
 import { repairRanks } from './ranks';
 
 /** What is remembered of a stored row in place of its text. */
@@ -39,11 +39,11 @@ export const createTracker = (workspaceId: string, entries = perTable(() => new 
   workspaceId,
   entries,
   dirty: perTable(() => new Set()),
-  replaced: new Set(TABLES),
+  replaced: new Set(SYNCED_TABLES),
 });
 
 export const hasChanges = ({ dirty, replaced }: Tracker) =>
-  replaced.size > 0 || TABLES.some((table) => dirty[table].size > 0);
+  replaced.size > 0 || SYNCED_TABLES.some((table) => dirty[table].size > 0);
 
 const NO_MEDIA: ReadonlyMap<string, string> = new Map();
 
@@ -118,7 +118,7 @@ function compareList(tracker: Tracker, table: SyncedTable): Map<string, number> 
 /** Serialises everything that has changed, in one go: rows that were committed together stay together. */
 export function collectWrites(tracker: Tracker): RowWrite[] {
   const writes: RowWrite[] = [];
-  for (const table of TABLES) {
+  for (const table of SYNCED_TABLES) {
     const [entries, dirty] = [tracker.entries[table], tracker.dirty[table]];
     const isReplaced = tracker.replaced.delete(table);
     if (!isReplaced && !dirty.size) continue;
@@ -150,7 +150,7 @@ export function collectWrites(tracker: Tracker): RowWrite[] {
 /** Whether the JSON of all rows, without pictures and files, is at most this long. It stops counting at the limit. */
 export function fitsInto({ entries }: Tracker, limit: number): boolean {
   let size = 0;
-  for (const table of TABLES) {
+  for (const table of SYNCED_TABLES) {
     for (const entry of entries[table].values()) {
       size += entry.size;
       if (size > limit) return false;

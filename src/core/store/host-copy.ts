@@ -3,10 +3,10 @@ import { STORE_UNREADABLE } from '../../../main/channels';
 import { hostBridge } from '../host';
 import { state } from '../state';
 import { showToast } from '../toast';
-import { LIST_OF_TABLE, type StoreHead, type StoreSnapshot } from '../types';
+import { LIST_OF_TABLE, type StoreHead, type StoreSnapshot, SYNCED_TABLES } from '../types';
 import { parseJson } from '../values/json';
 import type { RowWrite } from './changes';
-import { listsOf, TABLES } from './merge';
+import { listsOf } from './merge';
 import { confirmWrites, type Session } from './session';
 
 export const hasHostFile = () => Boolean(hostBridge()?.saveLocalDb);
@@ -38,7 +38,7 @@ function journalEntry(head: StoreHead, previous: number, writes: readonly RowWri
 
 function wholeStore({ tracker }: Session, head: StoreHead): string {
   const lists = listsOf(state);
-  const ranks = TABLES.map((table) => {
+  const ranks = SYNCED_TABLES.map((table) => {
     const name = LIST_OF_TABLE[table];
     return [name, lists[name].map(({ id }) => tracker.entries[table].get(id)?.rank)];
   });

@@ -13,13 +13,13 @@ import { isDesktop } from '../host';
 import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showNews, showToast } from '../toast';
-import type { SyncedTable } from '../types';
+import { SYNCED_TABLES, type SyncedTable } from '../types';
 import { forEachInSlices, whenIdle } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
 import { hasHostFile, saveToHost } from './host-copy';
 import { readStore } from './load';
 import { mirrorLocally, removeUnloadRecords, saveLocally, writeUnloadRecord } from './local-copy';
-import { listsOf, TABLES } from './merge';
+import { listsOf } from './merge';
 import { hasNewsInLocalStorage, takeInIndexedDb, takeInLocalStorage } from './other-windows';
 import { writeRecords } from './records';
 import { confirmWrites, headOf, isSaved, type Session, stageChanges } from './session';
@@ -108,7 +108,7 @@ export const _flushSaveStoreLocallyNow = command('_flushSaveStoreLocallyNow', ()
 function askForSearch(): void {
   dropRowIndexes();
   searches.asked++;
-  for (const table of TABLES) markListReplaced(table);
+  for (const table of SYNCED_TABLES) markListReplaced(table);
 }
 
 let queue: Promise<unknown> = Promise.resolve();
@@ -139,7 +139,7 @@ async function flush(): Promise<void> {
   if (!session)
     return fail('이 기기의 데이터를 읽지 못해 저장할 수 없습니다. 프로그램을 다시 시작해 주세요.');
   const { asked } = searches;
-  for (const table of searches.done < asked ? TABLES : []) {
+  for (const table of searches.done < asked ? SYNCED_TABLES : []) {
     await forEachInSlices([...rowsOf(table)], (row) => checkRow(session.tracker, table, row));
   }
   searches.done = Math.max(searches.done, asked);
@@ -245,7 +245,7 @@ function scheduleRetry(): void {
 function saveBeforeUnload(): void {
   const session = loaded;
   if (!session || !hasOpenRequests()) return;
-  for (const table of searches.done < searches.asked ? TABLES : []) {
+  for (const table of searches.done < searches.asked ? SYNCED_TABLES : []) {
     for (const row of rowsOf(table)) checkRow(session.tracker, table, row);
   }
   searches.done = searches.asked;
@@ -302,7 +302,7 @@ async function dropUnusedMedia(session: Session, storedAtStart: readonly string[
   stageChanges(session);
   // Unsaved rows still have their old version in storage, which may use these pictures.
   if (session.indexedDb.backlog.size) return;
-  const entries = TABLES.flatMap((table) => [...session.tracker.entries[table].values()]);
+  const entries = SYNCED_TABLES.flatMap((table) => [...session.tracker.entries[table].values()]);
   const used = new Set(entries.flatMap(({ mediaKeys }) => mediaKeys));
   const unused = storedAtStart.filter((key) => !used.has(key));
   for (const key of unused) session.indexedDb.media.delete(key);

@@ -4,12 +4,12 @@ import { getTexts, listKeys } from '../device/device-db';
 import { readLocal } from '../device/local-storage';
 import { takeMediaOut } from '../device/media';
 import { showToast } from '../toast';
-import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
+import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot, SYNCED_TABLES } from '../types';
 import { parseJson } from '../values/json';
 import { createTracker } from './changes';
 import { readHostHead, readHostStore } from './host-copy';
 import { indexedDbOnlyKeyOf, readUnloadRecords, type UnloadRecord } from './local-copy';
-import { combineStores, idsOf, isLater, LISTS, listsOf, TABLES } from './merge';
+import { combineStores, idsOf, isLater, LISTS, listsOf } from './merge';
 import { loadMedia, readRecords, type StoredRows } from './records';
 import type { Session } from './session';
 import { fillIn, keyOf, saveCountOf } from './text';
@@ -21,7 +21,7 @@ const MEDIA_LOST = '이 기기에 저장해 둔 사진·첨부파일 일부를 �
 const countOf = (head: StoreHead | undefined) => head?.saveCount ?? 0;
 
 function snapshotOf({ head, entries }: StoredRows): StoreSnapshot {
-  const lists = TABLES.map((table) => {
+  const lists = SYNCED_TABLES.map((table) => {
     const sorted = [...entries[table].values()].sort((a, b) => a.rank - b.rank);
     return [LIST_OF_TABLE[table], sorted.map(({ row }) => row)];
   });
@@ -142,7 +142,7 @@ export async function readStore(workspaceId: string, name: string) {
     host: { saveCount: isHostSame && usable ? hostCount : undefined, backlog: new Map() },
     unloadRecords: new Map(unloaded.map(({ key, text }) => [key, text])),
   };
-  for (const table of TABLES) {
+  for (const table of SYNCED_TABLES) {
     for (const [id, { hash }] of session.tracker.entries[table])
       if (!hash) session.tracker.dirty[table].add(id);
   }

@@ -1,15 +1,14 @@
 /** Two copies of one device's store: the page's, another window's, the host's. */
 
-import { LIST_OF_TABLE, type Row, type StoreLists, type SyncedTable } from '../types';
+import { LIST_OF_TABLE, type Row, type StoreLists, SYNCED_TABLES, type SyncedTable } from '../types';
 import { instant } from '../values/dates';
 
-export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
-type ListName = (typeof LISTS)[number];
+export const LISTS = Object.values(LIST_OF_TABLE);
+type ListName = keyof StoreLists;
 export type KnownIds = Record<ListName, ReadonlySet<string>>;
 
-export const TABLES = Object.keys(LIST_OF_TABLE) as SyncedTable[];
 export const perTable = <T>(make: () => T) =>
-  Object.fromEntries(TABLES.map((table) => [table, make()])) as Record<SyncedTable, T>;
+  Object.fromEntries(SYNCED_TABLES.map((table) => [table, make()])) as Record<SyncedTable, T>;
 
 const rowsIn = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list.filter(Boolean) : []);
 

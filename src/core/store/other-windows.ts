@@ -10,12 +10,13 @@ import {
   type Row,
   type StoreHead,
   type StoreSnapshot,
+  SYNCED_TABLES,
   type SyncedTable,
 } from '../types';
 import { parseJson } from '../values/json';
 import { createTracker, type Entry, hashOf, writeKey } from './changes';
 import { readUnloadRecords } from './local-copy';
-import { isLater, listsOf, TABLES } from './merge';
+import { isLater, listsOf } from './merge';
 import { loadMedia, readRecordsSince, type StoredRows } from './records';
 import { type Backlog, type Session, stageChanges } from './session';
 import { fillIn, keyOf, saveCountOf } from './text';
@@ -60,7 +61,7 @@ function takeHead(session: Session, head: StoreHead): void {
 /** Rows from IndexedDB need no writing back, unless this window's version wins. */
 function takeRecords(session: Session, { head, entries, names }: StoredRows): void {
   stageChanges(session);
-  const changed = TABLES.map((table) => {
+  const changed = SYNCED_TABLES.map((table) => {
     const [known, stored] = [session.tracker.entries[table], entries[table]];
     const ids = names?.flatMap(([name, id]) => (name === table ? [id] : [])) ?? [
       ...known.keys(),
@@ -92,7 +93,7 @@ function takeText(session: Session, store: StoreHead, removedFrom: (table: Synce
   stageChanges(session);
   takeHead(session, store);
   const lists = withSoundLists(listsOf(store as never));
-  for (const table of TABLES) {
+  for (const table of SYNCED_TABLES) {
     const theirs: Theirs = new Map([...removedFrom(table)].map((id) => [id, undefined]));
     for (const row of lists[LIST_OF_TABLE[table]]) theirs.set(row.id, row);
     const taken = [...takeRows(session, table, theirs, session.unsaved)];

@@ -65,10 +65,7 @@ export const applyIncomingEventDelta = command('applyIncomingEventDelta', (chang
     return;
   }
   const event = newRow(change) as CalendarEvent | undefined;
-  if (!event) {
-    scheduleRefreshFromCloud();
-    return;
-  }
+  if (!event) return scheduleRefreshFromCloud();
   const own = momentOf(rowById('cal_events', event.id)?.updated_at);
   // The echo of this device's own change.
   if (!own || own !== momentOf(event.updated_at)) takeRow('cal_events', event);
@@ -79,10 +76,8 @@ export const applyIncomingAuxLogDelta = command(
   (kind: 'email' | 'audit', change: Change) => {
     const entry = newRow(change);
     if (!entry) return;
-    if (kind === 'audit' && !isHistory(entry as unknown as AuditLog)) {
-      outsideHistoryReceived.emit((entry as unknown as AuditLog).target_type);
-      return;
-    }
+    if (kind === 'audit' && !isHistory(entry as unknown as AuditLog))
+      return outsideHistoryReceived.emit((entry as unknown as AuditLog).target_type);
     const table = kind === 'email' ? 'cal_email_logs' : 'cal_audit_logs';
     const known = rowById(table, entry.id);
     // An entry of the history never changes; a mail does: another PC has sent it.
@@ -169,10 +164,7 @@ export async function openChannel(session: WorkspaceSession): Promise<void> {
     const feed = { schema: 'public', table: cloudTable(name) };
     const take = (change: Change & { errors?: string[] | null }) => {
       // A row that is too large for a message comes without its long values.
-      if (change.errors?.length) {
-        scheduleRefreshFromCloud();
-        return;
-      }
+      if (change.errors?.length) return scheduleRefreshFromCloud();
       const row = newRow(change);
       if (row) confirmBroadcast(row);
       if (isPresent()) apply(change);
@@ -200,10 +192,7 @@ export async function openChannel(session: WorkspaceSession): Promise<void> {
     if (channel !== cloud.channel) return;
     if (status === 'CLOSED') cloud.channel = null;
     if (!isPresent()) return;
-    if (status !== 'SUBSCRIBED') {
-      showConnection('failed');
-      return;
-    }
+    if (status !== 'SUBSCRIBED') return showConnection('failed');
     channelOpened.emit();
     showConnection('online');
   });

@@ -12,13 +12,13 @@ export const nextTask = () =>
   });
 
 /** A long loop that lets the page draw and take input in between. Returning false from `step` ends it. */
-export async function forEachInSlices<T>(items: Iterable<T>, step: (item: T) => unknown): Promise<void> {
-  let deadline = performance.now() + SLICE_MS;
+export const forEachInSlices = <T>(items: Iterable<T>, step: (item: T) => unknown): Promise<void> =>
+  inSlices(eachItem(items, step));
+
+function* eachItem<T>(items: Iterable<T>, step: (item: T) => unknown): Steps<void> {
   for (const item of items) {
     if (step(item) === false) return;
-    if (performance.now() < deadline) continue;
-    await nextTask();
-    deadline = performance.now() + SLICE_MS;
+    yield;
   }
 }
 

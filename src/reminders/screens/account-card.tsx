@@ -73,10 +73,8 @@ async function save(form: Form) {
 async function sendTestMail(form: Form) {
   if (!requireMailAccount(() => sendTestMail(form))) return;
   if (!(await store(form))) return;
-  if (!hasMailAccount()) {
-    showToast('발신 Gmail 주소와 16자리 앱 비밀번호를 먼저 입력해 주세요.', 'warn');
-    return;
-  }
+  if (!hasMailAccount())
+    return showToast('발신 Gmail 주소와 16자리 앱 비밀번호를 먼저 입력해 주세요.', 'warn');
   showToast('테스트 이메일을 발송 중입니다...', 'info');
   const { ok, error } = await enqueueAndDispatchEmail({
     dedupeKey: `TEST_${Date.now()}`,

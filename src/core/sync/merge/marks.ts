@@ -9,12 +9,12 @@ import { withSoundFields } from '../../data/row-shapes';
 import { getLocalImageCache } from '../../device/local-images';
 import { state } from '../../state';
 import { currentSession, markDirty, markListReplaced } from '../../store';
-import { LIST_OF_TABLE, type Row, type SyncedTable } from '../../types';
+import { LIST_OF_TABLE, type Row, SYNCED_TABLES, type SyncedTable } from '../../types';
 import { forEachInSlices } from '../../values/slices';
 import { combineVersions } from './combine';
 import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
-import { hasChangeTime, SYNCED_TABLES } from './tables';
+import { hasChangeTime } from './tables';
 import { copyOf } from './values';
 
 export function setRows(table: SyncedTable, rows: readonly Row[]): void {

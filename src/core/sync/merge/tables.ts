@@ -2,7 +2,7 @@
 import { command } from '../../command';
 import { isCloudImageSyncEnabled, saveLocalImageCache } from '../../device/local-images';
 import { mapTexts } from '../../device/media';
-import { CLIENT_COLUMNS, LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../../types';
+import { CLIENT_COLUMNS, type QuoteAttachment, SYNCED_TABLES, type SyncedTable } from '../../types';
 import { isValidUuidStr } from '../../values/ids';
 import { isRecord } from '../../values/json';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
@@ -18,7 +18,6 @@ export const TQ_TABLE_MAP: Readonly<Record<string, string>> = {
   tq_workspaces: 'tq_workspaces',
 };
 
-export const SYNCED_TABLES = Object.keys(LIST_OF_TABLE) as SyncedTable[];
 export const cloudTable = (name: string) => TQ_TABLE_MAP[name] ?? name;
 export const syncedTable = (name: string) =>
   SYNCED_TABLES.find((table) => table === name || TQ_TABLE_MAP[table] === name);

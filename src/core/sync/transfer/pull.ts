@@ -5,7 +5,7 @@ import { announceRows } from '../../data/derived';
 import { rowById, rowsOf } from '../../data/row-index';
 import { state } from '../../state';
 import { saveChangesNow } from '../../store';
-import type { Row, SyncedTable, WorkspaceUser } from '../../types';
+import { type Row, SYNCED_TABLES, type SyncedTable, type WorkspaceUser } from '../../types';
 import { pause } from '../../values/pause';
 import type { Head } from '../merge/checksums';
 import {
@@ -18,7 +18,7 @@ import {
 } from '../merge/marks';
 import { FRESH, isPending, mergeList } from '../merge/merge';
 import { momentOf } from '../merge/moments';
-import { cloudTable, isLog, SYNCED_TABLES } from '../merge/tables';
+import { cloudTable, isLog } from '../merge/tables';
 import { cloud, connectedSession, isLive } from './client';
 import { rememberStanding } from './owner';
 import { messageOf, pushAll } from './push';

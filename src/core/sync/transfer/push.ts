@@ -5,7 +5,7 @@ import { announceRows } from '../../data/derived';
 import { rowById, rowsById } from '../../data/row-index';
 import { state } from '../../state';
 import { currentSession, scheduleSave } from '../../store';
-import type { AuditLog, Row, SyncedTable } from '../../types';
+import { type AuditLog, type Row, SYNCED_TABLES, type SyncedTable } from '../../types';
 import {
   dropRows,
   markPending,
@@ -18,7 +18,7 @@ import {
 } from '../merge/marks';
 import { isPending, NO_MARKS } from '../merge/merge';
 import { isMessage } from '../merge/readers';
-import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from '../merge/tables';
+import { cloudTable, hasChangeTime, sanitizeCloudPayload } from '../merge/tables';
 import { copyOf } from '../merge/values';
 import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import { isMember, readRows, type WorkspaceSession } from './read';

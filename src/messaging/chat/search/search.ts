@@ -90,10 +90,8 @@ const MARKED_FOR_MS = 1800;
 export const jumpToOfficeChatMessage = command('jumpToOfficeChatMessage', (id: string) => {
   if (!id) return;
   const memo = findRow('cal_memos', id);
-  if (!memo || !isChatMsgVisibleToMe(memo)) {
-    showToast('원본 메시지가 삭제되었거나 보관 기한이 지났습니다.');
-    return;
-  }
+  if (!memo || !isChatMsgVisibleToMe(memo))
+    return showToast('원본 메시지가 삭제되었거나 보관 기한이 지났습니다.');
   chat.patch({ sheet: undefined });
   showMessage(memo);
   setTimeout(() => {
