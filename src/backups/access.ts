@@ -92,10 +92,7 @@ export async function askWhose(snapshot: Partial<BackupSnapshot>): Promise<Whose
       '',
       '다른 회사 자료로 가져오면 일정·메모·거래처가 이 캘린더의 장부에 더해집니다. 직원과 업체정보·설정은 들어오지 않습니다.',
     ].join('\n'),
-    choices: [
-      { value: 'anothers', label: '다른 회사 자료로 가져오기' },
-      ...(isOpen ? [{ value: 'ours' as const, label: '우리 회사 자료입니다' }] : []),
-    ],
+    choices: { anothers: '다른 회사 자료로 가져오기', ...(isOpen && { ours: '우리 회사 자료입니다' }) },
     isEven: true,
   });
 }

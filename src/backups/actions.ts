@@ -136,10 +136,7 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
       `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>)}`.trim(),
       '(현재 상태는 자동으로 사전 백업됩니다.)',
     ].join('\n'),
-    choices: [
-      { value: 'restore', label: '백업 시점으로 되돌리기' },
-      { value: 'merge', label: '합치기' },
-    ],
+    choices: { restore: '백업 시점으로 되돌리기', merge: '합치기' },
   });
 }
 

@@ -87,10 +87,7 @@ async function withFormerId(form: UserForm): Promise<UserForm | undefined> {
   const answer = await askWhichWay({
     title: '👤 전에 계시던 분인가요?',
     text: `전에 계시던 '${form.name.trim()}'님의 개인 일정·메모·쪽지가 남아 있습니다. (마지막 ${former.lastWords})\n같은 분이면 이어서 보시고, 다른 분이면 그 내용을 볼 수 없습니다.`,
-    choices: [
-      { value: 'other', label: '다른 분' },
-      { value: 'same', label: '같은 분' },
-    ],
+    choices: { other: '다른 분', same: '같은 분' },
     isEven: true,
   });
   return answer && { ...form, id: answer === 'same' ? former.id : '' };

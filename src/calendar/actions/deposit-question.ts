@@ -58,10 +58,7 @@ export function visitDepositQuestion(
     const answer = await askWhichWay({
       title: '이 일의 선금인가요?',
       text: `금액이 아직 없는 일정 ${inBrackets(visits[0]!.title)}에 ${party.trim()} 선금 ${sum}이 적혀 있습니다.\n이 일의 선금이면 이번 청구액에서 빠집니다.`,
-      choices: [
-        { value: 'other', label: '다른 일의 선금' },
-        { value: 'own', label: '이 일의 선금' },
-      ],
+      choices: { other: '다른 일의 선금', own: '이 일의 선금' },
     });
     if (answer === 'own') await useDepositsOfVisits(party, id, amount);
     return Boolean(answer);
@@ -77,10 +74,7 @@ export async function askAboutDeposit(
   const answer = await askWhichWay({
     title: '이미 적어 둔 돈인가요?',
     text: `장부에 ${party.trim()} 선입금 ${formatWon(credit)}이 따로 적혀 있습니다.\n받은 금액으로 적은 ${formatWon(typed)}에 그 돈이 들어 있나요?`,
-    choices: [
-      { value: 'new', label: '따로 받은 돈' },
-      { value: 'included', label: '들어 있음' },
-    ],
+    choices: { new: '따로 받은 돈', included: '들어 있음' },
   });
   if (!answer) return null;
   const usesCredit = answer === 'included';
@@ -106,10 +100,10 @@ export async function sumReceived(
   const answer = await askWhichWay({
     title: `${isSales ? '받은' : '준'} 돈이 모두 얼마인가요?`,
     text: `이 건에는 이미 ${formatWon(before)}이 ${isSales ? '입금' : '지급'}되어 있습니다.`,
-    choices: [
-      { value: 'all', label: `모두 ${formatWon(typed)}` },
-      { value: 'more', label: `더 ${isSales ? '받아' : '주어'} 모두 ${formatWon(sum)}` },
-    ],
+    choices: {
+      all: `모두 ${formatWon(typed)}`,
+      more: `더 ${isSales ? '받아' : '주어'} 모두 ${formatWon(sum)}`,
+    },
   });
   const present = readBefore();
   if (answer && present !== before) {

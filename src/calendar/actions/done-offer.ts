@@ -46,10 +46,7 @@ export async function rowsOfTick(event: CalendarEvent): Promise<CalendarEvent[] 
     const answer = await askWhichWay({
       title: '청구도 되돌릴까요?',
       text: `${inBrackets(event.title)} 견적 ${price}은 완료하면서 청구했습니다.`,
-      choices: [
-        { value: 'stay', label: '청구 그대로' },
-        { value: 'back', label: '견적으로 되돌리기' },
-      ],
+      choices: { stay: '청구 그대로', back: '견적으로 되돌리기' },
     });
     if (!answer) return null;
     if (answer === 'stay') return undefined;
@@ -60,10 +57,7 @@ export async function rowsOfTick(event: CalendarEvent): Promise<CalendarEvent[] 
   const answer = await askWhichWay({
     title: '견적 금액을 청구할까요?',
     text: `${inBrackets(event.title)} 일을 완료로 표시합니다.\n견적 ${price}은 청구해야 미수금에 들어갑니다.`,
-    choices: [
-      { value: 'keep', label: '아직 견적으로 두기' },
-      { value: 'bill', label: '청구하기' },
-    ],
+    choices: { keep: '아직 견적으로 두기', bill: '청구하기' },
   });
   if (!answer) return null;
   if (answer === 'keep') return [asKept(ticked)];

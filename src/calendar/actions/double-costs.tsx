@@ -29,11 +29,11 @@ async function ask({ job, purchases }: LikelyDouble): Promise<boolean> {
   const answer = await askWhichWay({
     title: '같은 비용인가요?',
     text: <Question job={job} purchases={purchases} />,
-    choices: [
-      ...(purchases.length > 1 ? [{ value: 'each', label: '하나씩 확인' }] : []),
-      { value: 'separate', label: '따로 든 비용' },
-      { value: 'included', label: '들어 있음' },
-    ],
+    choices: {
+      ...(purchases.length > 1 && { each: '하나씩 확인' }),
+      separate: '따로 든 비용',
+      included: '들어 있음',
+    },
   });
   if (!answer) return false;
   if (answer === 'each') {

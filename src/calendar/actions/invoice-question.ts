@@ -73,10 +73,7 @@ export async function askAboutDeliveries(
   const answer = await askWhichWay({
     title: '이미 적은 거래의 계산서인가요?',
     text: `장부에 [${party}] ${which} ${formatWon(booked)}이 계산서 없이 있습니다.\n그 거래의 계산서라면 금액을 또 더하지 않고, 계산서를 ${isSales ? '발행한' : '받은'} 것으로만 표시합니다.${payment}`,
-    choices: [
-      { value: 'new', label: '다른 거래로 등록' },
-      { value: 'billed', label: '계산서만 표시' },
-    ],
+    choices: { new: '다른 거래로 등록', billed: '계산서만 표시' },
   });
   if (!answer) return undefined;
   return answer === 'billed' ? billed.map(({ id }) => id) : [];

@@ -138,10 +138,7 @@ export async function withMoneyInPlace<M extends Move>(
     text: isFinancePermitted
       ? `날짜를 옮기면 장부도 바뀝니다.\n${textOf(changesOfMonths(changes))}\n\n일만 그날 이어서 하면 [일만 옮기기]를 눌러 주세요. 금액은 원래 날짜에 그대로 있습니다.`
       : '장부에 금액이 적힌 일정입니다. 일만 옮기면 금액은 원래 날짜에 그대로 있습니다.',
-    choices: [
-      ...(isFinancePermitted ? [{ value: 'move', label: '금액도 옮기기' } as const] : []),
-      { value: 'extend', label: '일만 옮기기' } as const,
-    ],
+    choices: { ...(isFinancePermitted && { move: '금액도 옮기기' }), extend: '일만 옮기기' },
   });
   if (!answer) return undefined;
   return answer === 'move'

@@ -39,10 +39,7 @@ async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise
   const answer = await askWhichWay({
     title: isWhole ? '견적을 낸 그 일인가요?' : '이 공사의 일부인가요?',
     text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 아직 청구하지 않은 견적입니다.\n${ifSame}`,
-    choices: [
-      { value: 'other', label: '다른 일' },
-      { value: 'part', label: isWhole ? '견적을 낸 그 일' : '이 공사의 일부' },
-    ],
+    choices: { other: '다른 일', part: isWhole ? '견적을 낸 그 일' : '이 공사의 일부' },
   });
   const current = findRow('cal_events', offer.id);
   if (answer === 'part' && current)

@@ -61,10 +61,7 @@ export async function askAboutSite(form: EventForm) {
   const answer = await askWhichWay({
     title: '현장은 그대로인가요?',
     text: `거래처를 [${former}]에서 [${client}](으)로 바꿉니다.\n현장 정보(${kept.map((field) => form[field]).join(' · ')})는 [${former}] 카드에 있는 것입니다.`,
-    choices: [
-      { value: 'slip', label: '거래처를 잘못 골랐음' },
-      { value: 'payer', label: '현장은 그대로' },
-    ],
+    choices: { slip: '거래처를 잘못 골랐음', payer: '현장은 그대로' },
   });
   if (answer !== 'slip') return answer && { form, siteCards: [] };
   const before = cardBefore(eventAsOpened.get());

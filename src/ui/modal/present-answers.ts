@@ -35,8 +35,18 @@ export const confirmAction = (question: dialogs.Confirmation): Promise<boolean> 
 export const chooseAction = (choice: dialogs.Choice): Promise<string | null> =>
   askOnce(choice, dialogs.chooseAction);
 
-export const askWhichWay = <T extends string>(question: dialogs.Fork<T>): Promise<T | undefined> =>
-  askOnce(question, dialogs.askWhichWay<T>);
+/** `choices`: a label for each answer. As a list where an answer may be a number, which a record would put first. */
+interface WhichWay<T extends string> extends Omit<dialogs.Fork<T>, 'choices'> {
+  choices: { readonly [Answer in T]?: string } | dialogs.Fork<T>['choices'];
+}
+
+export function askWhichWay<T extends string>({ choices, ...question }: WhichWay<T>): Promise<T | undefined> {
+  const listed =
+    'length' in choices
+      ? choices
+      : (Object.keys(choices) as T[]).map((value) => ({ value, label: choices[value]! }));
+  return askOnce({ ...question, choices: listed }, dialogs.askWhichWay<T>);
+}
 
 /** Called before the first question. What it returns is called after the last one. */
 function beginQuestions(): () => boolean {
