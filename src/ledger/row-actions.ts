@@ -92,10 +92,10 @@ export async function askAboutCorrection(id: string): Promise<void> {
   const answer = await askWhichWay({
     title: '수정세금계산서를 발행하셨나요?',
     text: `${tellCorrection(event)}\n발행 완료로 표시한 뒤에 바뀌었습니다.`,
-    choices: [
-      { value: 'corrected', label: '수정세금계산서 발행함' },
-      { value: 'right', label: isSold ? '처음부터 바뀐 내용으로 발행함' : '세금계산서를 발행한 적 없음' },
-    ],
+    choices: {
+      corrected: '수정세금계산서 발행함',
+      right: isSold ? '처음부터 바뀐 내용으로 발행함' : '세금계산서를 발행한 적 없음',
+    },
   });
   if (answer === 'corrected') return markInvoiceCorrected(id);
   const present = findRow('cal_events', id);

@@ -66,10 +66,7 @@ export async function haveSumsAgreed(page: Document, priced: PricedDocument): Pr
   const answer = await askWhichWay({
     title: '합계가 품목과 맞지 않습니다',
     text: `품목 금액으로 계산한 합계는 ${formatWon(priced.grandTotal)}입니다.`,
-    choices: [
-      { value: 'send', label: '이대로 내보내기' },
-      { value: 'mend', label: '합계 맞추기' },
-    ],
+    choices: { send: '이대로 내보내기', mend: '합계 맞추기' },
   });
   if (answer === 'mend') writeTexts(page, texts);
   return answer !== undefined;

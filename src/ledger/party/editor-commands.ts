@@ -117,10 +117,7 @@ export async function isSamePerson(name: string, typed: Partial<PartyDetails>): 
 export const isSameFirmRenamed = async (former: string, name: string): Promise<boolean | undefined> => {
   const way = await askWhichWay({
     text: `거래처명을 [${former}]에서 [${name}](으)로 바꿀까요?\n기존 일정·전표도 새 이름으로 옮겨집니다.`,
-    choices: [
-      { value: 'other', label: '새 거래처로 등록' },
-      { value: 'same', label: '이름 변경' },
-    ],
+    choices: { other: '새 거래처로 등록', same: '이름 변경' },
   });
   return way && way === 'same';
 };

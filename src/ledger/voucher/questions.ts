@@ -163,10 +163,7 @@ async function withCancelledWork(
   const answer = await askWhichWay({
     title: '일도 취소되었나요?',
     text: `받은 돈을 모두 돌려주면 [${job.party}]의 ${inBrackets(withOthers(nameOfGoods(job), jobs.length))} 청구액 ${total}이 미수금으로 남습니다.\n취소된 일이면 청구액도 함께 지웁니다.`,
-    choices: [
-      { value: 'cancelled', label: '취소된 일' },
-      { value: 'goes-on', label: '일은 그대로' },
-    ],
+    choices: { cancelled: '취소된 일', 'goes-on': '일은 그대로' },
     isEven: true,
   });
   if (answer !== 'cancelled') return answer && refunds;
@@ -216,10 +213,7 @@ async function withCollectionAnswer(
   const answer = await askWhichWay({
     title: '무슨 돈인가요?',
     text: `장부에 ${form.party}에서 받을 돈은 없고, ${form.party}에 준 돈이 있습니다. 지금 받은 ${formatWon(form.paid)}은 어느 쪽인가요?\n준 돈을 돌려받았으면 환불로 적어야 다음 매입에서 빠지지 않습니다.`,
-    choices: [
-      { value: 'income', label: '매출로 받은 돈' },
-      { value: 'refund', label: '준 돈 환불' },
-    ],
+    choices: { income: '매출로 받은 돈', refund: '준 돈 환불' },
   });
   return answer === 'refund' ? refund : answer && form;
 }
@@ -306,10 +300,10 @@ async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefi
   const payStatus = await askWhichWay({
     title: '반품한 물건값은 어떻게 했나요?',
     text: `[${form.party}] 반품 ${formatWon(-form.total)}을 ${form.date}에 적습니다. 원래 거래는 그대로 둡니다.`,
-    choices: [
-      { value: 'unpaid', label: isSales ? '받을 돈에서 빼기' : '줄 돈에서 빼기' },
-      { value: 'paid', label: isSales ? '돈으로 돌려줌' : '돈으로 돌려받음' },
-    ],
+    choices: {
+      unpaid: isSales ? '받을 돈에서 빼기' : '줄 돈에서 빼기',
+      paid: isSales ? '돈으로 돌려줌' : '돈으로 돌려받음',
+    },
     isEven: true,
   });
   return payStatus && withPayStatus(form, payStatus);

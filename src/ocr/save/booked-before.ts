@@ -104,10 +104,7 @@ async function askAboutPages({ party, total }: Paper, before: EnrichedStatement)
   const answer = await askWhichWay({
     title: '앞 장을 이미 등록했나요?',
     text: `장부에 [${party}] ${before.date} ${formatWon(before.totalAmount)}이 있습니다. 이 문서의 합계 ${formatWon(total)}에서 품목이 빠진 만큼입니다.\n앞 장이라면 이 장의 ${formatWon(rest)}만 등록합니다.`,
-    choices: [
-      { value: 'all', label: `${formatWon(total)} 모두 등록` },
-      { value: 'rest', label: `${formatWon(rest)}만 등록` },
-    ],
+    choices: { all: `${formatWon(total)} 모두 등록`, rest: `${formatWon(rest)}만 등록` },
   });
   if (answer === 'rest') {
     const { supply, vat } = ocrDraft.get();
@@ -200,10 +197,7 @@ export async function settledSide(isSales: boolean): Promise<boolean | undefined
   const side = await askWhichWay({
     title: isMoney ? '받은 돈인가요, 보낸 돈인가요?' : '판 것인가요, 산 것인가요?',
     text: `${vendorName && `[${vendorName}] `}${formatWon(totalAmount)}이 어느 쪽인지 문서만으로는 확실하지 않습니다.`,
-    choices: [
-      { value: 'sales', label: isMoney ? '받은 돈' : '판 것 (매출)' },
-      { value: 'purchase', label: isMoney ? '보낸 돈' : '산 것 (매입)' },
-    ],
+    choices: { sales: isMoney ? '받은 돈' : '판 것 (매출)', purchase: isMoney ? '보낸 돈' : '산 것 (매입)' },
     isEven: true,
   });
   if (side) setOcrDocMode(side);

@@ -87,10 +87,7 @@ export async function askWhosePayment(transfer: Transfer): Promise<string | unde
   const answer = await askWhichWay({
     title: '이미 적은 거래의 돈인가요?',
     text: `장부에 [${party}] ${words.open} ${formatWon(owed)}이 남아 있습니다. 그 돈이면 ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
-    choices: [
-      { value: 'new', label: words.newDeal },
-      { value: 'payment', label: `${words.noted}으로 적기` },
-    ],
+    choices: { new: words.newDeal, payment: `${words.noted}으로 적기` },
   });
   return answer && (answer === 'payment' ? party : '');
 }

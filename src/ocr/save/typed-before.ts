@@ -53,10 +53,7 @@ async function askAboutRows(written: Written, result: OcrResult): Promise<Way> {
   return askWhichWay({
     title: TITLE,
     text: `${inShort(written)}\n이 내용은 두고 문서의 품목만 추가할까요, 문서 내용으로 바꿀까요?`,
-    choices: [
-      { value: 'replace', label: '문서 내용으로 바꾸기' },
-      { value: 'add', label: '품목만 추가' },
-    ],
+    choices: { replace: '문서 내용으로 바꾸기', add: '품목만 추가' },
   });
 }
 

@@ -40,10 +40,7 @@ export function askAboutUnpricedJob({ isJobChosen }: Answers) {
     askWhichWay({
       title: '달력에 있는 그 일인가요?',
       text: `${job.start_date} ${inBrackets(job.title)} 일정에는 아직 금액이 없습니다.`,
-      choices: [
-        { value: 'other', label: '다른 일' },
-        { value: 'same', label: '그 일정에 적기' },
-      ],
+      choices: { other: '다른 일', same: '그 일정에 적기' },
     }).then((answer) => {
       if (answer === 'same') studioDraft.set({ eventId: job.id }, 'initial');
       return answer && { isJobChosen: true };

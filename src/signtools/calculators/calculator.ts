@@ -160,10 +160,7 @@ async function chooseQuote(): Promise<boolean> {
   const way = await askWhichWay({
     title: '어느 견적에 넣을까요?',
     text: `저장된 견적이 열려 있습니다: ${inBrackets(name)}.`,
-    choices: [
-      { value: 'open', label: '이 견적에 추가' },
-      { value: 'new', label: '새 견적에 넣기' },
-    ],
+    choices: { open: '이 견적에 추가', new: '새 견적에 넣기' },
   });
   if (way === 'new') resetQsmStudio();
   return way !== undefined;

@@ -220,10 +220,7 @@ async function hasSureStages(): Promise<boolean> {
   const answer = await askWhichWay({
     title: '사진 구분 확인',
     text: `사진 ${guessed}장의 '시공 전 · 시공 완료' 구분은 올린 순서대로 매겨졌습니다. 사진 내용과 맞나요?`,
-    choices: [
-      { value: 'unsorted', label: '구분 없이 출력' },
-      { value: 'right', label: '맞습니다' },
-    ],
+    choices: { unsorted: '구분 없이 출력', right: '맞습니다' },
   });
   if (!answer) return false;
   const sorted = reportDraft.get().prPhotos.map((photo) => ({

@@ -113,10 +113,7 @@ async function agreedRecipients(
   }
   const way = await askWhichWay({
     text: `${text}\n\n⚠️ 그중 ${again}`,
-    choices: [
-      { value: 'all', label: `${length}곳 모두` },
-      { value: 'rest', label: `아직 안 보낸 ${rest.length}곳만` },
-    ],
+    choices: { all: `${length}곳 모두`, rest: `아직 안 보낸 ${rest.length}곳만` },
   });
   return way && (way === 'all' ? everybody : others);
 }
