@@ -169,7 +169,7 @@ export function PostCard(props: CardProps) {
       </header>
       <div class="dph-post-head">
         <Title {...props} />
-        {price && <strong>{price}</strong>}
+        {Boolean(price) && <strong>{price}</strong>}
       </div>
       {isLounge && post.spec && (
         <p class="hint">

@@ -138,7 +138,7 @@ export function sendToQuoteStudio(post: CommunityPost): void {
   closeModal(HUB_MODAL);
   const { title, spec, unitPrice = 0 } = post;
   void putIntoQuote(
-    { name: title, spec: spec || '1식', qty: 1, unitPrice, isVatInside: true, note: '펠모 참고단가' },
+    { name: title, spec: spec || '1식', qty: 1, unitPrice, isAsTyped: true, note: '펠모 참고단가' },
     `🧾 [${title}] (${formatWon(unitPrice)}) 품목이 견적 스튜디오에 즉시 추가되었습니다!`,
   );
 }

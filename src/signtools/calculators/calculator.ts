@@ -8,7 +8,6 @@ import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
-import { splitVat } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { studioDraft } from '../../quotes/studio/draft';
 import { hasUnsavedText } from '../../quotes/studio/form-of';
@@ -145,9 +144,10 @@ interface QuoteRow {
   name: string;
   spec: string;
   qty: number;
-  /** Without VAT, or with it inside: the quote shows it as its own VAT mode needs it. */
+  /** Without VAT: the quote shows it as its own VAT mode needs it. */
   unitPrice: number;
-  isVatInside?: boolean;
+  /** The price stands in the quote as if the user had typed it there. */
+  isAsTyped?: boolean;
   note?: string;
 }
 
@@ -172,7 +172,7 @@ async function chooseQuote(): Promise<boolean> {
  * was chosen.
  */
 export async function putIntoQuote(
-  { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
+  { name, spec, qty, unitPrice, isAsTyped, note }: QuoteRow,
   added: string,
   eventId = '',
 ): Promise<boolean> {
@@ -181,9 +181,9 @@ export async function putIntoQuote(
   if (!(await (isOfJob ? openQuoteOf(event) : chooseQuote()))) return false;
   if (!isOfJob) openQuoteStatementManagerModal();
   const { items, vatMode } = studioDraft.get();
-  const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
-  const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
-  const row = { ...newQuoteItem(name, qty, price, note, spec), supplyPrice: supply };
+  const row = isAsTyped
+    ? newQuoteItem(name, qty, unitPrice, note, spec)
+    : { ...newQuoteItem(name, qty, priceInQuote(unitPrice, vatMode), note, spec), supplyPrice: unitPrice };
   const same = items.findIndex((item) => item.name === name && item.spec === spec);
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
   const isThere = same >= 0 && JSON.stringify(items[same]) === JSON.stringify(row);

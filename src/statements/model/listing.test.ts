@@ -103,7 +103,9 @@ test('planned work is told beside the balance of its own party, though that is n
     aDocument('sales', 55_000, { party: '미소치과', date: '2026-03-02' }),
     aDocument('sales', 400_000, { date: '2099-01-05' }),
   );
-  expect(listing({ psmSelectedVendor: PARTY })).toMatchObject({ balance: 0, party: { planned: 400_000 } });
+  expect(listing({ psmSelectedVendor: PARTY })).toMatchObject({ balance: 0, planned: 400_000 });
+  // Both stand in one payment book.
+  expect(listing({ psmSelectedBook: '외상매출' })).toMatchObject({ balance: 55_000, planned: 400_000 });
 });
 
 test('the rows of advances hold what was overpaid, as the figure above them does', () => {
@@ -127,10 +129,10 @@ test("a search closes with what is open of its rows, such as a site's material",
     aDocument('purchase', 70_000, { ...site, date: '2099-01-05' }),
   );
   const view = { psmActiveLedgerMode: 'purchase' } as const;
-  expect(listing(view).found).toBeUndefined();
+  expect(listing(view).selected).toBeUndefined();
   expect(listing({ ...view, search: '래미안' })).toMatchObject({
     sums: { total: 2_138_000 },
-    found: { balance: 1_000_000, planned: 70_000 },
+    selected: { balance: 1_000_000, planned: 70_000 },
   });
 });
 

@@ -11,6 +11,8 @@ import { ensureVendorEntry, getSideOverview, type PsmPartyEntry, type SideOvervi
 import type { PeriodFilter } from './party-figures';
 import { countUnissued, groupByMonth, type PsmMonthGroup, type RowSums, sumRows } from './sums';
 
+type Open = Pick<Listing, 'balance' | 'planned'>;
+
 export interface Listing {
   isSales: boolean;
   overview: SideOverview;
@@ -26,12 +28,14 @@ export interface Listing {
   carryOver?: CarryOverSummary;
   /** The selection's balance, or all parties' while nothing is open or planned for it. Negative is credit. */
   balance: number;
+  /** What is listed for later days, and in no balance. */
+  planned: number;
   /** In a list of all parties: what some have paid ahead. The carry-over is less by it, and the balance isn't. */
   credit: number;
   /** What is taxed of the whole period, where returns and corrected invoices make that another sum. */
   taxed?: Pick<RowSums, 'supply' | 'vat'>;
-  /** What is open of the rows that a search found, such as those of one site. */
-  found?: { balance: number; planned: number };
+  /** What is open of the selected party or book, or of the rows that a search found, such as those of one site. */
+  selected?: Open;
 }
 
 function periodFilter(): PeriodFilter {
@@ -41,16 +45,16 @@ function periodFilter(): PeriodFilter {
 
 export const getOverview = () => getSideOverview(isSalesSideShown(), periodFilter());
 
-function openAmountOfBook(book: string, isSales: boolean, window: PsmDateWindow): number {
-  const filter = { book, window: { ...window, monthOnly: '' } };
-  return sumOf(filterStatements(buildAllEnrichedPsmStatements(isSales), filter), (row) => row.unpaidAmount);
-}
-
-function openOf(rows: Ledger) {
+function openOf(rows: Ledger): Open {
   const day = today();
   const sumIf = (isPlanned: boolean) =>
     sumOf(rows, ({ date, unpaidAmount }) => (date > day === isPlanned ? unpaidAmount : 0));
   return { balance: sumIf(false), planned: sumIf(true) };
+}
+
+function openOfBook(book: string, isSales: boolean, window: PsmDateWindow): Open {
+  const filter = { book, window: { ...window, monthOnly: '' } };
+  return openOf(filterStatements(buildAllEnrichedPsmStatements(isSales), filter));
 }
 
 export function getListing(): Listing {
@@ -63,6 +67,8 @@ export function getListing(): Listing {
   const rows = getFilteredPsmStatements();
   const sums = sumRows(rows);
   const taxed = taxedOf(rows, isSales, (day) => isInWindow(day, window));
+  const ofBook = book ? openOfBook(book, isSales, window) : undefined;
+  const selected = party ? { balance: party.rawNetBalance, planned: party.planned } : ofBook;
   const isNarrowed = party || book || search.trim() || payFilter !== 'all' || taxFilter !== 'all';
   return {
     ...{ isSales, overview, window, party, book, rows },
@@ -71,12 +77,11 @@ export function getListing(): Listing {
     unissuedCount: countUnissued(rows),
     months: groupByMonth(rows),
     carryOver: window.startDate ? computePsmCarryOver(window.startDate, isSales) : undefined,
-    balance:
-      party && (party.rawNetBalance || party.planned)
-        ? party.rawNetBalance
-        : (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
+    ...(selected?.balance || selected?.planned
+      ? selected
+      : { balance: overview.totalUnpaid, planned: overview.planned }),
     credit: isNarrowed ? 0 : overview.totalCredit,
-    found: search.trim() ? openOf(rows) : undefined,
+    selected: search.trim() ? openOf(rows) : selected,
   };
 }
 

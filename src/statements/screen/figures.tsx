@@ -13,10 +13,7 @@ import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
 const dayText = ({ window: { endDate } }: Listing) => (endDate && endDate < today() ? '오늘 현재 · ' : '');
 
 /** What is planned for later days is listed, but in no balance. */
-const plannedText = ({ party, overview }: Listing) => {
-  const { planned } = party ?? overview;
-  return planned > 0 ? `이후 예정 ${formatWon(planned)} 별도 · ` : '';
-};
+const plannedText = ({ planned }: Listing) => (planned > 0 ? `이후 예정 ${formatWon(planned)} 별도 · ` : '');
 
 function balanceTexts({ party, overview, isSales }: Listing): { label: string; note: string } {
   const { unpaid, open, prepaid, prepaidLong } = nounsOf(isSales);

@@ -105,25 +105,13 @@ function monthCells({ ym, ids, count, total, ...sums }: PsmMonthGroup): Cells {
   };
 }
 
-function footerCells({
-  rows,
-  sums,
-  carryOver,
-  party,
-  balance: shown,
-  credit,
-  found,
-  isSales,
-  overview,
-  taxed,
-  window,
-}: Listing): Cells {
+function footerCells(listing: Listing): Cells {
+  const { rows, sums, carryOver, credit, isSales, taxed, window } = listing;
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   const declared = taxed ? ` · 신고 기준 세액 ${formatWon(taxed.vat)}` : '';
   // A settled party's ledger must not close with the debts of all the others.
-  const balance = found?.balance ?? (party ? party.rawNetBalance : shown);
+  const { balance, planned } = listing.selected ?? listing;
   const nouns = nounsOf(isSales);
-  const { planned } = found ?? party ?? overview;
   if (!rows.length) return {};
   // Money that came in after the listed period is in the balance, not in the sums beside it.
   const isPast = Boolean(window.endDate) && window.endDate < today();

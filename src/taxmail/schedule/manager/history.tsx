@@ -63,8 +63,10 @@ const COLUMNS: Column<EmailLog>[] = [
       <>
         {mail.subject || '-'}
         {mail.last_error && (
-          <small class="tone-danger">
-            <Icon emoji="❌" /> {mail.last_error}
+          <small>
+            <span class="tone-danger">
+              <Icon emoji="❌" /> {mail.last_error}
+            </span>
           </small>
         )}
       </>
