@@ -1,6 +1,7 @@
 /** Who may open a backup. Rights in this workspace say nothing about another one's. */
 
 import { getQuoteSupplierConfig, knownFirmName } from '../books/profile';
+import { refuse } from '../core/refuse';
 import { state } from '../core/state';
 import { isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
@@ -18,8 +19,7 @@ import type { Whose } from './whose';
 /** A backup holds the whole books, and everybody's private events. */
 export function mayUseBackups(retry: () => unknown): boolean {
   if (canManageUsers()) return requireFinance('백업 · 변경 이력 열람', retry);
-  showToast('👑 관리자(Admin)만 백업을 열람하고 복원할 수 있습니다.', 'warn');
-  return false;
+  return refuse('👑 관리자(Admin)만 백업을 열람하고 복원할 수 있습니다.');
 }
 
 const membersOf = ({ users }: Partial<BackupSnapshot>) =>
@@ -43,8 +43,7 @@ export async function mayOpenBackup(snapshot: Partial<BackupSnapshot>): Promise<
   const members = membersOf(snapshot);
   if (!hasFinancePin(members, workspaceId)) {
     if (isOwnerDevice(workspaceId)) return true;
-    showToast(`🔒 ${place}의 백업입니다. 그 캘린더의 대표님 기기에서 불러와 주세요.`, 'error');
-    return false;
+    return refuse(`🔒 ${place}의 백업입니다. 그 캘린더의 대표님 기기에서 불러와 주세요.`, 'error');
   }
   const pin = await showCustomInputModal(
     '🔒 다른 캘린더의 백업',

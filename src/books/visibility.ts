@@ -3,9 +3,9 @@ import { command } from '../core/command';
 import { perEvent } from '../core/data/event-views';
 import { getEventQuoteData } from '../core/data/quote-data';
 import { findRow } from '../core/data/rows';
+import { refuse } from '../core/refuse';
 import { WELCOME } from '../core/seed';
 import { state } from '../core/state';
-import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { hasFinancePermission, hasOfficeRights } from '../core/user/rights';
 import { today } from '../core/values/dates';
@@ -85,19 +85,17 @@ export const memoWithoutCosts = (memo: string | null | undefined) =>
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
 export function mayWriteInScope(scope: string | undefined): boolean {
   if (scope !== 'shared' || state.currentUser?.role !== 'viewer') return true;
-  showToast(
+  return refuse(
     '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
     'error',
   );
-  return false;
 }
 
 /** Whether the user may change that event, or create a shared one; if not, it says why. */
 export function mayStore(stored: CalendarEvent | undefined): boolean {
   if (!stored) return mayWriteInScope('shared');
   if (canEditEvent(stored)) return true;
-  showToast('이 일정을 수정할 권한이 없습니다.', 'error');
-  return false;
+  return refuse('이 일정을 수정할 권한이 없습니다.', 'error');
 }
 
 export const doesEventOccurOnDate = command(

@@ -4,6 +4,7 @@ import { command } from '../core/command';
 import { firmListsRestored, readFirmList, writeFirmList } from '../core/device/firm-lists';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
+import { refuse } from '../core/refuse';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
@@ -62,13 +63,11 @@ export function kindOfWork({ title = '', category = '' }: CalendarEvent, items: 
 
 /** False, with an error toast, when the device refused to keep the list. */
 export const saveWorkItems = command('saveWorkItems', async (items: readonly WorkItem[]) => {
-  if (!writeFirmList(KEY, items)) {
-    showToast(
+  if (!writeFirmList(KEY, items))
+    return refuse(
       '저장 공간이 부족해 업무항목을 저장하지 못했습니다. 기기의 저장 공간을 확인해 주세요.',
       'error',
     );
-    return false;
-  }
   workItemsChanged.emit();
   await saveHostConfig({ workItems: [...items] });
   return true;
@@ -76,10 +75,7 @@ export const saveWorkItems = command('saveWorkItems', async (items: readonly Wor
 
 export async function addWorkItem({ icon, name, color }: Omit<WorkItem, 'id'>): Promise<boolean> {
   const item = { id: `wi_${Date.now()}`, icon: icon.trim() || DEFAULT_ICON, name: name.trim(), color };
-  if (!item.name) {
-    showToast('새 업무항목 이름을 입력해 주세요.', 'warn');
-    return false;
-  }
+  if (!item.name) return refuse('새 업무항목 이름을 입력해 주세요.');
   if (!(await saveWorkItems([...getWorkItems(), item]))) return false;
   showToast(`✅ '${item.icon} ${item.name}' 업무항목이 추가되었습니다!`, 'success');
   return true;

@@ -4,6 +4,7 @@ import { command } from '../core/command';
 import { mayChangeRow } from '../core/data/editing';
 import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { writeLocal } from '../core/device/local-storage';
+import { refuse } from '../core/refuse';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { isStaffDevice, recordAudit } from '../core/sync';
@@ -187,17 +188,11 @@ export async function saveUser(form: UserForm): Promise<boolean> {
       '같은 이름의 직원이 이미 있습니다. 구분할 수 있는 다른 이름을 입력해 주세요.') ||
     (pin && lengthRefusal(pin)) ||
     (canManageUsers() && opensOtherRights(pin, { id: form.id, role: roleFor(form) }) && SAME_PIN);
-  if (refusal) {
-    showToast(refusal, 'warn');
-    return false;
-  }
+  if (refusal) return refuse(refusal);
   const before = stored && withHashedPin(stored);
   const user = rowFrom(form, before);
   const reason = stored && user.role !== 'admin' && whyAdminStays(stored);
-  if (reason) {
-    showToast(reason, 'warn');
-    return false;
-  }
+  if (reason) return refuse(reason);
   // The cloud keeps who locks whom out from a device that has only the code.
   const [wasAdmin, isAdmin] = [before?.role === 'admin', user.role === 'admin'];
   if (((pin && isAdmin) || (wasAdmin && !isAdmin)) && !requireKeys()) return false;

@@ -1,5 +1,6 @@
 /** Changing the user of this device by PIN. */
 
+import { refuse } from '../core/refuse';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import {
@@ -89,10 +90,7 @@ export function loginRefusal(user: WorkspaceUser, pin: string): string | undefin
 export function logIn(user: WorkspaceUser, pin: string): boolean {
   const reason = loginRefusal(user, pin);
   const refusal = (pin && pinError(reason !== WRONG_PIN, WRONG_PIN)) || reason;
-  if (refusal) {
-    showToast(refusal, 'error');
-    return false;
-  }
+  if (refusal) return refuse(refusal, 'error');
   // What was begun while nobody was logged in belongs to the one who logs in for it.
   if (!isLoggedOut() && user.id !== state.currentUser?.id) putDeskAway();
   if (pin) notePinEntered(user);

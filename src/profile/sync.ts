@@ -17,6 +17,7 @@ import { changeRows, type SaveOutcome } from '../core/data/rows';
 import { saveSettingsRow } from '../core/data/settings-row';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
+import { refuse } from '../core/refuse';
 import { state } from '../core/state';
 import { hasProvenFinance, isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
@@ -77,13 +78,11 @@ export const saveQuoteSupplierConfig = command(
     // Another device's clock may be ahead of ours; this save must still count as the later one.
     const sharedTime = instant(getCloudSupplierConfigFromMemos()?.cfg.updatedAt);
     const saved = { ...profile, updatedAt: new Date(Math.max(at, sharedTime + 1)).toISOString() };
-    if (!keepLocally(saved)) {
-      showToast(
+    if (!keepLocally(saved))
+      return refuse(
         '저장 공간이 부족해 업체정보를 저장하지 못했습니다. 로고·도장을 더 작은 이미지로 바꾼 뒤 다시 저장해 주세요.',
         'error',
       );
-      return false;
-    }
     recordProfileChange(before, saved);
     if (!skipCloud && hasProvenFinance()) void pushQuoteSupplierConfigToCloud(saved);
     return true;

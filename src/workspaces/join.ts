@@ -6,6 +6,7 @@ import { commitRows, findRow } from '../core/data/rows';
 import { writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { observable } from '../core/observable';
+import { refuse } from '../core/refuse';
 import { DEFAULT_USER_NAME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
@@ -183,20 +184,15 @@ async function protect({ id, passcode }: Workspace, admission: Admission): Promi
   if (admission.status !== 'opened' || admission.role !== 'owner') return true;
   if (admission.has_passcode) {
     if (id !== state.workspaceId || (await readPasscode(id)) === passcode) return true;
-    showToast(OTHER_PASSCODE, 'warn');
-    return false;
+    return refuse(OTHER_PASSCODE);
   }
-  if (admission.holds_keys === false) {
-    showToast(NO_PASSCODE_HERE, 'warn');
-    return false;
-  }
+  if (admission.holds_keys === false) return refuse(NO_PASSCODE_HERE);
   if (!requireFinance('회사 전용코드 비밀번호 설정')) return false;
   try {
     await setPasscode(id, passcode);
     return true;
   } catch (error) {
-    showToast(`회사 비밀번호를 정하지 못했습니다. ${reasonOf(error)}`, 'error');
-    return false;
+    return refuse(`회사 비밀번호를 정하지 못했습니다. ${reasonOf(error)}`, 'error');
   }
 }
 

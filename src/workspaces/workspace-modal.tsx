@@ -3,6 +3,7 @@
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
+import { refuse } from '../core/refuse';
 import { state } from '../core/state';
 import { cloud, isInvitedStaff, messageOf } from '../core/sync';
 import { isAdminsDevice, requireKeys } from '../core/sync/transfer/owner';
@@ -97,10 +98,6 @@ const NEW_ELSEWHERE =
 
 /** Whether it is saved; else the user has been told why not. */
 async function savePasscode(): Promise<boolean> {
-  const refuse = (text: string, kind: 'warn' | 'error' = 'warn') => {
-    showToast(text, kind);
-    return false;
-  };
   if (!canManageUsers()) return refuse('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.');
   // It locks the firm's other devices, which is not for a colleague who works at the owner's PC.
   if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode) || !requireKeys()) return false;

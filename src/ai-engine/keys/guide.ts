@@ -3,6 +3,7 @@ import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
 import { observable } from '../../core/observable';
+import { refuse } from '../../core/refuse';
 import { showToast } from '../../core/toast';
 import { copyWithFeedback } from '../../ui/files/clipboard';
 import { openLink } from '../../ui/files/open-link';
@@ -31,11 +32,10 @@ export const toggleOcrAiConfigBar = command('toggleOcrAiConfigBar', (show?: bool
 export const openGoogleAiStudioKeyPage = command('openGoogleAiStudioKeyPage', (event?: Event): false => {
   event?.preventDefault();
   void openLink(settings.googleKeyPageUrl);
-  showToast(
+  return refuse(
     '🌐 구글 AI 무료 API 키 발급 페이지를 열었습니다! 로그인 후 우측 상단 [API 키 만들기]를 눌러주세요.',
     'info',
   );
-  return false;
 });
 
 export const copyGoogleAiStudioUrl = command('copyGoogleAiStudioUrl', () =>
@@ -135,14 +135,9 @@ export const saveOcrGeminiKeyForWorkspace = command(
   'saveOcrGeminiKeyForWorkspace',
   async (): Promise<boolean> => {
     const key = sanitizeOcrGeminiKey(typedGoogleKey.get() ?? keptGoogleKey());
-    if (!isValidOcrGeminiKey(key)) {
-      showToast(`🔑 올바른 구글 Gemini API 키(${KEY_STARTS})를 입력해 주세요.`, 'warn');
-      return false;
-    }
-    if (!(await saveGoogleKey(key))) {
-      showToast(NO_ROOM.error, 'error');
-      return false;
-    }
+    if (!isValidOcrGeminiKey(key))
+      return refuse(`🔑 올바른 구글 Gemini API 키(${KEY_STARTS})를 입력해 주세요.`);
+    if (!(await saveGoogleKey(key))) return refuse(NO_ROOM.error, 'error');
     ocrAiGuideManualState.set('');
     showToast(`👑 현재 회사 캘린더(${workspaceName()}) 전용 초정밀 AI 비전 키가 저장되었습니다!`, 'success');
     return true;

@@ -4,6 +4,7 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { observable } from '../../core/observable';
+import { refuse } from '../../core/refuse';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
 import { onQsmClientInput } from '../../quotes/studio/client';
@@ -92,10 +93,7 @@ export const applyAiDraftToQuoteStudio = command(
   'applyAiDraftToQuoteStudio',
   async (raw: unknown, options: ApplyOptions = {}): Promise<boolean> => {
     const draft = normalizeAiQuoteDraft(raw);
-    if (!draft) {
-      showToast('⚠️ 적용할 견적 품목이 없습니다.', 'warn');
-      return false;
-    }
+    if (!draft) return refuse('⚠️ 적용할 견적 품목이 없습니다.');
     if (!isModalOpen(STUDIO_MODAL)) openQuoteStatementManagerModal();
     if (!isModalOpen(STUDIO_MODAL)) return false;
     const fill = () => fillStudio(draft, options);

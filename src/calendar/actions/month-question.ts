@@ -13,7 +13,7 @@ import {
 } from '../../books/rules/ledger/booked-months';
 import { continuedOn } from '../../books/rules/unfinished';
 import { findRow } from '../../core/data/rows';
-import { showToast } from '../../core/toast';
+import { refuse } from '../../core/refuse';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf, today } from '../../core/values/dates';
@@ -69,13 +69,10 @@ const leavesMonth = ({ before, after }: EventChange) =>
   before !== undefined && after !== undefined && monthOf(before.start_date) !== monthOf(after.start_date);
 
 /** Nobody moves money that he may not see. */
-async function refuseMove(): Promise<false> {
-  showToast(
+const refuseMove = async () =>
+  refuse(
     '장부에 금액이 적힌 일정이라 대표/관리자만 다른 달로 옮길 수 있습니다. 일만 계속하는 것이면 시작일은 그대로 두고 종료일을 늘려 주세요.',
-    'warn',
   );
-  return false;
-}
 
 /** Nothing when the change leaves the months alone that are over. `advice` says how else it could be done. */
 export function monthQuestion(

@@ -15,6 +15,7 @@ import { continuedFrom, resumedDays } from '../../books/rules/unfinished';
 import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
 import { changeRows, commitRows, findRow } from '../../core/data/rows';
+import { refuse } from '../../core/refuse';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -46,10 +47,8 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
   const visit = occurrenceOn(series, from);
   const excluded_dates = [...(series.excluded_dates ?? []), visit.start_date].sort();
   const others = { ...series, excluded_dates };
-  if (fallsOn(others, date)) {
-    showToast(`'${readable(series).title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
-    return false;
-  }
+  if (fallsOn(others, date))
+    return refuse(`'${readable(series).title}' 반복 일정은 ${date}에 이미 있습니다.`);
   state.selectedDate = date;
   const moved = singleVisit(visit, addDays(visit.start_date, daysBetween(from, date)));
   if ((await commitRows({ cal_events: [others, moved] }, { audit: series.title })) === 'failed') return false;
@@ -80,10 +79,7 @@ export const moveEventToDate = command(
     const isSeries = event && isRecurring(event);
     const before = from || event?.start_date;
     if (!event || !date || !before || before === date) return false;
-    if (!canEditEvent(event)) {
-      showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
-      return false;
-    }
+    if (!canEditEvent(event)) return refuse('이 일정을 이동할 권한이 없습니다.');
     if (isSeries) return moveVisit(event, before, date);
     const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
     const continued = continuedFrom(event, before, date);

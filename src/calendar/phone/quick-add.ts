@@ -26,6 +26,7 @@ import { kindsInLine, type WorkItem } from '../../books/work-items';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows } from '../../core/data/rows';
+import { refuse } from '../../core/refuse';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -257,10 +258,7 @@ export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
   async (text: string, chosen?: QuickCategory, money?: MoneyOption | null): Promise<boolean> => {
     const title = text.trim();
-    if (!title) {
-      showToast('일정 제목을 입력해 주세요.', 'warn');
-      return false;
-    }
+    if (!title) return refuse('일정 제목을 입력해 주세요.');
     if (!mayWriteInScope('shared')) return false;
     const askName = questionOnName(title, chosen, money);
     if (askName && !(await askName())) return false;

@@ -6,7 +6,7 @@ import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction } from '../../books/titles/told-sums';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
-import { showToast } from '../../core/toast';
+import { refuse } from '../../core/refuse';
 import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -74,10 +74,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     ...(paysFor && { data: { paysFor } }),
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),
   });
-  if ('problem' in booked) {
-    showToast(booked.problem, 'warn');
-    return false;
-  }
+  if ('problem' in booked) return refuse(booked.problem);
   const lowered = deduction ? `. 깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요` : '';
   void toastWhenSaved(
     booked.outcome,

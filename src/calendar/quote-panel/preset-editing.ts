@@ -15,6 +15,7 @@ import { firmListKey, firmListsRestored, writeFirmList } from '../../core/device
 import { removeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
+import { refuse } from '../../core/refuse';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
@@ -45,10 +46,8 @@ async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unk
     console.warn('Presets not kept by the host:', error),
   );
   if (isLocal) return true;
-  if (JSON.stringify(state.config[list]) !== json) {
-    showToast('저장 공간이 부족해 빠른 버튼을 저장하지 못했습니다.', 'error');
-    return false;
-  }
+  if (JSON.stringify(state.config[list]) !== json)
+    return refuse('저장 공간이 부족해 빠른 버튼을 저장하지 못했습니다.', 'error');
   // The older list in localStorage would be read before the host's.
   removeLocal(firmListKey(PRESET_KEYS[list]));
   presetsChanged.emit();

@@ -1,5 +1,6 @@
 /** A members' board: its posts, and what their authors and readers do with them. */
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
+import { refuse } from '../../core/refuse';
 import { showToast } from '../../core/toast';
 import { observable } from '../../ui';
 import {
@@ -59,13 +60,8 @@ export function createBoard(kind: BoardKind) {
   /** False, with a message, when the vault is full or the device refuses: it holds the only copy. */
   function keepPrivate(post: CommunityPost): boolean {
     const others = without(vault(), post.postId);
-    if (others.length >= MOST_KEPT) {
-      showToast(
-        `비공개 보관함이 가득 찼습니다(${MOST_KEPT}건). 오래된 글을 지운 뒤 다시 저장해 주세요.`,
-        'warn',
-      );
-      return false;
-    }
+    if (others.length >= MOST_KEPT)
+      return refuse(`비공개 보관함이 가득 찼습니다(${MOST_KEPT}건). 오래된 글을 지운 뒤 다시 저장해 주세요.`);
     const isStored = writeJsonArr(kind.vault, [{ ...post, visibility: 'private' }, ...others]);
     if (!isStored) showToast(NOT_STORED, 'error');
     return isStored;

@@ -1,6 +1,6 @@
 /** What a viewer, and whoever isn't logged in, can't change: it is the firm's, and the cloud refuses it as well. */
+import { refuse } from '../refuse';
 import { state } from '../state';
-import { showToast } from '../toast';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { rowById } from './row-index';
 
@@ -34,14 +34,13 @@ const REFUSALS: Partial<Record<SyncedTable, string>> = {
   cal_memos: '뷰어(Viewer) 권한은 다른 분이 쓴 메모를 바꾸거나 삭제할 수 없습니다.',
 };
 
-function refuse(table: SyncedTable): false {
-  showToast((!isLoggedOut() && REFUSALS[table]) || NOT_LOGGED_IN, 'error');
-  return false;
-}
+const refuseFor = (table: SyncedTable) =>
+  refuse((!isLoggedOut() && REFUSALS[table]) || NOT_LOGGED_IN, 'error');
 
 /** The guard of every change; it tells the user why not. */
 export const mayChangeRows = (table: SyncedTable, rows: readonly Row[]): boolean =>
-  rows.every((row) => mayChangeRow(table, row)) || refuse(table);
+  rows.every((row) => mayChangeRow(table, row)) || refuseFor(table);
 
 /** The same for a command that asks or closes a form before it changes a client's card. */
-export const mayChangeClients = (): boolean => state.currentUser?.role !== 'viewer' || refuse('cal_clients');
+export const mayChangeClients = (): boolean =>
+  state.currentUser?.role !== 'viewer' || refuseFor('cal_clients');

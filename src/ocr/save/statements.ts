@@ -15,7 +15,7 @@ import { markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
-import { showToast } from '../../core/toast';
+import { refuse } from '../../core/refuse';
 import type { ClientRecord, QuoteItem, VatMode } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
@@ -197,16 +197,12 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     const asked = isSales
       ? '💰 매출 거래처명(장부명) 또는 매출 합계금액을 확인해 주세요!'
       : '매입 거래처명 또는 합계금액을 입력해 주세요!';
-    showToast(asked, 'warn');
-    return false;
+    return refuse(asked);
   }
   const { savesClient, showsSale: showOnCalendar } = ocrDraft.get();
   const { cards, offer }: ForCard = savesClient ? forCardOfPaper(result, isSales) : { cards: [] };
   const booked = bookEntry(entryOf(result, isSales, { cards, showOnCalendar, photo }));
-  if ('problem' in booked) {
-    showToast(booked.problem, 'warn');
-    return false;
-  }
+  if ('problem' in booked) return refuse(booked.problem);
   showBooked(result.vendorName && booked.party, isSales, booked.event.id);
   // Whether it is the paper of a booked bill has been asked.
   const note = noteOnRepeatedPayment(undefined, booked.event);

@@ -16,7 +16,7 @@ import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { newEvent } from '../../core/data/new-event';
-import { showToast } from '../../core/toast';
+import { refuse } from '../../core/refuse';
 import type { CalendarEvent } from '../../core/types';
 import { sharedId, uuid } from '../../core/values/ids';
 import { holdsUnreadNumber } from '../../ui';
@@ -40,8 +40,7 @@ export function hasValidTotal({ items, vatMode, eventId }: StudioDocument): bool
   if (holdsUnreadNumber(`#${STUDIO_MODAL}`)) return false;
   const job = findLiveEvent(eventId);
   if (sumOfItems(items, vatMode) >= 0 || (job && keepsItsMoney(job))) return true;
-  showToast('할인 금액이 품목 합계보다 큽니다. 금액을 확인해 주세요.', 'warn');
-  return false;
+  return refuse('할인 금액이 품목 합계보다 큽니다. 금액을 확인해 주세요.');
 }
 
 /** `before`: the kind of work that the stored job's title begins with. */

@@ -1,4 +1,4 @@
-import { showToast } from '../../core/toast';
+import { refuse } from '../../core/refuse';
 import { offerDownload } from '../../ui/files/download';
 import { buildBiff8XlsBytes, WorkbookTooLargeError, type XlsCell, type XlsSheetSpec } from './biff8';
 import { COLUMNS } from './columns';
@@ -59,7 +59,6 @@ export function downloadBiff8Xls(
     return true;
   } catch (error) {
     if (!(error instanceof WorkbookTooLargeError)) throw error;
-    showToast(error.message, 'error');
-    return false;
+    return refuse(error.message, 'error');
   }
 }

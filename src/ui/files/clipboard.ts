@@ -1,4 +1,5 @@
 import { command } from '../../core/command';
+import { refuse } from '../../core/refuse';
 import { showToast } from '../../core/toast';
 
 /** The old way, for phones that open the page over plain HTTP: they have no asynchronous clipboard. */
@@ -66,10 +67,7 @@ interface CopyFeedback {
 /** Copies and says how it went. */
 export async function copyWithFeedback(text: string, feedback: CopyFeedback = {}): Promise<boolean> {
   const { toast, failure = '클립보드에 복사하지 못했습니다. 다시 시도해 주세요.', button, flash } = feedback;
-  if (!(await copyTextSafe(text))) {
-    showToast(failure, feedback.failureKind ?? 'warn');
-    return false;
-  }
+  if (!(await copyTextSafe(text))) return refuse(failure, feedback.failureKind ?? 'warn');
   if (toast) showToast(toast, 'success');
   flashButtonFeedback(button, flash);
   return true;

@@ -6,6 +6,7 @@ import { rowsAccepted, userChanged } from '../../app-events';
 import { readLocal, writeLocal } from '../../device/local-storage';
 import type { StoredKey } from '../../device/stored';
 import { emitter } from '../../emitter';
+import { refuse } from '../../refuse';
 import { state } from '../../state';
 import { showToast } from '../../toast';
 import { isPending } from '../merge/merge';
@@ -92,13 +93,11 @@ export const FOUNDER_IS_GONE =
 /** The guard of such a change; it tells the user where it can be made. */
 export function requireKeys(): boolean {
   if (holdsKeys()) return true;
-  showToast(
+  return refuse(
     hasAdminPin()
       ? '대표/관리자 계정에 PIN 번호로 로그인한 뒤에 할 수 있습니다.'
       : `🔑 대표 PIN 번호가 아직 없어 이 기기에서는 할 수 없습니다. 회사 캘린더를 처음 만든 기기에서 대표 PIN 번호를 먼저 정해 주세요. ${FOUNDER_IS_GONE}`,
-    'warn',
   );
-  return false;
 }
 
 /** Asks the cloud again. Never rejects: when it can't be reached, the last answer stands. */
@@ -129,11 +128,8 @@ export const hasProvenFinance = (): boolean =>
   !hasCloud() || ['admin', 'manager'].includes(provenRights(state.workspaceId)!);
 
 /** The guard of a change that the cloud would refuse; it tells the user what to do. */
-export function requireProvenFinance(): boolean {
-  if (hasProvenFinance()) return true;
-  showToast('대표/관리자나 매니저 계정에 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.', 'warn');
-  return false;
-}
+export const requireProvenFinance = (): boolean =>
+  hasProvenFinance() || refuse('대표/관리자나 매니저 계정에 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.');
 
 let reported = '';
 
