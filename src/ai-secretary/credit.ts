@@ -47,10 +47,11 @@ export const buyCredit = ({ provider }: { provider: PaidProvider }) =>
 export async function checkCredit({ provider }: { provider: PaidProvider }, message: Message): Promise<void> {
   const { label } = multiAiProviders.PROV_META[provider];
   const { ok } = await multiAiProviders.testProviderLive(provider);
-  if (!ok) {
-    showToast(`⚠️ 아직 ${label} 크레딧 잔액이 부족합니다. Billing 충전 후 잠시 뒤 다시 눌러주세요.`, 'error');
-    return;
-  }
+  if (!ok)
+    return showToast(
+      `⚠️ 아직 ${label} 크레딧 잔액이 부족합니다. Billing 충전 후 잠시 뒤 다시 눌러주세요.`,
+      'error',
+    );
   changeMessage(message.id, ({ blocks }) => ({
     blocks: blocks.map((block) =>
       block.kind === 'buttons'

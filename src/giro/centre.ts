@@ -55,12 +55,9 @@ export const openOcrForGiroBill = command('openOcrForGiroBill', () => {
   return captureDocument({ source: 'giro', party, ...(category !== 'all' && { giroCategory: category }) });
 });
 
-export const jumpToGiroCalendarDate = command('jumpToGiroCalendarDate', (date: string = ''): void => {
+export const jumpToGiroCalendarDate = command('jumpToGiroCalendarDate', (date: string = '') => {
   const day = date.trim();
-  if (!isDayText(day)) {
-    showToast('이동할 납부기한 날짜 정보를 확인해 주세요.', 'warn');
-    return;
-  }
+  if (!isDayText(day)) return showToast('이동할 납부기한 날짜 정보를 확인해 주세요.', 'warn');
   showDay(day);
   // This closes the centre too.
   switchTab(HOME_TAB);

@@ -98,10 +98,7 @@ const ReportBar = () => (
 export const printGiroBillReport = giroCommand('printGiroBillReport', (name: string = '') => {
   const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
   const bills = getFilteredGbmBills().filter(({ issuerName }) => !issuer || issuerName === issuer);
-  if (!bills.length) {
-    showToast('인쇄할 지로·공과금 고지서 내역이 없습니다.', 'warn');
-    return;
-  }
+  if (!bills.length) return showToast('인쇄할 지로·공과금 고지서 내역이 없습니다.', 'warn');
   const title = '상호별 지로·통행료·범칙금·세금·건강보험 내역서';
   openInAppPrintableViewer(
     documentHtml(<Report bills={bills} issuer={issuer} />, { title, css }),
@@ -127,10 +124,7 @@ const CSV_COLUMNS: Record<string, (bill: GiroBillDetails) => CsvCell> = {
 
 export const exportGiroBillsCsv = giroCommand('exportGiroBillsCsv', () => {
   const bills = getFilteredGbmBills();
-  if (!bills.length) {
-    showToast('내보낼 지로·공과금 내역이 없습니다.', 'warn');
-    return;
-  }
+  if (!bills.length) return showToast('내보낼 지로·공과금 내역이 없습니다.', 'warn');
   const rows = bills.map((bill) => Object.values(CSV_COLUMNS).map((cell) => cell(bill)));
   downloadCsv(
     `상호별_지로공과금_통행료범칙금세금_${today()}.csv`,

@@ -19,10 +19,8 @@ async function toPngBlob(source: string): Promise<Blob> {
 }
 
 async function copyInBrowser(source: string): Promise<void> {
-  if (!navigator.clipboard?.write) {
-    showToast('이 브라우저에서는 이미지를 복사할 수 없습니다. [저장]을 이용해 주세요.', 'warn');
-    return;
-  }
+  if (!navigator.clipboard?.write)
+    return showToast('이 브라우저에서는 이미지를 복사할 수 없습니다. [저장]을 이용해 주세요.', 'warn');
   // Safari accepts the write only during the click, so the item gets the promise, not the finished blob.
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': toPngBlob(source) })]);
   showToast('📋 이미지가 클립보드에 복사되었습니다! (Ctrl+V로 붙여넣기)', 'success');

@@ -37,12 +37,10 @@ function purge(): void {
   void purgeLeftNotes();
 }
 
-function writePostit(): void {
+function writePostit() {
   // The board lies behind the form, and what is typed next belongs to neither.
-  if (openModals.get().length) {
-    showToast('열려 있는 창을 닫은 뒤에 Alt+M으로 포스트잇을 적을 수 있습니다.', 'warn');
-    return;
-  }
+  if (openModals.get().length)
+    return showToast('열려 있는 창을 닫은 뒤에 Alt+M으로 포스트잇을 적을 수 있습니다.', 'warn');
   showPostits();
   if (openTab() === 'dm' || openTab() === 'trash') showBoardTab('work', false);
   focusQuickMemo();

@@ -89,10 +89,7 @@ const isAllowed = (tab: Tab) => !tab.adminOnly || state.currentUser?.role === 'a
 export const switchTab = command('switchTab', (key: string) => {
   const tab = tabOf(key);
   if (!tab) return;
-  if (!isAllowed(tab)) {
-    showToast('👑 관리자(Admin) 전용 메뉴입니다.', 'warn');
-    return;
-  }
+  if (!isAllowed(tab)) return showToast('👑 관리자(Admin) 전용 메뉴입니다.', 'warn');
   closeStudioWorkspaceModals();
   activeTab = key;
   setActiveStudioMenu(key);

@@ -57,13 +57,10 @@ function columnsOf(isSales: boolean): CsvColumn[] {
   ];
 }
 
-export const exportVendorPurchaseStatementsCsv = command('exportVendorPurchaseStatementsCsv', (): void => {
+export const exportVendorPurchaseStatementsCsv = command('exportVendorPurchaseStatementsCsv', () => {
   if (!requireFinance('전표 엑셀 내보내기', exportVendorPurchaseStatementsCsv)) return;
   const rows = getFilteredPsmStatements();
-  if (!rows.length) {
-    showToast('내보낼 전표 내역이 없습니다.', 'warn');
-    return;
-  }
+  if (!rows.length) return showToast('내보낼 전표 내역이 없습니다.', 'warn');
   const isSales = isSalesSideShown();
   const columns = columnsOf(isSales);
   const lines = [

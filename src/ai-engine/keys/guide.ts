@@ -111,10 +111,8 @@ async function testKey(key: string): Promise<{ model?: string; count: number }> 
 
 export const testOcrGeminiKeyConnection = command('testOcrGeminiKeyConnection', async (): Promise<void> => {
   const key = sanitizeOcrGeminiKey(typedGoogleKey.get()) || keptGoogleKey();
-  if (!isValidOcrGeminiKey(key)) {
-    showToast(`🔑 테스트할 구글 Gemini API 키(${KEY_STARTS})를 입력해 주세요.`, 'warn');
-    return;
-  }
+  if (!isValidOcrGeminiKey(key))
+    return showToast(`🔑 테스트할 구글 Gemini API 키(${KEY_STARTS})를 입력해 주세요.`, 'warn');
   showToast('⚡ 구글 Gemini AI 서버와 키 연결 및 사용 가능 모델을 검증 중...', 'info');
   try {
     const { model, count } = await testKey(key);

@@ -61,13 +61,10 @@ export function openVendorDocPdf(
   party: string,
   docType: DocType = 'combined_ledger_statement',
   month?: string,
-): void {
+) {
   if (!mayShow()) return;
   const reason = whyEmpty(party, docType, month);
-  if (reason) {
-    showToast(`문서를 생성할 수 없습니다. ${reason}`, 'warn');
-    return;
-  }
+  if (reason) return showToast(`문서를 생성할 수 없습니다. ${reason}`, 'warn');
   const { html, fileName } = buildVendorDocHtmlForAi(party, docType, month);
   openInAppPrintableViewer(html, fileName);
   drawer.makeRoom();

@@ -21,17 +21,14 @@ export const isListening = observable(false);
 let current: Recogniser | undefined;
 
 /** Starts to listen, or stops it. What was understood goes to `run`. */
-export function toggleListening(run: (text: string) => unknown): void {
+export function toggleListening(run: (text: string) => unknown) {
   if (current) {
     current.stop();
     return;
   }
   const { SpeechRecognition, webkitSpeechRecognition } = globalThis as SpeechWindow;
   const Recognition = SpeechRecognition ?? webkitSpeechRecognition;
-  if (!Recognition) {
-    showToast(UNSUPPORTED, 'info');
-    return;
-  }
+  if (!Recognition) return showToast(UNSUPPORTED, 'info');
   const recogniser = new Recognition();
   const end = () => {
     current = undefined;

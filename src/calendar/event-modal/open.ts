@@ -121,12 +121,9 @@ export function showColleaguesVersion({ table, source }: RowsChange): void {
  */
 export const openEventModal = command(
   'openEventModal',
-  (id?: string | null, date?: string | null, unsaved?: CalendarEvent): void => {
+  (id?: string | null, date?: string | null, unsaved?: CalendarEvent) => {
     const event = id ? findRow('cal_events', id) : undefined;
-    if (!mayOpen(event)) {
-      showToast('이 일정을 볼 권한이 없습니다.', 'warn');
-      return;
-    }
+    if (!mayOpen(event)) return showToast('이 일정을 볼 권한이 없습니다.', 'warn');
     const filled = event ?? unsaved;
     const form = filled ? formOf(filled) : newForm(date || state.selectedDate || today());
     if (!event) form.id = '';

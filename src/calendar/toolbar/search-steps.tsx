@@ -28,15 +28,13 @@ function nextFoundDay(direction: -1 | 1): string | undefined {
   return undefined;
 }
 
-function showNextFoundDay(direction: -1 | 1): void {
+function showNextFoundDay(direction: -1 | 1) {
   const day = nextFoundDay(direction);
-  if (!day) {
-    showToast(
+  if (!day)
+    return showToast(
       `🔍 '${state.searchQuery.trim()}' 일정이 이 날 ${direction < 0 ? '이전' : '이후'}에는 없습니다.`,
       'info',
     );
-    return;
-  }
   showDay(day);
   revealSelectedDay();
 }

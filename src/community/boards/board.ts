@@ -111,10 +111,8 @@ export function createBoard(kind: BoardKind) {
     if (!post.isSeed) {
       const isHereOnly = isPrivate(post) || unsentRecords(type).some(({ postId }) => postId === id);
       const likes = isHereOnly ? Math.max(0, post.likes + (isLiked ? 1 : -1)) : await sendLike(id, isLiked);
-      if (likes === undefined) {
-        showToast('클라우드에 연결되지 않아 추천하지 못했습니다. 잠시 후 다시 눌러 주세요.', 'warn');
-        return;
-      }
+      if (likes === undefined)
+        return showToast('클라우드에 연결되지 않아 추천하지 못했습니다. 잠시 후 다시 눌러 주세요.', 'warn');
       const change = (list: readonly CommunityPost[]) =>
         likes === null
           ? without(list, id)

@@ -174,10 +174,7 @@ export function createCompose(board: Board) {
   const submit = singleFlight(async (): Promise<void> => {
     const given = written();
     const problem = form.check(given);
-    if (problem) {
-      showToast(problem, 'warn');
-      return;
-    }
+    if (problem) return showToast(problem, 'warn');
     const isStored = given.visibility === 'private' ? keep(given) : await publish(given);
     // What couldn't be stored stays in the form.
     if (!isStored) return;

@@ -90,10 +90,7 @@ export async function submitComment(): Promise<void> {
   if (!post) return;
   const { nickname, content } = comment.get();
   const text = content.trim();
-  if (!text) {
-    showToast('💬 댓글 내용을 입력해 주세요!', 'warn');
-    return;
-  }
+  if (!text) return showToast('💬 댓글 내용을 입력해 주세요!', 'warn');
   const name = nickname.trim() || savedNickname(NICKNAME) || '펠모 회원';
   writeLocal(NICKNAME, name);
   comment.set({ content: '' });

@@ -143,13 +143,11 @@ export function sendToQuoteStudio(post: CommunityPost): void {
   );
 }
 
-export function bookmark({ url, title, spec, memo }: CommunityPost): void {
+export function bookmark({ url, title, spec, memo }: CommunityPost) {
   if (!url) return;
   const sites = getCustomDesignerSites();
-  if (sites.some((site) => site.url === url)) {
-    showToast('이미 내 디자이너 사이트 모음에 저장된 주소입니다!');
-    return;
-  }
+  if (sites.some((site) => site.url === url))
+    return showToast('이미 내 디자이너 사이트 모음에 저장된 주소입니다!');
   const id = `custom_lounge_${Date.now()}`;
   const site = {
     id,
@@ -160,10 +158,7 @@ export function bookmark({ url, title, spec, memo }: CommunityPost): void {
     desc: memo || spec || '디자인소스 북마크 추천 사이트',
     isCustom: true,
   };
-  if (!saveCustomDesignerSites([site, ...sites])) {
-    showToast(NOT_STORED, 'error');
-    return;
-  }
+  if (!saveCustomDesignerSites([site, ...sites])) return showToast(NOT_STORED, 'error');
   saveFavDesignerSitesSet(getFavDesignerSitesSet().add(id));
   renderDesignerSitesGrid();
   showToast(`⭐ [${title}] 사이트가 내 [디자이너 필수 사이트 모음]에 즐겨찾기로 저장되었습니다!`, 'success');

@@ -73,13 +73,10 @@ export function sendNote(to: string, text: string, picture: string, success: str
   return true;
 }
 
-export function sendQuickNote(): void {
+export function sendQuickNote() {
   const draft = noteDraft();
   const { text, picture } = draft.get();
-  if (!isBegun(draft.get())) {
-    showToast('보낼 쪽지 내용이나 이미지를 입력해 주세요.', 'warn');
-    return;
-  }
+  if (!isBegun(draft.get())) return showToast('보낼 쪽지 내용이나 이미지를 입력해 주세요.', 'warn');
   const to = recipient();
   const success = `💬 [${addressOf(to).toName}]에게 쪽지를 보냈습니다.`;
   if (sendNote(to, text.trim(), picture, success)) draft.reset();
@@ -133,10 +130,8 @@ export function focusQuickMemo(): void {
 export const replyToDmSender = command('replyToDmSender', (name: string, id?: string) => {
   if (id) markDmAsRead(id, true);
   const sender = nameInChat(name, findRow('cal_memos', id)?.owner_id);
-  if (sender && !noteRecipients().some(({ name }) => name === sender)) {
-    showToast(`${sender}님은 지금 직원 명단에 없어 답장할 수 없습니다.`, 'warn');
-    return;
-  }
+  if (sender && !noteRecipients().some(({ name }) => name === sender))
+    return showToast(`${sender}님은 지금 직원 명단에 없어 답장할 수 없습니다.`, 'warn');
   if (sender) rememberRecipient(sender);
   noteDraft().set({ isReply: true });
   showBoardTab('dm', false);

@@ -368,10 +368,8 @@ export const applyOcrResultAndPrint = command(
 export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', async (): Promise<void> => {
   if (!requireFinance(OCR_PURPOSE, openQsmStudioFromOcrSales)) return;
   const result = readForm();
-  if (isEmptyResult(result)) {
-    showToast('먼저 매출전표 사진을 판독하거나 거래처·품목을 입력해 주세요!', 'warn');
-    return;
-  }
+  if (isEmptyResult(result))
+    return showToast('먼저 매출전표 사진을 판독하거나 거래처·품목을 입력해 주세요!', 'warn');
   if (!(await beginDocument())) return;
   if (ocrDraft.get().savesClient) void saveCardOfPaper(result, true);
   closeStudio();

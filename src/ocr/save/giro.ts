@@ -66,10 +66,7 @@ export const saveOcrResultAsGiroBill = command(
     if (!(await isNewBill())) return;
     const photo = await archivedPhoto();
     const [form, result] = [ocrDraft.get(), readForm()];
-    if (!toWon(form.total)) {
-      showToast('🏛️ 납부할 금액을 적어 주세요!', 'warn');
-      return;
-    }
+    if (!toWon(form.total)) return showToast('🏛️ 납부할 금액을 적어 주세요!', 'warn');
     const bill = billOf(form, result, photo);
     const issuer = bill.client_name!;
     const saved = addRow('cal_events', bill, { audit: `[지로·공과금 등록] ${bill.title}` });

@@ -226,13 +226,10 @@ export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (
 );
 
 /** Only a preview: saving it makes it the next version. */
-function showEarlierVersion(quote: CalendarEvent): void {
+function showEarlierVersion(quote: CalendarEvent) {
   const { quoteNo, versionHistory } = vaultDataOf(quote);
   const earlier = versionHistory.at(-1);
-  if (!earlier) {
-    showToast('저장된 이전 버전 이력이 없습니다.', 'info');
-    return;
-  }
+  if (!earlier) return showToast('저장된 이전 버전 이력이 없습니다.', 'info');
   load(quote);
   const current = studioDraft.get();
   const vatMode = earlier.vatMode || current.vatMode;

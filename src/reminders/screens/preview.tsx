@@ -36,12 +36,9 @@ const MODAL = 'psm-email-preview-modal';
 const opened = observable<EmailLog | undefined>(undefined);
 holds([opened.keep]);
 
-export const openEmailLogPreviewModal = command('openEmailLogPreviewModal', (id: string | number): void => {
+export const openEmailLogPreviewModal = command('openEmailLogPreviewModal', (id: string | number) => {
   const mail = findRow(MAILS, String(id));
-  if (!mail) {
-    showToast('해당 메일 발송 기록을 찾을 수 없습니다.', 'warn');
-    return;
-  }
+  if (!mail) return showToast('해당 메일 발송 기록을 찾을 수 없습니다.', 'warn');
   if (isStatementMail(mail) && !requireFinance('거래명세표 메일 내용', () => openEmailLogPreviewModal(id)))
     return;
   opened.set(mail);

@@ -95,13 +95,11 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async 
   const payload = exportOr('먼저 사진을 불러오고 치수를 측정해 주세요!', 1500);
   if (!payload) return;
   const items = sizesIn(payload.summary);
-  if (!items.length) {
-    showToast(
+  if (!items.length)
+    return showToast(
       '측정된 도형(선분/사각형 등)이 없습니다. 기준선 설정 후 간판 영역을 먼저 드래그해 측정해 주세요!',
       'warn',
     );
-    return;
-  }
   if (!mayUseStudio(() => sendMesuroToQuoteStudio())) return;
   const event = linkedEvent();
   const client = event ? clientOf(event) : '';

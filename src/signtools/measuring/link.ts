@@ -102,12 +102,10 @@ export const onMesuroEventPhotoSelected = command(
     link.set({ eventId, picked });
     if (!event) return;
     // To save into a job with photos, too, one has to choose it here.
-    if (index === 'none' || (source && !isReplaced)) {
-      showToast(
+    if (index === 'none' || (source && !isReplaced))
+      return showToast(
         `📌 [${clientOf(event) || readable(event).title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
       );
-      return;
-    }
     if (source && (await load(source)))
       showToast('📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!', 'success');
   },

@@ -128,10 +128,7 @@ holds([permitForm.keep], {
 export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', async (): Promise<void> => {
   const form = permitForm.get();
   const [client, title] = [form.client.trim(), form.title.trim()];
-  if (!client || !title) {
-    showToast('거래처/점포명과 간판 종류·규격을 입력해 주세요!', 'warn');
-    return;
-  }
+  if (!client || !title) return showToast('거래처/점포명과 간판 종류·규격을 입력해 주세요!', 'warn');
   const installDate = form.installDate || today();
   const { type } = form;
   const memo = form.memo.trim();

@@ -87,12 +87,10 @@ function fillTexts(): void {
   pcsState.autofill('profile', { brandName: company, brandPhone: phone });
 }
 
-export const openPhotoCardStudioModal = command('openPhotoCardStudioModal', (): void => {
+export const openPhotoCardStudioModal = command('openPhotoCardStudioModal', () => {
   const { prPhotos } = reportDraft.get();
-  if (prPhotos.length < 2) {
-    showToast('홍보용 비교 카드를 만들려면 먼저 최소 2장 이상의 사진을 올려주세요!', 'warn');
-    return;
-  }
+  if (prPhotos.length < 2)
+    return showToast('홍보용 비교 카드를 만들려면 먼저 최소 2장 이상의 사진을 올려주세요!', 'warn');
   fillTexts();
   pcsState.set(defaultPair(prPhotos.map(({ stage }) => stage)));
   showModal(PHOTO_CARD_MODAL);
@@ -207,13 +205,11 @@ export const downloadPcsCurrentPng = command('downloadPcsCurrentPng', async (): 
 
 export const copyPcsCanvasToClipboard = command('copyPcsCanvasToClipboard', async (): Promise<void> => {
   if (!reportDraft.get().prPhotos.length) return;
-  if (await copyPng(await presentPng())) {
-    showToast(
+  if (await copyPng(await presentPng()))
+    return showToast(
       '📋 고화질 홍보카드가 클립보드에 복사되었습니다! 네이버 블로그·카카오톡에서 Ctrl+V로 바로 붙여넣으세요!',
       'success',
     );
-    return;
-  }
   showToast('클립보드 복사 대신 PNG 파일로 바로 저장합니다.');
   await downloadPcsCurrentPng();
 });

@@ -177,10 +177,7 @@ export const handlePhotoReportFiles = command(
     const offered = [...(files ?? [])];
     if (!offered.length) return;
     const pictures = offered.filter(({ type }) => type.startsWith('image/'));
-    if (!pictures.length) {
-      showToast('이미지 파일만 추가할 수 있습니다.', 'warn');
-      return;
-    }
+    if (!pictures.length) return showToast('이미지 파일만 추가할 수 있습니다.', 'warn');
     unreadPhotos.set(unreadPhotos.get() + pictures.length);
     const isSameDesk = watchDesk();
     const sources = await readPictures(pictures, LARGEST_SIDE, QUALITY);

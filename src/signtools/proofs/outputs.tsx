@@ -165,10 +165,7 @@ async function startNewEvent(picture: string, note: string): Promise<void> {
 }
 
 export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', async (): Promise<void> => {
-  if (!dpsState.get().items.length) {
-    showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
-    return;
-  }
+  if (!dpsState.get().items.length) return showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
   // The crew sees a job's pictures, and not its prices.
   const canvas = await drawnProof({ ...dpsState.get(), showsPrices: false });
   const drawn = canvas.toDataURL('image/jpeg', 0.9);

@@ -223,13 +223,11 @@ export const importFromMesuroToProofStudio = command(
   'importFromMesuroToProofStudio',
   async (): Promise<void> => {
     const payload = getMesuroBridge().exportPayload(1650);
-    if (!payload.ok) {
-      showToast(
+    if (!payload.ok)
+      return showToast(
         '실측 스튜디오에 열려 있는 현장 사진이 없습니다. 먼저 사진을 실측기에 올리거나 시안 파일을 직접 추가해 주세요!',
         'warn',
       );
-      return;
-    }
     const measured = linkedEvent();
     if (measured && !(await makeRoomFor(measured.id))) return;
     const [first] = sizesIn(payload.summary);

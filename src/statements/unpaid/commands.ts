@@ -59,9 +59,6 @@ export const copyPsmUnpaidVendorsList = managerCommand('copyPsmUnpaidVendorsList
 
 export const printPsmUnpaidVendorsList = managerCommand('printPsmUnpaidVendorsList', () => {
   const overview = getOverview();
-  if (!overview.unpaidParties.length) {
-    showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
-    return;
-  }
+  if (!overview.unpaidParties.length) return showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
   showDocument({ ...unpaidSheet(overview, isSalesSideShown(), today()), showsMoney: true });
 });

@@ -99,10 +99,8 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
   const payload = await payloadToExport();
   if (!payload) return;
   const { exportRows, supplier } = payload;
-  if (!(await copyTextSafe(asTsv(buildRowsMatrix(exportRows, supplier))))) {
-    showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
-    return;
-  }
+  if (!(await copyTextSafe(asTsv(buildRowsMatrix(exportRows, supplier)))))
+    return showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
   await finishExport(payload.statements, (marked) => {
     const remarks = joined([...marked, ...exportWarnings(exportRows, supplier, false)]);
     const done = `📋 홈택스 59열(A7~BG) 데이터 ${exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;

@@ -109,10 +109,7 @@ export async function bookFromCard(way: ButtonActions['bookEntry'], message: Mes
   if (!withSite) return;
   forgetDraft(draft);
   const booked = await createErpLedgerEntryFromAi(withSite);
-  if (!booked.ok) {
-    showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
-    return;
-  }
+  if (!booked.ok) return showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
   closeButtons(id, BOOKED);
   renderCommittedCard(booked);
 }

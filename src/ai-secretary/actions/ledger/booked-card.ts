@@ -97,10 +97,7 @@ export async function cancelBooked(
   const event = findLedgerEvent(id);
   if (event && !(await mayChangeMonths([{ before: event }]))) return;
   const cancelled = await deleteErpLedgerEntryFromAi(id);
-  if (!cancelled.ok) {
-    showToast(`취소 실패: ${cancelled.error}`, 'error');
-    return;
-  }
+  if (!cancelled.ok) return showToast(`취소 실패: ${cancelled.error}`, 'error');
   const { vendorName, afterBalance } = cancelled;
   closeButtons(
     message.id,
