@@ -54,11 +54,8 @@ interface Recognition {
 }
 let listening: Recognition | null = null;
 
-function toggleListening(): void {
-  if (listening) {
-    listening.stop();
-    return;
-  }
+function toggleListening() {
+  if (listening) return listening.stop();
   const { webkitSpeechRecognition } = globalThis as { webkitSpeechRecognition?: new () => Recognition };
   if (!webkitSpeechRecognition) return;
   listening = new webkitSpeechRecognition();

@@ -256,13 +256,11 @@ export const isNobodysName = (name: string) =>
   !name || name === ANYBODY || (name === DEFAULT_USER_NAME && !findByName(name));
 
 /** The last step of a staff device: it takes the account of this name, or a new one. */
-export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void {
+export function joinAsStaff(name: string, lastUserId = rememberedUserId()) {
   const named = findByName(name);
   // Staff who open the calendar by their link every day enter their PIN once.
-  if (named && named.id === lastUserId && isProven(named) && !hasOfficeRights(named)) {
-    finishJoin(named);
-    return;
-  }
+  if (named && named.id === lastUserId && isProven(named) && !hasOfficeRights(named))
+    return finishJoin(named);
   forgetPins();
   if (!mayTakeNameWithoutPin(name))
     showToast(wantsNewPin() ? NEW_PIN_FIRST : wasUserRemoved() ? REMOVED : ONLY_READS, 'warn');

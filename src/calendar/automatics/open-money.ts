@@ -155,12 +155,9 @@ export function paymentOfForm(form: EventForm): MoneyOption | undefined {
 }
 
 /** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
-export function leaveToVoucher(): void {
+export function leaveToVoucher() {
   // The payment is in the books, and a job of the same words would be a second line for it.
-  if (isPaymentAlone(eventDraft.get())) {
-    closeModal(EVENT_MODAL);
-    return;
-  }
+  if (isPaymentAlone(eventDraft.get())) return closeModal(EVENT_MODAL);
   leaveMoneyOut('voucher');
   const isDone = isOnlyPayment(eventDraft.get());
   if (isDone) eventDraft.set({ isDone }, 'voucher');
@@ -171,27 +168,19 @@ export function leaveToVoucher(): void {
 }
 
 /** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
-export function takeMoney(option: MoneyOption | undefined): void {
+export function takeMoney(option: MoneyOption | undefined) {
   const { client, startDate, title } = eventDraft.get();
-  if (!option) {
-    leaveMoneyOut();
-    return;
-  }
-  if (!option.sum) {
-    goToField(document.getElementById('evt-paid-amount'));
-    return;
-  }
+  if (!option) return leaveMoneyOut();
+  if (!option.sum) return goToField(document.getElementById('evt-paid-amount'));
   const voucher = voucherOf(option, startDate);
-  if (voucher) {
-    callCommand('openErpVoucherModal', '', {
+  if (voucher)
+    return callCommand('openErpVoucherModal', '', {
       ...voucher,
       payMethod: option.kind === 'carried' ? undefined : methodNotByBank(withoutNames(title)),
       memo: option.kind === 'carried' ? '전기이월' : partNamedIn(title),
       said: title,
       whenSaved: leaveToVoucher,
     });
-    return;
-  }
   const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
   if (party !== client) {
     // "하늘카페 크레인 35만원 아직 못 줌" is owed for them, and not to them: the title must not name them again.

@@ -81,12 +81,9 @@ export const onEventPaymentStatusChange = command(
 );
 
 /** The end follows the start, as when the event is dragged. */
-export function setStartDate(startDate: string): void {
+export function setStartDate(startDate: string) {
   const { startDate: before, endDate, recurrence, recurrenceDays, excludedDates } = eventDraft.get();
-  if (!startDate || !before) {
-    eventDraft.set({ startDate, ...(startDate && { endDate: startDate }) });
-    return;
-  }
+  if (!startDate || !before) return eventDraft.set({ startDate, ...(startDate && { endDate: startDate }) });
   const schedule = { recurrence_type: recurrence, recurrence_days: recurrenceDays };
   const moved = datesFrom(
     { ...schedule, start_date: before, end_date: endDate, excluded_dates: excludedDates },

@@ -67,15 +67,12 @@ function dropOldestBrowserBackup(): boolean {
 }
 
 /** After a save that IndexedDB took. Only now that there is a newer copy may an old one go. */
-export function mirrorLocally(session: Session, head: StoreHead): void {
+export function mirrorLocally(session: Session, head: StoreHead) {
   const isInline = (key: string) => !session.indexedDb.media.has(key);
   const isMirrored =
     fitsInto(session.tracker, MAX_MIRROR_LENGTH) &&
     writeMakingRoom(keyOf(session.id), storeText(head, listsOf(state), isInline));
-  if (isMirrored) {
-    removeLocal(indexedDbOnlyKeyOf(session.id));
-    return;
-  }
+  if (isMirrored) return removeLocal(indexedDbOnlyKeyOf(session.id));
   removeLocal(keyOf(session.id));
   writeLocal(indexedDbOnlyKeyOf(session.id), '1');
 }
