@@ -47,11 +47,15 @@ async function describeFile(file: string): Promise<ClipboardFileEntry> {
   };
 }
 
+async function readCopied(format: typeof COPIED_FILE | 'image/png' | 'text/html') {
+  const [item] = (await clipboard.has(format)) ? await clipboard.read() : [];
+  return item?.getType(format);
+}
+
 async function readCopiedFile(): Promise<ClipboardFileEntry[]> {
-  if (!(await clipboard.has(COPIED_FILE))) return [];
-  const [item] = await clipboard.read();
-  if (!item) return [];
-  const bytes = Buffer.from(await (await item.getType(COPIED_FILE)).arrayBuffer());
+  const copied = await readCopied(COPIED_FILE);
+  if (!copied) return [];
+  const bytes = Buffer.from(await copied.arrayBuffer());
   // Behind the path's end the clipboard may hold what lay in that memory before.
   const file = bytes.toString('utf16le').split('\0', 1)[0]?.trim();
   if (!file || !(await fs.stat(file)).isFile()) return [];
@@ -59,11 +63,9 @@ async function readCopiedFile(): Promise<ClipboardFileEntry[]> {
 }
 
 async function readCopiedImage(): Promise<string> {
-  if (!(await clipboard.has('image/png'))) return '';
-  const [item] = await clipboard.read();
-  if (!item) return '';
-  const bytes = await (await item.getType('image/png')).arrayBuffer();
-  const image = nativeImage.createFromBuffer(Buffer.from(bytes));
+  const copied = await readCopied('image/png');
+  if (!copied) return '';
+  const image = nativeImage.createFromBuffer(Buffer.from(await copied.arrayBuffer()));
   return image.isEmpty() ? '' : `data:image/jpeg;base64,${image.toJPEG(86).toString('base64')}`;
 }
 
@@ -77,11 +79,7 @@ async function orEmpty<Part>(part: Promise<Part>, empty: Part): Promise<Part> {
   }
 }
 
-async function readCopiedHtml(): Promise<string> {
-  if (!(await clipboard.has('text/html'))) return '';
-  const [item] = await clipboard.read();
-  return item ? (await item.getType('text/html')).text() : '';
-}
+const readCopiedHtml = async () => (await readCopied('text/html'))?.text() ?? '';
 
 export async function readClipboard() {
   const [files, imageDataUrl, text, html] = await Promise.all([

@@ -37,17 +37,12 @@ export function accountsHere(
     ids.set(copy.id, own.id);
     taken.add(own.id);
   };
-  for (const copy of copies)
-    pair(
-      copy,
-      present.find(({ name }) => name === copy.name),
-    );
+  const namesake = ({ name }: WorkspaceUser) => present.find((user) => user.name === name);
+  for (const copy of copies) pair(copy, namesake(copy));
   pair(copies.find(isUnnamed), current);
   const placeholder = present.find((user) => isPlaceholder(user, present));
-  pair(
-    copies.find(({ role, is_active }) => role === 'admin' && is_active !== false),
-    placeholder,
-  );
+  const founder = copies.find(({ role, is_active }) => role === 'admin' && is_active !== false);
+  pair(founder, placeholder);
   return ids;
 }
 

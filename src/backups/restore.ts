@@ -89,10 +89,8 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way, changes: RowC
   if (lists.emailLogs) {
     const present = new Set(state.emailLogs);
     state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
-    changes.emailLogs = changesOf(
-      [],
-      state.emailLogs.filter((mail) => !present.has(mail)),
-    );
+    const restored = state.emailLogs.filter((mail) => !present.has(mail));
+    changes.emailLogs = changesOf([], restored);
   }
   const user = state.users.find(({ id }) => id === state.currentUser?.id);
   if (user) setCurrentUser(user);

@@ -111,12 +111,9 @@ export async function undoRestore(copy: BackupSnapshot, undoes: Undoes): Promise
     const changes = undoes.rows[name] ?? {};
     const { gone, changed, workedOn } = sortRows(name, changes, copy[name]);
     if (name === 'events') trash.push(...(workedOn as CalendarEvent[]));
-    const isInUse = (id: string) => name === 'users' && id === state.currentUser?.id;
     void batchUpsertToCloud(LISTS[name], changed);
-    await removeRows(
-      LISTS[name],
-      gone.filter((id) => !isInUse(id)),
-    );
+    const unused = gone.filter((id) => name !== 'users' || id !== state.currentUser?.id);
+    await removeRows(LISTS[name], unused);
   }
   const former = byId(copy.events);
   const wasSame = (event: CalendarEvent) => former.has(event.id) && isSame(former.get(event.id)!, event);

@@ -170,14 +170,8 @@ function limitsOf(days: readonly string[], grid: GridView, rows: number): number
   const busiest = weeks.map((week) =>
     Math.min(most, Math.max(...week.map((day) => shownEventsOf(day).length))),
   );
-  return shareRows(
-    busiest,
-    rows,
-    Math.max(
-      0,
-      weeks.findIndex((week) => week.includes(grid.today)),
-    ),
-  );
+  const present = weeks.findIndex((week) => week.includes(grid.today));
+  return shareRows(busiest, rows, Math.max(0, present));
 }
 
 /** The lines that a busy day has to spare go to the names that need them. */

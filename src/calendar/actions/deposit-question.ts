@@ -35,11 +35,8 @@ async function useDepositsOfVisits(party: string, id: string | undefined, needed
     return isUsed;
   });
   if (!used.length) return;
-  await changeRows(
-    'cal_events',
-    used.map((row) => row.id),
-    (row) => ({ quote_data: { ...getLedgerData(row), paysOthers: true } }),
-  );
+  const ids = used.map(({ id }) => id);
+  await changeRows('cal_events', ids, (row) => ({ quote_data: { ...getLedgerData(row), paysOthers: true } }));
 }
 
 /**

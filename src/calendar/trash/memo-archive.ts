@@ -62,14 +62,9 @@ export async function takeOutOfArchive(id: string): Promise<SaveOutcome> {
 
 /** Nobody deletes a note for the others. */
 export async function destroyArchived(ids: readonly string[]): Promise<SaveOutcome> {
-  const isNote = (id: string) => findRow('cal_memos', id)?.scope === 'dm';
-  const outcomes = await Promise.all([
-    putNotes(ids.filter(isNote), 'nowhere'),
-    removeRows(
-      'cal_memos',
-      ids.filter((id) => !isNote(id)),
-    ),
-  ]);
+  const notes = ids.filter((id) => findRow('cal_memos', id)?.scope === 'dm');
+  const others = ids.filter((id) => !notes.includes(id));
+  const outcomes = await Promise.all([putNotes(notes, 'nowhere'), removeRows('cal_memos', others)]);
   return outcomes.includes('failed') ? 'failed' : outcomes[0]!;
 }
 

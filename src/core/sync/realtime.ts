@@ -41,11 +41,8 @@ function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
   const gone = rowsById(table, ids).filter((row) => !isKept(row));
   if (!gone.length) return;
   dropRows(table, gone);
-  announceRows(
-    table,
-    'remote',
-    gone.map(({ id }) => id),
-  );
+  const droppedIds = gone.map(({ id }) => id);
+  announceRows(table, 'remote', droppedIds);
 }
 
 userWasRemoved.on((id) => dropDeleted('cal_users', [id]));

@@ -25,11 +25,8 @@ async function writeOwnRows(name: string, rows: readonly Row[]) {
   const table = syncedTable(name);
   if (!table || !rows.length || !rows.every((row) => rowById(table, row.id))) return undefined;
   const saving = saveRows(table, rows);
-  announceRows(
-    table,
-    'local',
-    rows.map(({ id }) => id),
-  );
+  const ids = rows.map(({ id }) => id);
+  announceRows(table, 'local', ids);
   const { isUnreachable, refused, error } = await saving;
   return { data: null, error: isUnreachable || refused.size ? { message: error || 'unreachable' } : null };
 }

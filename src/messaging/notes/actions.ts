@@ -114,11 +114,8 @@ export async function purgeLeftNotes(): Promise<void> {
     isDmFromMe(note) &&
     !isKeptBy(me, note) &&
     !activeUsers().some((user) => isFor(user, note) && isKeptBy(user, note));
-  const rows = [...state.memos.filter(isLeft), ...emptyMarks()];
-  await removeRows(
-    'cal_memos',
-    rows.map(({ id }) => id),
-  );
+  const ids = [...state.memos.filter(isLeft), ...emptyMarks()].map(({ id }) => id);
+  await removeRows('cal_memos', ids);
 }
 
 export function focusQuickMemo(): void {

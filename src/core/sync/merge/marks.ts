@@ -25,10 +25,8 @@ export function setRows(table: SyncedTable, rows: readonly Row[]): void {
 export function dropRows(table: SyncedTable, dropped: readonly { id: string }[]): void {
   if (!dropped.length) return;
   const ids = new Set(dropped.map(({ id }) => id));
-  assignRows(
-    table,
-    rowsOf(table).filter((row) => !ids.has(row.id)),
-  );
+  const left = rowsOf(table).filter(({ id }) => !ids.has(id));
+  assignRows(table, left);
   for (const id of ids) markDirty(table, id);
 }
 

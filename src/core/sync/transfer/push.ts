@@ -108,12 +108,9 @@ async function send(
     const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
     // The cloud of now still lacks the rows.
     if (raw !== cloud.raw) throw new Error('the cloud has changed meanwhile');
+    const accepted = versions.filter(({ id }) => ids.has(id));
     // Ids are unique within a workspace only.
-    if (session === currentSession())
-      noteAccepted(
-        table,
-        versions.filter(({ id }) => ids.has(id)),
-      );
+    if (session === currentSession()) noteAccepted(table, accepted);
     for (const id of ids) outcome.taken.add(id);
     return versions.flatMap(({ id }) => (ids.has(id) ? [] : [id]));
   }
@@ -225,17 +222,13 @@ export async function saveRows(
   rows: readonly Row[],
   saved?: Promise<void>,
 ): Promise<Outcome> {
-  const present = rowsById(
-    table,
-    rows.map((row) => row.id),
-  );
+  const ids = rows.map(({ id }) => id);
+  const present = rowsById(table, ids);
   const replaced = present.map((row) => markPending(table, row));
   if (saved) await saved;
   else if (present.length === 1) await announce(table, present[0]!, replaced[0]!);
-  return pushRows(
-    table,
-    present.map((row) => row.id),
-  );
+  const presentIds = present.map(({ id }) => id);
+  return pushRows(table, presentIds);
 }
 
 /** Sends all that is pending, deletions first: a row that was put back must not be deleted after it. */

@@ -110,11 +110,8 @@ export function reconcileWithCloud(
     const hasNobody = table === 'cal_users' && !answer.heads.length;
     const seeds = isEmpty || hasNobody ? [] : rowsOf(table).filter((row) => row._isSeed);
     dropRows(table, seeds);
-    if (seeds.length)
-      dropped.set(
-        table,
-        seeds.map(({ id }) => id),
-      );
+    const seedIds = seeds.map(({ id }) => id);
+    if (seedIds.length) dropped.set(table, seedIds);
     if (cloudWasReset) markLostRows(table, answer);
     // The cloud takes an administrator from an owner only.
     else if (hasNobody ? standing.role === 'owner' : isFirst && !answer.heads.length) {

@@ -55,11 +55,8 @@ export function putRows(changes: readonly { table: SyncedTable; rows: readonly R
   const saved = stored > 1 && cloud.scoped ? saveChangesNow().catch(() => {}) : undefined;
   const pushes = placed.map(({ table, rows }) => saveRows(table, rows, saved));
   for (const { table, rows } of placed) {
-    announceRows(
-      table,
-      'local',
-      rows.map(({ id }) => id),
-    );
+    const ids = rows.map(({ id }) => id);
+    announceRows(table, 'local', ids);
   }
   const sent = Promise.all(pushes).then((outcomes) => {
     for (const outcome of outcomes) warn('Cloud upsert retry queued', outcome);

@@ -32,11 +32,8 @@ function pruneOldChatMessagesIfNeeded(): void {
     .sort((a, b) => byTime(b, a));
   const isOld = (memo: Memo) =>
     isClockConfirmed() && sentAt(memo) > 0 && sentAt(memo) < Date.now() - LONGEST_AGE_MS;
-  const old = messages.filter((memo, i) => i >= MOST_MESSAGES || isOld(memo));
-  void removeRows(
-    'cal_memos',
-    old.map(({ id }) => id),
-  );
+  const old = messages.filter((memo, i) => i >= MOST_MESSAGES || isOld(memo)).map(({ id }) => id);
+  void removeRows('cal_memos', old);
 }
 
 interface OutgoingMessage {
