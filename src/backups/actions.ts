@@ -43,16 +43,13 @@ async function findBrowserBackup(dateKey: string) {
   return data && { entry, data };
 }
 
-export const downloadBrowserDailyBackup = command(
-  'downloadBrowserDailyBackup',
-  async (dateKey: string): Promise<void> => {
-    if (!mayUseBackups(() => downloadBrowserDailyBackup(dateKey))) return;
-    const found = await findBrowserBackup(dateKey);
-    if (!found) return showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
-    await download(dateKey, found.data);
-    showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
-  },
-);
+export const downloadBrowserDailyBackup = command('downloadBrowserDailyBackup', async (dateKey: string) => {
+  if (!mayUseBackups(() => downloadBrowserDailyBackup(dateKey))) return;
+  const found = await findBrowserBackup(dateKey);
+  if (!found) return showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
+  await download(dateKey, found.data);
+  showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
+});
 
 function agreesToRestore(label: string, data: unknown) {
   const snapshot = Object(data) as Partial<BackupSnapshot>;
@@ -84,30 +81,24 @@ async function restoreOwn(how: string, label: string, data: unknown): Promise<vo
     await applyRestoredSnapshotData(data, `${how} (${label})`, 'restore', 'ours');
 }
 
-export const restoreFromBrowserBackup = command(
-  'restoreFromBrowserBackup',
-  async (dateKey: string): Promise<void> => {
-    if (!mayUseBackups(() => restoreFromBrowserBackup(dateKey))) return;
-    const found = await findBrowserBackup(dateKey);
-    if (!found) return showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
-    await restoreOwn('날짜별 백업 복원', found.entry.label || dateKey, found.data);
-  },
-);
+export const restoreFromBrowserBackup = command('restoreFromBrowserBackup', async (dateKey: string) => {
+  if (!mayUseBackups(() => restoreFromBrowserBackup(dateKey))) return;
+  const found = await findBrowserBackup(dateKey);
+  if (!found) return showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
+  await restoreOwn('날짜별 백업 복원', found.entry.label || dateKey, found.data);
+});
 
-export const restoreFromBackupFile = command(
-  'restoreFromBackupFile',
-  async (fileName: string): Promise<void> => {
-    if (!mayUseBackups(() => restoreFromBackupFile(fileName))) return;
-    const read = await hostBridge()?.readBackup?.(fileName);
-    if (!read) return;
-    if (!read.ok || !read.data) return showToast('백업 파일을 읽을 수 없습니다.', 'error');
-    const whose = await askWhose(read.data);
-    if (!whose || !(await mayOpenBackup(read.data))) return;
-    // Whoever takes another firm's data in has just agreed to that.
-    if (whose === 'ours') await restoreOwn('로컬 백업 복원', fileName, read.data);
-    else await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
-  },
-);
+export const restoreFromBackupFile = command('restoreFromBackupFile', async (fileName: string) => {
+  if (!mayUseBackups(() => restoreFromBackupFile(fileName))) return;
+  const read = await hostBridge()?.readBackup?.(fileName);
+  if (!read) return;
+  if (!read.ok || !read.data) return showToast('백업 파일을 읽을 수 없습니다.', 'error');
+  const whose = await askWhose(read.data);
+  if (!whose || !(await mayOpenBackup(read.data))) return;
+  // Whoever takes another firm's data in has just agreed to that.
+  if (whose === 'ours') await restoreOwn('로컬 백업 복원', fileName, read.data);
+  else await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`, 'restore', whose);
+});
 
 export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (id: string): Promise<void> => {
   if (!mayUseBackups(() => restoreFromCloudBackup(id))) return;

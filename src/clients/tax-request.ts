@@ -13,19 +13,16 @@ import { taxRequestText } from './texts';
 
 export const TAX_COPY_PURPOSE = '세금계산서 발행정보 복사';
 
-export const copyCurrentEventTaxInvoiceInfo = command(
-  'copyCurrentEventTaxInvoiceInfo',
-  async (): Promise<void> => {
-    if (!requireFinance(TAX_COPY_PURPOSE, copyCurrentEventTaxInvoiceInfo)) return;
-    const form = eventDraft.get();
-    const { supply, vat, grandTotal: total, vatMode } = priceDraftQuote();
-    // The billed amount already holds the VAT, also where the quote adds it on top.
-    const money =
-      form.amount && form.amount !== total ? fromTotal(form.amount, vatMode) : { supply, vat, total };
-    const job = findRow('cal_events', form.id);
-    const rest = job && stillToInvoice([job], money.total);
-    await copyWithFeedback(taxRequestText(form, rest ?? money, findDirectoryEntry(form.client.trim())), {
-      toast: '📋 세금계산서 발행정보(사업자번호·이메일·공급가·세액)가 복사되었습니다!',
-    });
-  },
-);
+export const copyCurrentEventTaxInvoiceInfo = command('copyCurrentEventTaxInvoiceInfo', async () => {
+  if (!requireFinance(TAX_COPY_PURPOSE, copyCurrentEventTaxInvoiceInfo)) return;
+  const form = eventDraft.get();
+  const { supply, vat, grandTotal: total, vatMode } = priceDraftQuote();
+  // The billed amount already holds the VAT, also where the quote adds it on top.
+  const money =
+    form.amount && form.amount !== total ? fromTotal(form.amount, vatMode) : { supply, vat, total };
+  const job = findRow('cal_events', form.id);
+  const rest = job && stillToInvoice([job], money.total);
+  await copyWithFeedback(taxRequestText(form, rest ?? money, findDirectoryEntry(form.client.trim())), {
+    toast: '📋 세금계산서 발행정보(사업자번호·이메일·공급가·세액)가 복사되었습니다!',
+  });
+});

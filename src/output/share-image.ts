@@ -107,21 +107,18 @@ export const copyHtmlAsKakaoImage = command(
   },
 );
 
-export const shareCurrentInAppViewerImage = command(
-  'shareCurrentInAppViewerImage',
-  async (): Promise<void> => {
-    if (!(await mayShownDocumentGoOut())) return;
-    const { html, safeTitle } = extractCurrentViewerCleanHtml();
-    if (!html) return showToast('이미지로 저장할 문서를 찾을 수 없습니다.', 'warn');
-    await sharePicture(html, safeTitle, isLandscape(html), {
-      started: '🖼️ 원본 디자인 그대로 고화질 A4 이미지를 생성하고 있습니다...',
-      captured:
-        '🖼️ 원본 고화질 문서 이미지가 클립보드에 복사되었습니다! 카톡 대화방에서 Ctrl+V로 바로 붙여넣으세요!',
-      shared: '✅ 고화질 견적서 이미지 공유 완료!',
-      coverMsg: `[${safeTitle}] 전달드립니다.`,
-      offered: '🖼️ 이미지 준비 완료! 아래 버튼으로 카카오톡에 바로 보내세요!',
-      copied: '🖼️ 고화질 문서 이미지가 클립보드에 복사되었습니다! 카톡 대화방에서 Ctrl+V로 바로 붙여넣으세요!',
-      failed: '이미지 변환 중 오류가 발생했습니다. PDF 저장을 이용해 주세요.',
-    });
-  },
-);
+export const shareCurrentInAppViewerImage = command('shareCurrentInAppViewerImage', async () => {
+  if (!(await mayShownDocumentGoOut())) return;
+  const { html, safeTitle } = extractCurrentViewerCleanHtml();
+  if (!html) return showToast('이미지로 저장할 문서를 찾을 수 없습니다.', 'warn');
+  await sharePicture(html, safeTitle, isLandscape(html), {
+    started: '🖼️ 원본 디자인 그대로 고화질 A4 이미지를 생성하고 있습니다...',
+    captured:
+      '🖼️ 원본 고화질 문서 이미지가 클립보드에 복사되었습니다! 카톡 대화방에서 Ctrl+V로 바로 붙여넣으세요!',
+    shared: '✅ 고화질 견적서 이미지 공유 완료!',
+    coverMsg: `[${safeTitle}] 전달드립니다.`,
+    offered: '🖼️ 이미지 준비 완료! 아래 버튼으로 카카오톡에 바로 보내세요!',
+    copied: '🖼️ 고화질 문서 이미지가 클립보드에 복사되었습니다! 카톡 대화방에서 Ctrl+V로 바로 붙여넣으세요!',
+    failed: '이미지 변환 중 오류가 발생했습니다. PDF 저장을 이용해 주세요.',
+  });
+});

@@ -72,20 +72,17 @@ export const saveQuoteSupplierModalForm = command('saveQuoteSupplierModalForm', 
   supplierFormSaved.emit({ before, after });
 });
 
-export const resetQuoteSupplierConfigToDefault = command(
-  'resetQuoteSupplierConfigToDefault',
-  async (): Promise<void> => {
-    if (!requireFinance('업체정보·로고·도장 초기화', resetQuoteSupplierConfigToDefault)) return;
-    if (!requireProvenFinance()) return;
-    const text =
-      '업체정보·로고·도장을 모두 비우시겠습니까?\n함께 쓰는 모든 PC·휴대폰의 견적서와 거래명세서에서도 사라집니다.';
-    if (!(await confirmAction({ text, danger: true }))) return;
-    const outcome = clearSupplierProfile();
-    openQuoteSupplierModal();
-    if ((await outcome) !== 'failed')
-      showToast('🗑️ 업체정보·로고·도장 설정이 초기 상태(빈칸)로 비워졌습니다.', 'info');
-  },
-);
+export const resetQuoteSupplierConfigToDefault = command('resetQuoteSupplierConfigToDefault', async () => {
+  if (!requireFinance('업체정보·로고·도장 초기화', resetQuoteSupplierConfigToDefault)) return;
+  if (!requireProvenFinance()) return;
+  const text =
+    '업체정보·로고·도장을 모두 비우시겠습니까?\n함께 쓰는 모든 PC·휴대폰의 견적서와 거래명세서에서도 사라집니다.';
+  if (!(await confirmAction({ text, danger: true }))) return;
+  const outcome = clearSupplierProfile();
+  openQuoteSupplierModal();
+  if ((await outcome) !== 'failed')
+    showToast('🗑️ 업체정보·로고·도장 설정이 초기 상태(빈칸)로 비워졌습니다.', 'info');
+});
 
 async function takeImage(kind: SupplierImage, source: Blob | string, from: 'chosen' | 'pasted') {
   const image = imageOf(kind);
@@ -109,17 +106,14 @@ const fileChangeCommand = (name: string, kind: SupplierImage) =>
 export const onQuoteSupplierLogoFileChange = fileChangeCommand('onQuoteSupplierLogoFileChange', 'logo');
 export const onQuoteSupplierStampFileChange = fileChangeCommand('onQuoteSupplierStampFileChange', 'stamp');
 
-export const pasteQuoteSupplierImage = command(
-  'pasteQuoteSupplierImage',
-  async (kind: SupplierImage): Promise<void> => {
-    const picture = await readClipboardPicture();
-    if (picture) return takePastedSupplierImage(kind, picture);
-    showToast(
-      '클립보드에 복사된 이미지가 없습니다. 로고나 도장 이미지를 캡처(Win+Shift+S)한 뒤 눌러주세요.',
-      'warn',
-    );
-  },
-);
+export const pasteQuoteSupplierImage = command('pasteQuoteSupplierImage', async (kind: SupplierImage) => {
+  const picture = await readClipboardPicture();
+  if (picture) return takePastedSupplierImage(kind, picture);
+  showToast(
+    '클립보드에 복사된 이미지가 없습니다. 로고나 도장 이미지를 캡처(Win+Shift+S)한 뒤 눌러주세요.',
+    'warn',
+  );
+});
 
 export const clearQuoteSupplierImage = command('clearQuoteSupplierImage', (kind: SupplierImage): void =>
   supplierDraft.set({ [imageOf(kind).field]: '' }),
@@ -137,21 +131,18 @@ function drawSeal(name: string): void {
 }
 
 /** The first press draws the seal from the name in the form; a second one asks what it should say. */
-export const generateElectronicStampForQuote = command(
-  'generateElectronicStampForQuote',
-  async (): Promise<void> => {
-    const { ceoName, authorName, companyName, stampDataUrl } = trimmed(supplierDraft.get());
-    const name = sealName(ceoName || authorName || companyName);
-    if (name && (!stampDataUrl || lastAutoStampSeed !== name)) return drawSeal(name);
-    const answer = await showCustomInputModal(
-      '🔴 전자 사각 직인(도장) 자동 생성',
-      '도장에 새길 성함 또는 상호(2~4글자)를 입력하면 실시간으로 미리보기가 표시됩니다.\n(3글자 성함 입력 시 끝에 자동으로 "인"이 붙습니다)',
-      name || '홍길동',
-      { isStampPreview: true },
-    );
-    const wording = answer?.trim();
-    if (!wording) return;
-    if (!ceoName) supplierDraft.set({ ceoName: wording });
-    drawSeal(wording);
-  },
-);
+export const generateElectronicStampForQuote = command('generateElectronicStampForQuote', async () => {
+  const { ceoName, authorName, companyName, stampDataUrl } = trimmed(supplierDraft.get());
+  const name = sealName(ceoName || authorName || companyName);
+  if (name && (!stampDataUrl || lastAutoStampSeed !== name)) return drawSeal(name);
+  const answer = await showCustomInputModal(
+    '🔴 전자 사각 직인(도장) 자동 생성',
+    '도장에 새길 성함 또는 상호(2~4글자)를 입력하면 실시간으로 미리보기가 표시됩니다.\n(3글자 성함 입력 시 끝에 자동으로 "인"이 붙습니다)',
+    name || '홍길동',
+    { isStampPreview: true },
+  );
+  const wording = answer?.trim();
+  if (!wording) return;
+  if (!ceoName) supplierDraft.set({ ceoName: wording });
+  drawSeal(wording);
+});

@@ -234,12 +234,9 @@ async function check(isManualClick: boolean): Promise<void> {
   tell(`✅ 이미 최신 버전(v${current})을 사용 중입니다!`, 'success');
 }
 
-const checkAndAutoApplyOtaUpdate = command(
-  'checkAndAutoApplyOtaUpdate',
-  async (isManualClick = false): Promise<void> => {
-    if (!isOtaUpdating) await check(isManualClick).catch(logNotice);
-  },
-);
+const checkAndAutoApplyOtaUpdate = command('checkAndAutoApplyOtaUpdate', async (isManualClick = false) => {
+  if (!isOtaUpdating) await check(isManualClick).catch(logNotice);
+});
 
 /** The last start has left a note when it ended with an update. */
 function celebrateUpdate(): void {

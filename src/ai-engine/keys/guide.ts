@@ -142,14 +142,11 @@ export const saveOcrGeminiKeyForWorkspace = command(
   },
 );
 
-export const clearOcrGeminiKeyForWorkspace = command(
-  'clearOcrGeminiKeyForWorkspace',
-  async (): Promise<void> => {
-    await clearPersonalGeminiKey();
-    ocrAiGuideManualState.set('open');
-    showToast(
-      '🟢 구글 키가 해제되어 기본 [PaddleOCR 한국어 신경망 & 클라우드 표 OCR] 모드로 작동합니다.',
-      'info',
-    );
-  },
-);
+export const clearOcrGeminiKeyForWorkspace = command('clearOcrGeminiKeyForWorkspace', async () => {
+  await clearPersonalGeminiKey();
+  ocrAiGuideManualState.set('open');
+  showToast(
+    '🟢 구글 키가 해제되어 기본 [PaddleOCR 한국어 신경망 & 클라우드 표 OCR] 모드로 작동합니다.',
+    'info',
+  );
+});

@@ -150,33 +150,30 @@ export const toggleEventSubtaskDirect = command(
   },
 );
 
-export const toggleEventPaymentPaid = command(
-  'toggleEventPaymentPaid',
-  async (id: string, click?: Event): Promise<void> => {
-    const event = eventOfClick(id, click);
-    if (!event) return;
-    const isPaid = () => isMarkedPaid(findRow('cal_events', id) ?? event);
-    const retry = whenStill(isPaid, () => toggleEventPaymentPaid(id));
-    if (!requireFinance('수금/미수금 상태 변경', retry)) return;
-    const isPurchase = isPurchaseStatementEvent(event);
-    const toggled = togglePayment(id);
-    const ask = monthQuestion(toggled.map((after) => ({ before: findRow('cal_events', after.id), after })));
-    if (ask && !(await ask())) return;
-    const rows = ask ? togglePayment(id) : toggled;
-    if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
-    const remind = reminderOfReopening([id]);
-    const saving = commitRows({ cal_events: rows }, { audit: event.title });
-    if ((await saving) === 'failed') return;
-    const received = toWon(rows[0]!.paid_amount);
-    const toasts = isPurchase
-      ? ['⚠️ 미지급 상태로 변경되었습니다.', `💸 '${event.title}' 전액 지급완료 처리되었습니다!`]
-      : ['⚠️ 미수금 상태로 변경되었습니다.', `💰 '${event.title}' 전액 완납(수금완료) 처리되었습니다!`];
-    if (isMarkedPaid(rows[0]!)) showToast(toasts[1]! + noteOnRepeatedPayment(event, rows[0]!), 'success');
-    else if (!received) showToast(toasts[0]!, 'success');
-    else showToast(`↩️ 이미 받은 ${formatWon(received)}은 그대로 두고 되돌렸습니다.`, 'success');
-    await remind(saving);
-  },
-);
+export const toggleEventPaymentPaid = command('toggleEventPaymentPaid', async (id: string, click?: Event) => {
+  const event = eventOfClick(id, click);
+  if (!event) return;
+  const isPaid = () => isMarkedPaid(findRow('cal_events', id) ?? event);
+  const retry = whenStill(isPaid, () => toggleEventPaymentPaid(id));
+  if (!requireFinance('수금/미수금 상태 변경', retry)) return;
+  const isPurchase = isPurchaseStatementEvent(event);
+  const toggled = togglePayment(id);
+  const ask = monthQuestion(toggled.map((after) => ({ before: findRow('cal_events', after.id), after })));
+  if (ask && !(await ask())) return;
+  const rows = ask ? togglePayment(id) : toggled;
+  if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
+  const remind = reminderOfReopening([id]);
+  const saving = commitRows({ cal_events: rows }, { audit: event.title });
+  if ((await saving) === 'failed') return;
+  const received = toWon(rows[0]!.paid_amount);
+  const toasts = isPurchase
+    ? ['⚠️ 미지급 상태로 변경되었습니다.', `💸 '${event.title}' 전액 지급완료 처리되었습니다!`]
+    : ['⚠️ 미수금 상태로 변경되었습니다.', `💰 '${event.title}' 전액 완납(수금완료) 처리되었습니다!`];
+  if (isMarkedPaid(rows[0]!)) showToast(toasts[1]! + noteOnRepeatedPayment(event, rows[0]!), 'success');
+  else if (!received) showToast(toasts[0]!, 'success');
+  else showToast(`↩️ 이미 받은 ${formatWon(received)}은 그대로 두고 되돌렸습니다.`, 'success');
+  await remind(saving);
+});
 
 const copyNotice = (event: CalendarEvent, date?: string) =>
   copyWithFeedback(eventNoticeText(event, hasFinancePermission(), visitOf(event, date)), {

@@ -152,12 +152,9 @@ export const applyFullIndustryPack = command('applyFullIndustryPack', async (key
   showToast(`🎯 [${pack.title}] 맞춤 업무항목 · 견적버튼 · 체크리스트가 일괄 적용되었습니다!`, 'success');
 });
 
-export const applyQuoteIndustryTemplate = command(
-  'applyQuoteIndustryTemplate',
-  async (key: string): Promise<void> => {
-    if (presetEditors.get().switchesAllMenus) return applyFullIndustryPack(key);
-    const pack = findPack(key) ?? INDUSTRY_PACKS.signage;
-    if (!(await mayReplace(ownQuotePresets())) || !(await saveQuotePresets(pack.quotePresets))) return;
-    showToast(`${pack.title} 맞춤 견적 품목 버튼으로 전환되었습니다!`, 'success');
-  },
-);
+export const applyQuoteIndustryTemplate = command('applyQuoteIndustryTemplate', async (key: string) => {
+  if (presetEditors.get().switchesAllMenus) return applyFullIndustryPack(key);
+  const pack = findPack(key) ?? INDUSTRY_PACKS.signage;
+  if (!(await mayReplace(ownQuotePresets())) || !(await saveQuotePresets(pack.quotePresets))) return;
+  showToast(`${pack.title} 맞춤 견적 품목 버튼으로 전환되었습니다!`, 'success');
+});

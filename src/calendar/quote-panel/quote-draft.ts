@@ -134,26 +134,23 @@ export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (i
   onQuoteVatModeChange(isTicked ? 'exclusive' : (unticked ?? 'none'));
 });
 
-export const applyQuoteTotalToLedger = command(
-  'applyQuoteTotalToLedger',
-  (showFeedback: boolean = false): void => {
-    const { grandTotal, label } = priceDraftQuote();
-    if (grandTotal > 0) eventDraft.set({ amount: grandTotal }, QUOTE_TOTAL);
-    if (!showFeedback) return;
-    if (grandTotal > 0) {
-      if (eventDraft.get().paymentStatus === 'offer') eventDraft.set({ paymentStatus: 'unpaid' });
-      showToast(
-        `💰 견적 총 합계(${formatWon(grandTotal)} · ${label})가 장부 총 청구금액에 반영되었습니다!`,
-        'success',
-      );
-    } else {
-      showToast(
-        '반영할 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
-        'warn',
-      );
-    }
-  },
-);
+export const applyQuoteTotalToLedger = command('applyQuoteTotalToLedger', (showFeedback: boolean = false) => {
+  const { grandTotal, label } = priceDraftQuote();
+  if (grandTotal > 0) eventDraft.set({ amount: grandTotal }, QUOTE_TOTAL);
+  if (!showFeedback) return;
+  if (grandTotal > 0) {
+    if (eventDraft.get().paymentStatus === 'offer') eventDraft.set({ paymentStatus: 'unpaid' });
+    showToast(
+      `💰 견적 총 합계(${formatWon(grandTotal)} · ${label})가 장부 총 청구금액에 반영되었습니다!`,
+      'success',
+    );
+  } else {
+    showToast(
+      '반영할 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
+      'warn',
+    );
+  }
+});
 
 /** The theme that was chosen last is the firm's default from then on. */
 export const onQuoteThemeSelectChange = command('onQuoteThemeSelectChange', (theme: string): void => {

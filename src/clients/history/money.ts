@@ -52,55 +52,46 @@ const hintOfPlanned = (client: string) =>
     ? ' 예정된 작업은 아래 목록에서 그 작업의 [거래명세서]를 누르시면 미리 나옵니다.'
     : '';
 
-export const settleAllClientUnpaid = command(
-  'settleAllClientUnpaid',
-  async (client: string): Promise<void> => {
-    if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
-    const party = () => partyNameNow(client);
-    const open = () => openUntilToday(party(), true);
-    if (!open().length) return showToast('정산할 미수금 내역이 없습니다.');
-    if (!open().every(({ rawEvent }) => mayStore(rawEvent))) return;
-    const text = () =>
-      open().length
-        ? `[${party()}] 미수금 ${open().length}건 (${sumToSettle(party(), true)})을 오늘 날짜로 모두 수금완료 처리할까요?`
-        : '';
-    if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;
-    const { length } = open();
-    await toastWhenSaved(
-      commitRows({ cal_events: settleParty(party(), true) }, { audit: auditOfMark }),
-      `✅ [${party()}] 미수금 ${length}건이 일괄 전액 완납 처리되었습니다!`,
-    );
-  },
-);
+export const settleAllClientUnpaid = command('settleAllClientUnpaid', async (client: string) => {
+  if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
+  const party = () => partyNameNow(client);
+  const open = () => openUntilToday(party(), true);
+  if (!open().length) return showToast('정산할 미수금 내역이 없습니다.');
+  if (!open().every(({ rawEvent }) => mayStore(rawEvent))) return;
+  const text = () =>
+    open().length
+      ? `[${party()}] 미수금 ${open().length}건 (${sumToSettle(party(), true)})을 오늘 날짜로 모두 수금완료 처리할까요?`
+      : '';
+  if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;
+  const { length } = open();
+  await toastWhenSaved(
+    commitRows({ cal_events: settleParty(party(), true) }, { audit: auditOfMark }),
+    `✅ [${party()}] 미수금 ${length}건이 일괄 전액 완납 처리되었습니다!`,
+  );
+});
 
-export const copyClientStatementForKakao = command(
-  'copyClientStatementForKakao',
-  async (client: string): Promise<void> => {
-    if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
-    const sales = salesOf(client);
-    // A client may owe nothing but a balance from earlier books.
-    if (!sales.length && !oldDebtOf(client))
-      return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
-    await copyWithFeedback(clientStatementText(client, sales, findDirectoryEntry(client)), {
-      toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
-    });
-  },
-);
+export const copyClientStatementForKakao = command('copyClientStatementForKakao', async (client: string) => {
+  if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
+  const sales = salesOf(client);
+  // A client may owe nothing but a balance from earlier books.
+  if (!sales.length && !oldDebtOf(client))
+    return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
+  await copyWithFeedback(clientStatementText(client, sales, findDirectoryEntry(client)), {
+    toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
+  });
+});
 
-export const copyClientTaxInvoiceInfo = command(
-  'copyClientTaxInvoiceInfo',
-  async (name: string = ''): Promise<void> => {
-    if (!requireFinance(TAX_COPY_PURPOSE, () => copyClientTaxInvoiceInfo(name))) return;
-    const client = (name || historyView.get().client).trim();
-    if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
-    await copyWithFeedback(
-      clientTaxText(client, salesToInvoice(client), findDirectoryEntry(client), invoicesToCorrect(client)),
-      {
-        toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
-      },
-    );
-  },
-);
+export const copyClientTaxInvoiceInfo = command('copyClientTaxInvoiceInfo', async (name: string = '') => {
+  if (!requireFinance(TAX_COPY_PURPOSE, () => copyClientTaxInvoiceInfo(name))) return;
+  const client = (name || historyView.get().client).trim();
+  if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
+  await copyWithFeedback(
+    clientTaxText(client, salesToInvoice(client), findDirectoryEntry(client), invoicesToCorrect(client)),
+    {
+      toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
+    },
+  );
+});
 
 export const openClientLedgerQuotePrint = command(
   'openClientLedgerQuotePrint',

@@ -64,23 +64,20 @@ command('toggleQsmSelectAll', (isTicked: boolean) =>
 const HAS_SLIP =
   '💳 카드전표나 현금영수증이 이미 증빙입니다. 세금계산서를 또 발행하면 부가세가 두 번 신고됩니다.';
 
-export const toggleQsmEventTaxStatus = command(
-  'toggleQsmEventTaxStatus',
-  async (id: string): Promise<void> => {
-    const taxStatus = () => findLiveEvent(id)?.tax_invoice_status;
-    if (!mayUseStudio(whenStill(taxStatus, () => toggleQsmEventTaxStatus(id)))) return;
-    const event = findLiveEvent(id);
-    if (!event || !mayStore(event)) return;
-    if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
-    if (invoiceToCorrect(event)) return callCommand('togglePurchaseStatementTaxStatus', id);
-    const wasIssued = event.tax_invoice_status === 'issued';
-    await toastWhenSaved(
-      changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),
-      wasIssued ? '⏳ 세금계산서 미발행 상태로 변경되었습니다.' : '🧾 세금계산서 발행완료로 표시되었습니다!',
-      'info',
-    );
-  },
-);
+export const toggleQsmEventTaxStatus = command('toggleQsmEventTaxStatus', async (id: string) => {
+  const taxStatus = () => findLiveEvent(id)?.tax_invoice_status;
+  if (!mayUseStudio(whenStill(taxStatus, () => toggleQsmEventTaxStatus(id)))) return;
+  const event = findLiveEvent(id);
+  if (!event || !mayStore(event)) return;
+  if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
+  if (invoiceToCorrect(event)) return callCommand('togglePurchaseStatementTaxStatus', id);
+  const wasIssued = event.tax_invoice_status === 'issued';
+  await toastWhenSaved(
+    changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),
+    wasIssued ? '⏳ 세금계산서 미발행 상태로 변경되었습니다.' : '🧾 세금계산서 발행완료로 표시되었습니다!',
+    'info',
+  );
+});
 
 export const copyEventTaxInvoiceFromQsm = studioCommand('copyEventTaxInvoiceFromQsm', async (id: string) => {
   const event = findLiveEvent(id);

@@ -201,14 +201,11 @@ function lacksSide(kind: CalcKind): boolean {
   return sides.some((side) => !side) && (kind !== 'led' || sides.some(Boolean));
 }
 
-export const pushCalcResultToQuote = command(
-  'pushCalcResultToQuote',
-  async (kind: CalcKind): Promise<void> => {
-    if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
-    if (lacksSide(kind)) return showToast('📐 가로와 세로 크기(mm)를 모두 입력해 주세요.', 'warn');
-    const { snapshot } = recalcAllSignCalculators()[kind];
-    closeSignCalcPermitModal();
-    const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;
-    await putIntoQuote(snapshot, added, measuredJob.get());
-  },
-);
+export const pushCalcResultToQuote = command('pushCalcResultToQuote', async (kind: CalcKind) => {
+  if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
+  if (lacksSide(kind)) return showToast('📐 가로와 세로 크기(mm)를 모두 입력해 주세요.', 'warn');
+  const { snapshot } = recalcAllSignCalculators()[kind];
+  closeSignCalcPermitModal();
+  const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;
+  await putIntoQuote(snapshot, added, measuredJob.get());
+});

@@ -44,23 +44,20 @@ function exportOr(message: string, largestSide: number) {
   return undefined;
 }
 
-export const copyMesuroAnnotatedToClipboard = command(
-  'copyMesuroAnnotatedToClipboard',
-  async (): Promise<void> => {
-    const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1800);
-    if (!payload) return;
-    const png = await (await fetch(payload.pngDataUrl)).blob();
-    if (await copyPng(png)) {
-      showToast(
-        '📋 치수선이 표시된 실측 이미지가 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.',
-        'success',
-      );
-    } else {
-      offerDownload('간판실측이미지.png', png, 'image/png');
-      showToast('📥 실측 이미지가 파일로 다운로드되었습니다.');
-    }
-  },
-);
+export const copyMesuroAnnotatedToClipboard = command('copyMesuroAnnotatedToClipboard', async () => {
+  const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1800);
+  if (!payload) return;
+  const png = await (await fetch(payload.pngDataUrl)).blob();
+  if (await copyPng(png)) {
+    showToast(
+      '📋 치수선이 표시된 실측 이미지가 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.',
+      'success',
+    );
+  } else {
+    offerDownload('간판실측이미지.png', png, 'image/png');
+    showToast('📥 실측 이미지가 파일로 다운로드되었습니다.');
+  }
+});
 
 const quoteRow = ({ name, specText }: MesuroSummaryItem, note = ''): QuoteItem =>
   newQuoteItem(name, 1, '', note, specText);

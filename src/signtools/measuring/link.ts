@@ -90,26 +90,23 @@ export const closeMesuroWorkspaceModal = command('closeMesuroWorkspaceModal', ()
   closeModal(MEASURING_MODAL),
 );
 
-export const onMesuroEventPhotoSelected = command(
-  'onMesuroEventPhotoSelected',
-  async (picked: string): Promise<void> => {
-    const [eventId = '', index = ''] = picked.split('::');
-    const event = jobOf(eventId);
-    const source = index === 'none' ? undefined : getEventImages(event)[Number(index) || 0];
-    const isReplaced = source !== undefined && (await mayReplaceWork());
-    // What was measured for another job stays with that.
-    if (source && !isReplaced && linkedEvent() && linkedEvent() !== event) return;
-    link.set({ eventId, picked });
-    if (!event) return;
-    // To save into a job with photos, too, one has to choose it here.
-    if (index === 'none' || (source && !isReplaced))
-      return showToast(
-        `📌 [${clientOf(event) || readable(event).title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
-      );
-    if (source && (await load(source)))
-      showToast('📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!', 'success');
-  },
-);
+export const onMesuroEventPhotoSelected = command('onMesuroEventPhotoSelected', async (picked: string) => {
+  const [eventId = '', index = ''] = picked.split('::');
+  const event = jobOf(eventId);
+  const source = index === 'none' ? undefined : getEventImages(event)[Number(index) || 0];
+  const isReplaced = source !== undefined && (await mayReplaceWork());
+  // What was measured for another job stays with that.
+  if (source && !isReplaced && linkedEvent() && linkedEvent() !== event) return;
+  link.set({ eventId, picked });
+  if (!event) return;
+  // To save into a job with photos, too, one has to choose it here.
+  if (index === 'none' || (source && !isReplaced))
+    return showToast(
+      `📌 [${clientOf(event) || readable(event).title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
+    );
+  if (source && (await load(source)))
+    showToast('📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!', 'success');
+});
 
 /** The event form waits behind the workspace, with whatever has been typed into it. */
 let isFormWaiting = false;

@@ -223,14 +223,11 @@ export const updatePhotoReportItemCaption = command(
   (index: number, caption: string) => changePhoto(index, { caption }),
 );
 
-export const movePhotoReportItem = command(
-  'movePhotoReportItem',
-  (index: number, direction: -1 | 1): void => {
-    const { prPhotos } = reportDraft.get();
-    const [photo, neighbour] = [prPhotos[index], prPhotos[index + direction]];
-    if (photo && neighbour) setPhotos(prPhotos.with(index, neighbour).with(index + direction, photo));
-  },
-);
+export const movePhotoReportItem = command('movePhotoReportItem', (index: number, direction: -1 | 1) => {
+  const { prPhotos } = reportDraft.get();
+  const [photo, neighbour] = [prPhotos[index], prPhotos[index + direction]];
+  if (photo && neighbour) setPhotos(prPhotos.with(index, neighbour).with(index + direction, photo));
+});
 
 export const removePhotoReportItem = command('removePhotoReportItem', (index: number) =>
   setPhotos(reportDraft.get().prPhotos.filter((_, at) => at !== index)),

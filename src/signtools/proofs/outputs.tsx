@@ -70,20 +70,17 @@ async function passOnFromPhone(png: Blob): Promise<void> {
   showMobileKakaoShareSheet({ blob: png, file, fileName: file.name, kind: 'image', coverMsg });
 }
 
-export const copyDesignProofCardToClipboard = command(
-  'copyDesignProofCardToClipboard',
-  async (): Promise<void> => {
-    const png = await proofPng();
-    // The desktop's window may be as narrow as a phone.
-    if (isPhoneLike() && !isDesktop()) await passOnFromPhone(png);
-    else if (await copyPng(png)) {
-      showToast(
-        '🖼️ 고급 시안카드가 클립보드에 복사되었습니다! 고객 카톡방에서 Ctrl+V로 바로 전송하세요!',
-        'success',
-      );
-    } else await savePng(png);
-  },
-);
+export const copyDesignProofCardToClipboard = command('copyDesignProofCardToClipboard', async () => {
+  const png = await proofPng();
+  // The desktop's window may be as narrow as a phone.
+  if (isPhoneLike() && !isDesktop()) await passOnFromPhone(png);
+  else if (await copyPng(png)) {
+    showToast(
+      '🖼️ 고급 시안카드가 클립보드에 복사되었습니다! 고객 카톡방에서 Ctrl+V로 바로 전송하세요!',
+      'success',
+    );
+  } else await savePng(png);
+});
 
 /** The card on one sheet, as large as fits. */
 const paperHtml = (picture: string, title: string, landscape: boolean) =>
@@ -94,19 +91,14 @@ const paperHtml = (picture: string, title: string, landscape: boolean) =>
     { title, landscape, css },
   );
 
-export const shareDesignProofCardKakaoPdf = command(
-  'shareDesignProofCardKakaoPdf',
-  async (): Promise<void> => {
-    const canvas = await drawnProof();
-    const clean = (text: string) => text.replace(/[\\/:*?"<>|]/g, '_').trim();
-    const { client, title } = dpsState.get();
-    const name = [clean(client) || '시안카드', clean(title), '시안컨펌카드', today()]
-      .filter(Boolean)
-      .join('_');
-    const landscape = canvas.width > canvas.height;
-    await shareHtmlAsKakaoPdf(paperHtml(canvas.toDataURL('image/png'), name, landscape), name, { landscape });
-  },
-);
+export const shareDesignProofCardKakaoPdf = command('shareDesignProofCardKakaoPdf', async () => {
+  const canvas = await drawnProof();
+  const clean = (text: string) => text.replace(/[\\/:*?"<>|]/g, '_').trim();
+  const { client, title } = dpsState.get();
+  const name = [clean(client) || '시안카드', clean(title), '시안컨펌카드', today()].filter(Boolean).join('_');
+  const landscape = canvas.width > canvas.height;
+  await shareHtmlAsKakaoPdf(paperHtml(canvas.toDataURL('image/png'), name, landscape), name, { landscape });
+});
 
 export const printDesignProofCardA4 = command('printDesignProofCardA4', async (): Promise<void> => {
   const picture = (await drawnProof()).toDataURL('image/jpeg', 0.95);

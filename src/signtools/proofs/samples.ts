@@ -64,19 +64,16 @@ const SAMPLES = [
   },
 ];
 
-export const loadSampleDraftsIntoProofStudio = command(
-  'loadSampleDraftsIntoProofStudio',
-  async (): Promise<void> => {
-    const { client, title } = dpsState.get();
-    dpsState.set({
-      client: client.trim() || '시그니처 로스터리 카페',
-      title: title.trim() || '전면 LED 채널간판 디자인 시안 비교 (A안 / B안)',
-      layoutId: 'ab_compare',
-    });
-    await replaceDrafts(SAMPLES);
-    showToast(
-      '✨ 고급 시안 샘플 2종(A안/B안)이 적용되었습니다! 좌측에서 테마와 레이아웃을 자유롭게 바꿔보세요.',
-      'success',
-    );
-  },
-);
+export const loadSampleDraftsIntoProofStudio = command('loadSampleDraftsIntoProofStudio', async () => {
+  const { client, title } = dpsState.get();
+  dpsState.set({
+    client: client.trim() || '시그니처 로스터리 카페',
+    title: title.trim() || '전면 LED 채널간판 디자인 시안 비교 (A안 / B안)',
+    layoutId: 'ab_compare',
+  });
+  await replaceDrafts(SAMPLES);
+  showToast(
+    '✨ 고급 시안 샘플 2종(A안/B안)이 적용되었습니다! 좌측에서 테마와 레이아웃을 자유롭게 바꿔보세요.',
+    'success',
+  );
+});

@@ -104,38 +104,35 @@ function addressBoardTo(eventId: string): void {
   });
 }
 
-export const onDpsEventLinkChanged = command(
-  'onDpsEventLinkChanged',
-  async (linkedEventId: string): Promise<void> => {
-    // The board can go on without a link; a save then starts a new event.
-    if (!linkedEventId) return dpsState.set({ linkedEventId });
-    const event = findRow('cal_events', linkedEventId);
-    const drafts = event && canViewEvent(event) ? draftsOf(event) : [];
-    const isOther = isOthersBoard(linkedEventId);
-    const own = ownDrafts();
-    // The finished card is saved into the linked job, so a job is often chosen last.
-    const isReplaced =
-      !own ||
-      ((isOther || drafts.length > 0) &&
-        (await confirmLoss(
-          isOther
-            ? `지금 시안보드의 시안 ${own}컷은 다른 일정의 것입니다. 지우고 새로 시작할까요?`
-            : `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
-          drafts.length ? '일정 사진 불러오기' : '시안 지우고 시작',
-        )));
-    // Drafts that are kept stay with their customer.
-    if (isOther && !isReplaced) return;
-    addressBoardTo(linkedEventId);
-    if (isOther) dpsState.set({ items: [] }, 'loaded');
-    if (!isReplaced || !drafts.length) return;
-    // Another job may have been chosen while the pictures were on their way.
-    const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
-    const count = await replaceDrafts(drafts, isWanted);
-    if (!isWanted()) return;
-    if (count) showToast(`📅 일정에서 첨부 이미지 ${count}장과 품목 정보를 불러왔습니다!`, 'success');
-    warnOfUnread(drafts.length - count);
-  },
-);
+export const onDpsEventLinkChanged = command('onDpsEventLinkChanged', async (linkedEventId: string) => {
+  // The board can go on without a link; a save then starts a new event.
+  if (!linkedEventId) return dpsState.set({ linkedEventId });
+  const event = findRow('cal_events', linkedEventId);
+  const drafts = event && canViewEvent(event) ? draftsOf(event) : [];
+  const isOther = isOthersBoard(linkedEventId);
+  const own = ownDrafts();
+  // The finished card is saved into the linked job, so a job is often chosen last.
+  const isReplaced =
+    !own ||
+    ((isOther || drafts.length > 0) &&
+      (await confirmLoss(
+        isOther
+          ? `지금 시안보드의 시안 ${own}컷은 다른 일정의 것입니다. 지우고 새로 시작할까요?`
+          : `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
+        drafts.length ? '일정 사진 불러오기' : '시안 지우고 시작',
+      )));
+  // Drafts that are kept stay with their customer.
+  if (isOther && !isReplaced) return;
+  addressBoardTo(linkedEventId);
+  if (isOther) dpsState.set({ items: [] }, 'loaded');
+  if (!isReplaced || !drafts.length) return;
+  // Another job may have been chosen while the pictures were on their way.
+  const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
+  const count = await replaceDrafts(drafts, isWanted);
+  if (!isWanted()) return;
+  if (count) showToast(`📅 일정에서 첨부 이미지 ${count}장과 품목 정보를 불러왔습니다!`, 'success');
+  warnOfUnread(drafts.length - count);
+});
 
 /** Before a photo of this job, or of none, comes onto the board. False when the board stays with another one. */
 async function makeRoomFor(eventId: string): Promise<boolean> {
@@ -219,25 +216,22 @@ export async function takePictures(files: File[], from: 'paste' | 'drop'): Promi
     showToast('📋 클립보드 시안 이미지가 보드에 바로 추가되었습니다!', 'success');
 }
 
-export const importFromMesuroToProofStudio = command(
-  'importFromMesuroToProofStudio',
-  async (): Promise<void> => {
-    const payload = getMesuroBridge().exportPayload(1650);
-    if (!payload.ok)
-      return showToast(
-        '실측 스튜디오에 열려 있는 현장 사진이 없습니다. 먼저 사진을 실측기에 올리거나 시안 파일을 직접 추가해 주세요!',
-        'warn',
-      );
-    const measured = linkedEvent();
-    if (measured && !(await makeRoomFor(measured.id))) return;
-    const [first] = sizesIn(payload.summary);
-    await appendDpsDraftItem(payload.jpgDataUrl, {
-      label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
-      spec: first?.specText,
-      material: '',
-      qty: '1식',
-      isAnnotated: true,
-    });
-    showToast('📐 실측 스튜디오의 이미지를 시안보드에 불러왔습니다!', 'success');
-  },
-);
+export const importFromMesuroToProofStudio = command('importFromMesuroToProofStudio', async () => {
+  const payload = getMesuroBridge().exportPayload(1650);
+  if (!payload.ok)
+    return showToast(
+      '실측 스튜디오에 열려 있는 현장 사진이 없습니다. 먼저 사진을 실측기에 올리거나 시안 파일을 직접 추가해 주세요!',
+      'warn',
+    );
+  const measured = linkedEvent();
+  if (measured && !(await makeRoomFor(measured.id))) return;
+  const [first] = sizesIn(payload.summary);
+  await appendDpsDraftItem(payload.jpgDataUrl, {
+    label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
+    spec: first?.specText,
+    material: '',
+    qty: '1식',
+    isAnnotated: true,
+  });
+  showToast('📐 실측 스튜디오의 이미지를 시안보드에 불러왔습니다!', 'success');
+});

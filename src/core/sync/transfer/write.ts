@@ -86,12 +86,9 @@ export const batchUpsertToCloud = command(
 );
 
 /** Stores a post-it or message, and sends it in the background. */
-export const syncMemoInBackground = command(
-  'syncMemoInBackground',
-  async (memo: Memo | null | undefined): Promise<void> => {
-    if (memo?.id) putRows([{ table: 'cal_memos', rows: [memo] }]);
-  },
-);
+export const syncMemoInBackground = command('syncMemoInBackground', async (memo: Memo | null | undefined) => {
+  if (memo?.id) putRows([{ table: 'cal_memos', rows: [memo] }]);
+});
 
 /** Deletes rows for good: here at once, in the cloud as soon as it can be reached. */
 export const deleteRowsForGood = command(

@@ -76,29 +76,26 @@ export function switchPasTab(tab: 'rules' | 'history'): void {
   if (tab === 'history') void refreshEmailLogsFromCloud(true);
 }
 
-export const openPsmAutoScheduleModal = command(
-  'openPsmAutoScheduleModal',
-  (options?: ManagerOptions): void => {
-    if (!requireFinance('', () => openPsmAutoScheduleModal(options)) || !requireProvenFinance()) return;
-    const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
-    const single = parties.length === 1 ? parties[0] : undefined;
-    addressee.set(single?.name ?? '');
-    ruleDraft.reset({
-      ...DEFAULT_SETTINGS,
-      vendorName: addressee.get(),
-      email: single?.email ?? '',
-      onceDate: today(),
-      ledgerMode: options?.ledgerMode ?? sideFor(addressee.get()),
-      docType: options?.docType ?? DEFAULT_SETTINGS.docType,
-      unpaidOnly: options?.unpaidOnly === true,
-      includeCarryOnly: options?.includeCarryOnly !== false,
-    });
-    managerView.patch({ editing: undefined, batch: single ? [] : parties });
-    switchPasTab(options?.initialTab ?? 'rules');
-    showModal(SCHEDULE_MODAL);
-    void refreshRules();
-  },
-);
+export const openPsmAutoScheduleModal = command('openPsmAutoScheduleModal', (options?: ManagerOptions) => {
+  if (!requireFinance('', () => openPsmAutoScheduleModal(options)) || !requireProvenFinance()) return;
+  const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
+  const single = parties.length === 1 ? parties[0] : undefined;
+  addressee.set(single?.name ?? '');
+  ruleDraft.reset({
+    ...DEFAULT_SETTINGS,
+    vendorName: addressee.get(),
+    email: single?.email ?? '',
+    onceDate: today(),
+    ledgerMode: options?.ledgerMode ?? sideFor(addressee.get()),
+    docType: options?.docType ?? DEFAULT_SETTINGS.docType,
+    unpaidOnly: options?.unpaidOnly === true,
+    includeCarryOnly: options?.includeCarryOnly !== false,
+  });
+  managerView.patch({ editing: undefined, batch: single ? [] : parties });
+  switchPasTab(options?.initialTab ?? 'rules');
+  showModal(SCHEDULE_MODAL);
+  void refreshRules();
+});
 
 /** A saved rule leaves the form without a party. */
 export const isRuleBegun = () => Boolean(ruleDraft.get().vendorName.trim() || managerView.get().batch.length);
