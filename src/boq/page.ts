@@ -7,7 +7,7 @@ import type { SeedDb } from './model/types';
 
 type ToastKind = 'info' | 'success' | 'warn' | 'error';
 
-interface PpsAnswer {
+export interface PpsAnswer {
   ok: boolean;
   status?: number;
   raw?: string;

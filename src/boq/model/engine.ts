@@ -28,28 +28,28 @@ export interface MasterPrices {
 export const isExpenseTransfer = ({ name, spec }: Pick<BoqComponent, 'name' | 'spec'>) =>
   /경비로\s*적용/.test(name ?? '') || /합계의\s*100%/.test(spec ?? '');
 
+export const PARTS = ['matUnit', 'labUnit', 'expUnit'] as const;
+export const NO_PRICES: Readonly<UnitPrices> = { matUnit: 0, labUnit: 0, expUnit: 0 };
+
 export const totalOf = (prices: UnitPrices) =>
   num(prices.matUnit) + num(prices.labUnit) + num(prices.expUnit);
 
-function copyPrices(to: UnitPrices, from: UnitPrices, round = num) {
-  to.matUnit = round(from.matUnit);
-  to.labUnit = round(from.labUnit);
-  to.expUnit = round(from.expUnit);
-}
+/** The prices of something, without the rest of its record. */
+export const pricesIn = (
+  { matUnit, labUnit, expUnit }: UnitPrices,
+  round: (price: number) => number = num,
+): UnitPrices => ({ matUnit: round(matUnit), labUnit: round(labUnit), expUnit: round(expUnit) });
 
 /** What an analysis's components add up to, in the tenths of a won that the analysis sheet shows. */
 export function rollUp(components: readonly BoqComponent[]): UnitPrices {
-  const sum = { matUnit: 0, labUnit: 0, expUnit: 0 };
+  const sum = { ...NO_PRICES };
   for (const component of components) {
     if (isExpenseTransfer(component)) {
       sum.expUnit += sum.matUnit + sum.labUnit;
       sum.matUnit = sum.labUnit = 0;
       continue;
     }
-    const qty = num(component.qty);
-    sum.matUnit += trunc(num(component.matUnit) * qty, 1);
-    sum.labUnit += trunc(num(component.labUnit) * qty, 1);
-    sum.expUnit += trunc(num(component.expUnit) * qty, 1);
+    for (const part of PARTS) sum[part] += trunc(num(component[part]) * num(component.qty), 1);
   }
   return sum;
 }
@@ -64,11 +64,11 @@ export function computeMasterPrices(db: BoqMasterDb): MasterPrices {
       if (!unitCost.components?.length) continue;
       for (const component of unitCost.components) {
         const source = materials.get(component.refMatId) ?? unitCosts.get(component.refUcId);
-        if (source) copyPrices(component, source);
+        if (source) Object.assign(component, pricesIn(source));
       }
       // The others keep the prices of the statement that they came from.
       if (!unitCost._dirty) continue;
-      copyPrices(unitCost, rollUp(unitCost.components), trunc);
+      Object.assign(unitCost, pricesIn(rollUp(unitCost.components), trunc));
       unitCost.totalUnit = totalOf(unitCost);
     }
   }
@@ -81,13 +81,7 @@ export function pricesFor(
   { materials, unitCosts }: MasterPrices,
 ): UnitPrices | undefined {
   const source = unitCosts.get(refUcId) ?? materials.get(refMatId);
-  return (
-    source && {
-      matUnit: trunc(source.matUnit),
-      labUnit: trunc(source.labUnit),
-      expUnit: trunc(source.expUnit),
-    }
-  );
+  return source && pricesIn(source, trunc);
 }
 
 function priceItem(item: BoqItem, prices: MasterPrices) {

@@ -1,5 +1,5 @@
 import { today } from '../../core/values/dates';
-import type { BoqProject, BoqRates, BoqSection, SectionType } from './types';
+import type { BoqMaterial, BoqProject, BoqRates, BoqSection, SectionType } from './types';
 
 export const DEFAULT_TITLE = '신규 건축·리모델링 공사';
 
@@ -75,6 +75,15 @@ const SECTIONS: [code: string, name: string, secType: SectionType][] = [
   ['0104', '건설폐기물처리비', 'waste'],
   ['0105', '작업부산물', 'byproduct'],
 ];
+
+/** A row of the comparison table; a price that isn't named is 0. */
+export const newMaterial = (
+  fields: Pick<BoqMaterial, 'code' | 'name' | 'spec' | 'unit' | 'note' | 'kind'> & Partial<BoqMaterial>,
+): BoqMaterial => ({
+  id: `M_${Date.now().toString(36)}`,
+  ...{ matPps: 0, matTrade: 0, matDist: 0, matInfo: 0, matSurvey: 0, matUnit: 0, labUnit: 0, expUnit: 0 },
+  ...fields,
+});
 
 /** What the firm has filled in for its quotes. */
 export interface FirmProfile {

@@ -2,12 +2,11 @@
  * A saved bill keeps the prices that it was submitted with, and the analyses that they came from, whatever its
  * materials cost by now.
  */
-import { computeMasterPrices, pricesFor } from './engine';
+import { computeMasterPrices, PARTS, pricesFor } from './engine';
 import { clone } from './projects';
 import type { BoqItem, BoqMasterDb, BoqProject, UnitPrices } from './types';
 import { rowsOf, usedPrices } from './used-prices';
 
-const PARTS = ['matUnit', 'labUnit', 'expUnit'] as const;
 const costsTheSame = (one: UnitPrices, other: UnitPrices) => PARTS.every((part) => one[part] === other[part]);
 
 const pricesOf = (db: BoqMasterDb, project: BoqProject) => usedPrices(project.prices ?? db, rowsOf(project));

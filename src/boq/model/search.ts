@@ -1,12 +1,13 @@
 /** One search over everything that has a price: by name, by words, or by initial consonants alone. */
+
 import { withoutSpaces } from '../../core/values/text';
-import { totalOf } from './engine';
-import { num, toChoseong } from './numbers';
-import type { BoqMasterDb, PpsPriceItem, UnitPrices } from './types';
+import { pricesIn, totalOf } from './engine';
+import { toChoseong } from './numbers';
+import type { BoqMasterDb, PpsPriceItem, Priced, UnitPrices } from './types';
 
 type CatalogSource = '일위대가' | '단가대비표' | '조달청';
 
-type Entry = UnitPrices & { id?: string; code?: string; name?: string; spec?: string; unit?: string };
+type Entry = UnitPrices & Partial<Priced> & { id?: string; code?: string };
 
 const BADGES: Record<CatalogSource, { color: string; bonus: number }> = {
   일위대가: { color: '#10b981', bonus: 5 },
@@ -61,9 +62,7 @@ export function searchCatalog(
     name: entry.name ?? '',
     spec: entry.spec ?? '',
     unit: entry.unit ?? '',
-    matUnit: num(entry.matUnit),
-    labUnit: num(entry.labUnit),
-    expUnit: num(entry.expUnit),
+    ...pricesIn(entry),
     totalUnit: totalOf(entry),
     score,
   }));

@@ -6,13 +6,17 @@ export interface UnitPrices {
   expUnit: number;
 }
 
-/** A row of the unit-price comparison table: a material, a labour trade or an expense. */
-export interface BoqMaterial extends UnitPrices {
-  id: string;
-  code: string;
+/** What has a price: for one unit of it. */
+export interface Priced extends UnitPrices {
   name: string;
   spec: string;
   unit: string;
+}
+
+/** A row of the unit-price comparison table: a material, a labour trade or an expense. */
+export interface BoqMaterial extends Priced {
+  id: string;
+  code: string;
   /** Quoted prices, shown beside the applied one: nothing is computed from them. */
   matPps: number;
   matTrade: number;
@@ -25,10 +29,7 @@ export interface BoqMaterial extends UnitPrices {
   kind: string;
 }
 
-export interface BoqComponent extends UnitPrices {
-  name: string;
-  spec: string;
-  unit: string;
+export interface BoqComponent extends Priced {
   qty: number;
   /** The material, or else the analysis, that the prices follow. */
   refMatId: string;
@@ -36,12 +37,9 @@ export interface BoqComponent extends UnitPrices {
 }
 
 /** A unit-cost analysis: what one unit of a work item costs. */
-export interface BoqUnitCost extends UnitPrices {
+export interface BoqUnitCost extends Priced {
   id: string;
   code: string;
-  name: string;
-  spec: string;
-  unit: string;
   totalUnit: number;
   components: BoqComponent[];
   /** Its components were edited: from then on its prices are their sum. */
@@ -55,10 +53,7 @@ export interface BoqMasterDb {
   sources?: string[];
 }
 
-export interface BoqItem extends UnitPrices {
-  name: string;
-  spec: string;
-  unit: string;
+export interface BoqItem extends Priced {
   qty: number;
   refUcId: string;
   refMatId: string;
@@ -123,11 +118,8 @@ export interface BoqProject {
 }
 
 /** A row of the public procurement price service. */
-export interface PpsPriceItem extends UnitPrices {
+export interface PpsPriceItem extends Priced {
   code: string;
-  name: string;
-  spec: string;
-  unit: string;
   prce: number;
   date: string;
   divNm: string;

@@ -9,7 +9,7 @@ type Parsed = { ok: true; totalCount: number; items: Row[] } | Failure;
 const fail = (error: string): Failure => ({ ok: false, error });
 const NO_ANSWER = fail('조달청 서비스가 단가 대신 오류 화면을 보냈습니다. 잠시 후 다시 조회해 주세요.');
 const refused = (code: unknown, message: unknown) => fail(`[코드 ${code}] ${message || '오류'}`);
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 interface JsonAnswer {
   response?: {

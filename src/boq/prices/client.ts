@@ -1,9 +1,11 @@
 /** Asks the public procurement price service, through the desktop host or straight from the page. */
+
 import { settings } from '#settings';
 import { matchesFilter } from '../model/search';
 import type { PpsPriceItem } from '../model/types';
+import type { PpsAnswer } from '../page';
 import { page } from '../page';
-import { type Failure, normalizePpsItem, parsePpsResponse } from './answers';
+import { type Failure, normalizePpsItem, parsePpsResponse, reasonOf } from './answers';
 
 export const OPERATIONS = [
   { value: 'getPriceInfoListFcltyCmmnMtrilBildng', label: '🏗️ 시설공통자재 (건축)' },
@@ -25,7 +27,6 @@ const SERVICE_PATH = '/1230000/ao/PriceInfoService';
 export const SERVICE_ADDRESS = `https://${settings.priceServiceHost}${SERVICE_PATH}`;
 
 type Params = Record<string, string | number>;
-type Outcome = { ok: boolean; status?: number; raw?: string; error?: string };
 
 const DAY = 86_400_000;
 const compactDay = (time: number) => new Date(time).toISOString().slice(0, 10).replaceAll('-', '');
@@ -45,7 +46,7 @@ function paramsFor(operation: string, keyword: string, fieldMode: string): Param
 }
 
 /** The service refuses other origins, so this only works where something in between allows them. */
-async function askDirectly(operation: string, key: string, params: Params): Promise<Outcome> {
+async function askDirectly(operation: string, key: string, params: Params): Promise<PpsAnswer> {
   // The portal shows each key in both forms; one that is encoded already must not be encoded again.
   const encodedKey = /%[0-9a-f]{2}/i.test(key) ? key : encodeURIComponent(key);
   const pairs = Object.entries({ type: 'json', ...params })
@@ -57,21 +58,20 @@ async function askDirectly(operation: string, key: string, params: Params): Prom
     );
     return { ok: response.ok, status: response.status, raw: await response.text() };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
     return {
       ok: false,
-      error: `브라우저 CORS 제한 또는 네트워크 오류입니다. Windows PC 설치판 앱에서는 CORS 제한 없이 즉시 조회됩니다! (${reason})`,
+      error: `브라우저 CORS 제한 또는 네트워크 오류입니다. Windows PC 설치판 앱에서는 CORS 제한 없이 즉시 조회됩니다! (${reasonOf(error)})`,
     };
   }
 }
 
-async function ask(operation: string, serviceKey: string, params: Params): Promise<Outcome> {
+async function ask(operation: string, serviceKey: string, params: Params): Promise<PpsAnswer> {
   const viaHost = page.calendarApp?.fetchPpsPriceApi;
   if (!viaHost) return askDirectly(operation, serviceKey, params);
   try {
     return await viaHost({ operation, serviceKey, params });
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: reasonOf(error) };
   }
 }
 

@@ -10,24 +10,10 @@ import { StatementSet } from './statement';
 
 export type PrintMode = 'full' | 'civilian';
 
-const VARIABLES: Record<string, Exclude<keyof XlsxTheme, 'name'>> = {
-  header: 'headerBg',
-  'header-text': 'headerText',
-  cream: 'creamBg',
-  peach: 'peachBg',
-  yellow: 'yellowBg',
-  green: 'greenBg',
-  blue: 'blueBg',
-  gray: 'grayBg',
-  sub: 'subBg',
-  total: 'totalBg',
-  line: 'borderColor',
-};
-
 /** The colours are stored with their opacity in front. */
-const themeCss = (theme: XlsxTheme) =>
-  `:root{${Object.entries(VARIABLES)
-    .map(([name, field]) => `--${name}:#${theme[field].slice(-6)}`)
+const themeCss = ({ name: _, ...colours }: XlsxTheme) =>
+  `:root{${Object.entries(colours)
+    .map(([name, colour]) => `--${name}:#${colour.slice(-6)}`)
     .join(';')}}`;
 
 function reportHtml(mode: PrintMode, project: BoqProject, result: BoqCostResult, theme: XlsxTheme) {

@@ -1,5 +1,5 @@
 import { cx } from '../../ui/classes';
-import { type BoqSectionSummary, typeOf } from '../model/engine';
+import { type BoqSectionSummary, NO_PRICES, typeOf } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
@@ -47,8 +47,7 @@ async function removeSection(section: BoqSection) {
 }
 
 function addBlankItem() {
-  const nothing = { spec: '', unit: '', matUnit: 0, labUnit: 0, expUnit: 0 };
-  addItem(itemFrom({ ...nothing, name: '새 품목' }, { manualOverride: true }));
+  addItem(itemFrom({ name: '새 품목', spec: '', unit: '', ...NO_PRICES }, { manualOverride: true }));
   writeIntoLastRow();
 }
 

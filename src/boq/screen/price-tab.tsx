@@ -1,11 +1,12 @@
 import { num } from '../model/numbers';
+import { newMaterial } from '../model/projects';
 import { matchesFilter } from '../model/search';
 import type { BoqMaterial } from '../model/types';
 import { page } from '../page';
 import { askFields } from './dialogs';
 import { Button, Input, NumberField } from './fields';
 import { lookUp } from './procurement-search';
-import { changeMasterDb, newMaterial, renderStudioBody, studio } from './studio';
+import { changeMasterDb, renderStudioBody, studio } from './studio';
 import { type Head, numberHead, VirtualTable } from './virtual-table';
 
 const MOST_ROWS = 250;

@@ -1,12 +1,8 @@
-import type { UnitPrices } from '../model/types';
+import { PARTS } from '../model/engine';
+import type { Priced } from '../model/types';
 import { Input, NumberField } from './fields';
 
-interface Row extends UnitPrices {
-  name: string;
-  spec: string;
-  unit: string;
-  qty: number;
-}
+type Row = Priced & { qty: number };
 
 interface Props<R extends Row> {
   row: R;
@@ -42,7 +38,7 @@ export function PricedCells<R extends Row>({ row, position, labels, ownPrice, on
       <td>
         <NumberField label={`수량 ${position}`} value={row.qty} onChange={(qty) => change({ qty })} />
       </td>
-      {(['matUnit', 'labUnit', 'expUnit'] as const).map((field, at) => (
+      {PARTS.map((field, at) => (
         <td key={field}>
           <NumberField
             label={`${prices[at]} ${position}`}

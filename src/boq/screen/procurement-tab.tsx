@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { Icon } from '../../ui/quiet-emoji';
 import { fmt } from '../model/numbers';
+import { newMaterial } from '../model/projects';
 import { saveMasterDb } from '../model/storage';
 import type { PpsPriceItem } from '../model/types';
 import { toast } from '../page';
@@ -8,7 +9,7 @@ import { OPERATIONS, SEARCH_FIELDS, SERVICE_ADDRESS } from '../prices/client';
 import { currentServiceKey, isKeyKept, saveServiceKey } from '../prices/service-key';
 import { Button, Input, Select } from './fields';
 import { runPpsSearch } from './procurement-search';
-import { addItem, itemFrom, newMaterial, renderStudioBody, studio } from './studio';
+import { addItem, itemFrom, renderStudioBody, studio } from './studio';
 import { type Head, VirtualTable } from './virtual-table';
 
 const HEADS: Head[] = [

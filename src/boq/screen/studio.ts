@@ -1,6 +1,7 @@
 /** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
+
 import { pickedToast } from '../../core/values/picked-toast';
-import { type BoqCostResult, computeProject } from '../model/engine';
+import { type BoqCostResult, computeProject, pricesIn } from '../model/engine';
 import { writtenIn } from '../model/projects';
 import { takePricesFor } from '../model/saved-prices';
 import {
@@ -15,14 +16,7 @@ import {
   saveMasterDb,
   writeSavedProjects,
 } from '../model/storage';
-import type {
-  BoqItem,
-  BoqMasterDb,
-  BoqMaterial,
-  BoqProject,
-  BoqUnitCost,
-  PpsPriceItem,
-} from '../model/types';
+import type { BoqItem, BoqMasterDb, BoqProject, BoqUnitCost, PpsPriceItem, Priced } from '../model/types';
 import { toast } from '../page';
 import { OPERATIONS, SEARCH_FIELDS } from '../prices/client';
 import { loadServiceKey } from '../prices/service-key';
@@ -199,26 +193,13 @@ export function addItem(item: BoqItem, message?: (section: string) => string): v
   if (message) sayAdded(message(section.name));
 }
 
-/** A row of the comparison table; a price that isn't named is 0. */
-export const newMaterial = (
-  fields: Pick<BoqMaterial, 'code' | 'name' | 'spec' | 'unit' | 'note' | 'kind'> & Partial<BoqMaterial>,
-): BoqMaterial => ({
-  id: `M_${Date.now().toString(36)}`,
-  ...{ matPps: 0, matTrade: 0, matDist: 0, matInfo: 0, matSurvey: 0, matUnit: 0, labUnit: 0, expUnit: 0 },
-  ...fields,
-});
-
-type Priced = Pick<BoqItem, 'name' | 'spec' | 'unit' | 'matUnit' | 'labUnit' | 'expUnit'>;
-
 /** A bill row from something that has a price; it follows what it is linked to. */
 export const itemFrom = (source: Priced, link: Partial<BoqItem> = {}): BoqItem => ({
   name: source.name,
   spec: source.spec,
   unit: source.unit || '식',
   qty: 1,
-  matUnit: Math.round(source.matUnit),
-  labUnit: Math.round(source.labUnit),
-  expUnit: Math.round(source.expUnit),
+  ...pricesIn(source, Math.round),
   refUcId: '',
   refMatId: '',
   manualOverride: false,

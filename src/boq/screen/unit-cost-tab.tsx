@@ -1,7 +1,7 @@
 import { cx } from '../../ui/classes';
 import { Icon } from '../../ui/quiet-emoji';
-import { isExpenseTransfer, totalOf } from '../model/engine';
-import { fmt, num, trunc, won } from '../model/numbers';
+import { NO_PRICES, rollUp, totalOf } from '../model/engine';
+import { fmt, won } from '../model/numbers';
 import { matchesFilter } from '../model/search';
 import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
@@ -46,9 +46,7 @@ async function addUnitCost() {
       name: name.trim(),
       spec,
       unit: unit || 'M2',
-      matUnit: 0,
-      labUnit: 0,
-      expUnit: 0,
+      ...NO_PRICES,
       totalUnit: 0,
       components: [],
       _dirty: true,
@@ -64,9 +62,7 @@ const newComponent = (fields: Partial<BoqComponent> = {}): BoqComponent => ({
   spec: '',
   unit: 'EA',
   qty: 1,
-  matUnit: 0,
-  labUnit: 0,
-  expUnit: 0,
+  ...NO_PRICES,
   refMatId: '',
   refUcId: '',
   ...fields,
@@ -80,15 +76,6 @@ function addComponent({ components, unit, matUnit, labUnit, expUnit }: BoqUnitCo
   components.push(newComponent());
 }
 
-/** In the tenths of a won in which the analysis adds up. */
-const subtotalOf = (component: BoqComponent) =>
-  isExpenseTransfer(component)
-    ? 0
-    : [component.matUnit, component.labUnit, component.expUnit].reduce(
-        (sum, price) => sum + trunc(num(price) * num(component.qty), 1),
-        0,
-      );
-
 function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: number }) {
   const component = unitCost.components[index]!;
   return (
@@ -100,7 +87,7 @@ function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: num
         ownPrice={{ refMatId: '', refUcId: '' }}
         onChange={(fields) => changeUnitCost(unitCost, () => Object.assign(component, fields))}
       />
-      <td class="nb-num nb-strong">{fmt(subtotalOf(component))}</td>
+      <td class="nb-num nb-strong">{fmt(totalOf(rollUp([component])))}</td>
       <td class="nb-actions">
         <RemoveButton
           look="quiet"

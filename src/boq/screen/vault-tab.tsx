@@ -124,10 +124,16 @@ function Learning() {
   );
 }
 
-async function openSaved(saved: BoqProject) {
-  if (!(await mayReplaceProject())) return;
+/** A copy that keeps the prices of the day on which it was saved. */
+function reopened(saved: BoqProject): BoqProject {
   const project = clone(saved);
   holdSavedPrices(studio.masterDb, project);
+  return project;
+}
+
+async function openSaved(saved: BoqProject) {
+  if (!(await mayReplaceProject())) return;
+  const project = reopened(saved);
   openProject(project, 'boq');
   toast(
     `📂 [${projectTitle(project)}] 내역서를 ${isAtSavedPrices(project) ? '저장 당시 단가로 ' : ''}불러왔습니다!`,
@@ -156,9 +162,7 @@ const contractPrices = new WeakMap<BoqProject, number>();
 function contractPriceOf(saved: BoqProject): number {
   const known = saved.computedSummary?.contractPrice ?? contractPrices.get(saved);
   if (known !== undefined) return known;
-  const project = clone(saved);
-  holdSavedPrices(studio.masterDb, project);
-  const { contractPrice } = computeProject(studio.masterDb, project);
+  const { contractPrice } = computeProject(studio.masterDb, reopened(saved));
   contractPrices.set(saved, contractPrice);
   return contractPrice;
 }

@@ -56,7 +56,7 @@ const KpiBar = () => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls sideways on a phone
   <div id="nb-kpi-bar" tabIndex={0}>
     {figures(studio.computed).map(([label, amount, accent]) => (
-      <div key={label} class={`nb-kpi nb-${accent}`}>
+      <div key={label} class="nb-kpi" style={{ '--figure': `var(--${accent})` }}>
         <span>{label}</span>
         <b class="nb-num">{won(amount)}</b>
       </div>

@@ -1,7 +1,8 @@
 /** The prices that a new device starts with. They are samples, and the studio says so. */
-import { rollUp, totalOf } from '../model/engine';
+
+import { NO_PRICES, pricesIn, rollUp, totalOf } from '../model/engine';
 import { trunc } from '../model/numbers';
-import { defaultRates } from '../model/projects';
+import { defaultRates, newMaterial } from '../model/projects';
 import type { BoqComponent, BoqItem, BoqMaterial, BoqProject, BoqUnitCost, SeedDb } from '../model/types';
 import { ANALYSES } from './analyses';
 import { EXPENSES, MATERIALS, TRADES } from './materials';
@@ -20,26 +21,9 @@ function buildMaterials() {
   const byKey = new Map<string, BoqMaterial>();
   const add = (key: string, kind: string, fields: Partial<BoqMaterial>) => {
     const number = byKey.size + 1;
-    byKey.set(key, {
-      id: `M${String(number).padStart(4, '0')}`,
-      code: `S-${String(1000 + number)}`,
-      name: key,
-      spec: '',
-      unit: '인',
-      matPps: 0,
-      matTrade: 0,
-      matDist: 0,
-      matInfo: 0,
-      matSurvey: 0,
-      expPps: 0,
-      expTrade: 0,
-      matUnit: 0,
-      labUnit: 0,
-      expUnit: 0,
-      note: '',
-      kind,
-      ...fields,
-    });
+    const id = `M${String(number).padStart(4, '0')}`;
+    const own = { id, code: `S-${1000 + number}`, name: key, spec: '', unit: '인', note: '', kind };
+    byKey.set(key, newMaterial({ ...own, expPps: 0, expTrade: 0, ...fields }));
   };
   for (const [key, name, spec, unit, price] of lines(MATERIALS)) {
     const matUnit = Number(price);
@@ -66,9 +50,7 @@ const TRANSFER: BoqComponent = {
   spec: '합계의 100%',
   unit: '식',
   qty: 1,
-  matUnit: 0,
-  labUnit: 0,
-  expUnit: 0,
+  ...NO_PRICES,
   refMatId: '',
   refUcId: '',
 };
@@ -121,9 +103,8 @@ function buildAnalyses(materials: ReadonlyMap<string, BoqMaterial>) {
   const byName = new Map<string, BoqUnitCost>();
   for (const [name, spec, unit, parts] of lines(ANALYSES)) {
     const components = componentsOf(parts!, materials, byName);
-    const sum = rollUp(components);
     const number = byName.size + 1;
-    const prices = { matUnit: trunc(sum.matUnit), labUnit: trunc(sum.labUnit), expUnit: trunc(sum.expUnit) };
+    const prices = pricesIn(rollUp(components), trunc);
     const unitCost: BoqUnitCost = {
       id: `U${String(number).padStart(4, '0')}`,
       code: `S-${String(5000 + number)}`,

@@ -94,30 +94,29 @@ export function billSheet(
   return { rows, merges, subtotals };
 }
 
+export type RowsOfType = (type: SectionType) => number[];
+
 /** The sheet, and the rows of the sections of each type, which the cost statement adds up. */
 export function summarySheet(
   result: BoqCostResult,
   subtotals: readonly number[],
   title: string,
   subtitle: string,
-): SheetContent & { rowsByType: Record<SectionType, number[]> } {
+): SheetContent & { rowsOfType: RowsOfType } {
   const { rows, merges } = make13ColHeaderRows('공  종  별  집  계  표', subtitle);
   const { sectionSummaries, directMat, directLab, directExp, directTotal } = result;
-  const rowsByType: Record<SectionType, number[]> = {
-    normal: [],
-    safety: [],
-    gov_mat: [],
-    waste: [],
-    byproduct: [],
-  };
-  for (const [index, { sec }] of sectionSummaries.entries()) rowsByType[typeOf(sec)].push(7 + index);
+  const rowsOfType: RowsOfType = (type) =>
+    sectionSummaries.flatMap(({ sec }, index) => (typeOf(sec) === type ? 7 + index : []));
 
   const columns = ['E', 'F', 'G', 'H', 'I', 'J', 'K', 'L'];
   /** Each amount twice: the quantity is 1, so the unit price is the same. */
   const pairs = (formulas: readonly string[], amounts: readonly number[], format: number) =>
     formulas.map((f, index) => formula(5 + index, f, amounts[index >> 1], format));
   const direct = [directMat, directLab, directExp, directTotal];
-  const directSum = (column: string) => rowsByType.normal.map((r) => column + r).join('+') || '0';
+  const directSum = (column: string) =>
+    rowsOfType('normal')
+      .map((r) => column + r)
+      .join('+') || '0';
 
   rows.push(
     row(
@@ -184,5 +183,5 @@ export function summarySheet(
       37,
     ),
   );
-  return { rows, merges, rowsByType };
+  return { rows, merges, rowsOfType };
 }

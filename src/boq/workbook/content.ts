@@ -1,4 +1,5 @@
 /** What the workbook of a past statement has to teach, and the bill in it. */
+import { PARTS } from '../model/engine';
 import { num, trunc } from '../model/numbers';
 import { FIRST_OVERHEAD, OVERHEAD_KEYS } from '../model/overheads';
 import type {
@@ -54,27 +55,6 @@ function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
 
 const stamp = () => Date.now().toString(36);
 
-type PriceField = 'matPps' | 'matTrade' | 'matDist' | 'matInfo' | 'matSurvey' | 'matUnit' | 'labUnit';
-
-const PAST_COLUMNS: Record<PriceField, string> = {
-  matPps: 'E',
-  matTrade: 'G',
-  matDist: 'I',
-  matInfo: 'K',
-  matSurvey: 'M',
-  matUnit: 'O',
-  labUnit: 'P',
-};
-const OWN_COLUMNS: Record<PriceField, string> = {
-  matPps: 'E',
-  matTrade: 'F',
-  matDist: 'G',
-  matInfo: 'H',
-  matSurvey: 'I',
-  matUnit: 'J',
-  labUnit: 'K',
-};
-
 /** The studio's own workbooks have other columns in this sheet than the statements of the past. */
 function isOwnLayout(rows: SheetRows | undefined): boolean {
   const header = rows?.get(4);
@@ -84,17 +64,19 @@ function isOwnLayout(rows: SheetRows | undefined): boolean {
 
 function readMaterials(rows: SheetRows | undefined, fileName: string): BoqMaterial[] {
   const isOwn = isOwnLayout(rows);
-  const columns = Object.entries(isOwn ? OWN_COLUMNS : PAST_COLUMNS);
   return rowsFrom(rows, 5).map(({ number, text, value }) => ({
     id: `MI_${stamp()}_${number}`,
     code: text('A') || `MAT-${number}`,
     name: text('B'),
     spec: text('C'),
     unit: text('D') || 'EA',
-    ...(Object.fromEntries(columns.map(([field, column]) => [field, value(column)])) as Record<
-      PriceField,
-      number
-    >),
+    matPps: value('E'),
+    matTrade: value(isOwn ? 'F' : 'G'),
+    matDist: value(isOwn ? 'G' : 'I'),
+    matInfo: value(isOwn ? 'H' : 'K'),
+    matSurvey: value(isOwn ? 'I' : 'M'),
+    matUnit: value(isOwn ? 'J' : 'O'),
+    labUnit: value(isOwn ? 'K' : 'P'),
     expUnit: isOwn ? value('L') : value('V') || value('Q'),
     note: fileName,
     kind: (!isOwn && text('Y')) || '자재',
@@ -193,10 +175,7 @@ function readBill(
     const material = materialOf.get(source('E', '단가대비표'));
     const origin = unitCost ?? material;
     // Somebody may have typed another price into the sheet.
-    const isItsPrice =
-      isOwn &&
-      origin &&
-      (['matUnit', 'labUnit', 'expUnit'] as const).every((part) => trunc(origin[part]) === item[part]);
+    const isItsPrice = isOwn && origin && PARTS.every((part) => trunc(origin[part]) === item[part]);
     if (isItsPrice) Object.assign(item, unitCost ? { refUcId: unitCost.id } : { refMatId: material!.id });
     if (item.qty || item.unit) sections.at(-1)?.items.push(item);
   }

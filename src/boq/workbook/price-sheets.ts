@@ -1,7 +1,8 @@
 /** The sheets that prices come from: the comparison table, the analyses and their list. */
+
 import { isExpenseTransfer, rollUp } from '../model/engine';
 import { num, trunc } from '../model/numbers';
-import type { BoqComponent, BoqMasterDb, BoqMaterial, BoqUnitCost } from '../model/types';
+import type { BoqComponent, BoqMasterDb, BoqMaterial, BoqUnitCost, UnitPrices } from '../model/types';
 import { costCells, formula, heightFor, row, type SheetContent, subtotalCells, text, value } from './cells';
 import { headRow, make13ColHeaderRows, titleRows, type XlsxCell, type XlsxRow } from './sheet';
 
@@ -63,7 +64,7 @@ export function comparisonSheet(materials: readonly BoqMaterial[], subtitle: str
 }
 
 const priceCells = (
-  prices: { matUnit: number; labUnit: number; expUnit: number },
+  prices: UnitPrices,
   source: (column: 'J' | 'K' | 'L') => string | undefined,
 ): [XlsxCell, XlsxCell, XlsxCell] => [
   formula(5, source('J'), prices.matUnit, 10),
@@ -92,16 +93,10 @@ function componentRow(
   materialRows: RowsById,
 ) {
   const component = unitCost.components[index]!;
-  const qty = num(component.qty);
   const source = materialRows.get(component.refMatId);
   const prices = priceCells(component, (column) => (source ? `단가대비표!${column}${source}` : undefined));
-  const amount = (price: number) => trunc(num(price) * qty, 1);
-  const numbers = costCells(
-    r,
-    prices,
-    [amount(component.matUnit), amount(component.labUnit), amount(component.expUnit)],
-    1,
-  );
+  const amounts = rollUp([component]);
+  const numbers = costCells(r, prices, [amounts.matUnit, amounts.labUnit, amounts.expUnit], 1);
   const transfer = isExpenseTransfer(component)
     ? transferCells(r, first, unitCost.components.slice(0, index))
     : [];
@@ -113,7 +108,7 @@ function componentRow(
       text(1, component.name, 8),
       text(2, component.spec, 8),
       text(3, component.unit, 9),
-      value(4, qty, 11),
+      value(4, component.qty, 11),
       ...numbers.filter(({ c }) => !replaced.has(c)),
       ...transfer,
     ],

@@ -131,21 +131,20 @@ export const COST_HEADS = {
   13: '비  고',
 };
 
+/** Under each of the four sums, its unit price and what the amount beside that is called. */
+export const amountHeads = (r: number, ht: number, amounts: readonly string[]) =>
+  headRow(
+    r,
+    ht,
+    Object.fromEntries(amounts.flatMap((name) => ['단  가', name]).map((head, at) => [5 + at, head])),
+  );
+
 /** Title, subtitle and the two rows of column heads of a cost sheet, with their merged ranges. */
 export function make13ColHeaderRows(title: string, subtitle: string) {
   const rows = [
     ...titleRows(title, subtitle),
     headRow(3, 20, COST_HEADS),
-    headRow(4, 19, {
-      5: '단  가',
-      6: '금  액',
-      7: '단  가',
-      8: '금  액',
-      9: '단  가',
-      10: '금  액',
-      11: '단  가',
-      12: '금  액',
-    }),
+    amountHeads(4, 19, Array(4).fill('금  액')),
   ];
   const merges = [
     ...['A1:M1', 'A2:M2', 'E3:F3', 'G3:H3', 'I3:J3', 'K3:L3'],

@@ -1,11 +1,13 @@
 /** The cost statement, on one page, and the cover that names its total. */
+
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
 import { FIRST_OVERHEAD, type Overhead, overheadsOf } from '../model/overheads';
 import type { BoqProject, SectionType } from '../model/types';
 import { RETIREMENT_FROM, RETIREMENT_NOTE, retirementNoteOf, vatBasisOf, yearAndMonth } from '../print/texts';
+import type { RowsOfType } from './bill-sheets';
 import { formula, heightFor, row, type SheetContent, text, textFormula, value } from './cells';
-import { COST_HEADS, headRow, type XlsxRow } from './sheet';
+import { amountHeads, COST_HEADS, headRow, type XlsxRow } from './sheet';
 import { wonInWords } from './won-words';
 
 interface CostLine {
@@ -84,14 +86,16 @@ function overheadLines(result: BoqCostResult, safetyLink: string | undefined): C
 
 export function statementSheet(
   result: BoqCostResult,
-  rowsByType: Record<SectionType, number[]>,
+  rowsOfType: RowsOfType,
   { title, date, firm }: { title: string; date: string; firm: string },
 ): SheetContent {
   const { rates, directMat, directLab, directExp, directTotal } = result;
   const merges = ['A1:M1', 'B2:I2', 'K2:M2', 'B3:E3', 'K3:M3', 'A7:A8', 'B7:B8', 'C7:C8', 'D7:D8'];
   merges.push('M7:M8', 'E7:F7', 'G7:H7', 'I7:J7', 'K7:L7');
   const linkTo = (type: SectionType) =>
-    rowsByType[type].map((r) => `공종별집계표!L${r}`).join('+') || undefined;
+    rowsOfType(type)
+      .map((r) => `공종별집계표!L${r}`)
+      .join('+') || undefined;
   const line = (r: number, content: CostLine) => makeCostLine(r, content, merges);
   const total = (r: number, label: string, f: string, amount: number) =>
     row(r, 19, [text(1, label, 23), formula(12, f, amount, 24)], 22);
@@ -128,16 +132,7 @@ export function statementSheet(
     { r: 5, ht: 17, cells: [text(5, '관급자재비', 39), formula(6, 'L36', result.govMatAmt, 41)] },
     { r: 6, ht: 6, cells: [] },
     headRow(7, 19, { ...COST_HEADS, 1: '품    명', 13: '비고' }),
-    headRow(8, 18, {
-      5: '단  가',
-      6: '재료비',
-      7: '단  가',
-      8: '노무비',
-      9: '단  가',
-      10: '경  비',
-      11: '단  가',
-      12: '계',
-    }),
+    amountHeads(8, 18, ['재료비', '노무비', '경  비', '계']),
     row(
       9,
       19,

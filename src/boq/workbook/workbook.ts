@@ -50,7 +50,7 @@ export function buildSheets(all: BoqMasterDb, project: BoqProject, result: BoqCo
     }),
     sheet(
       '원가계산서',
-      statementSheet(result, summary.rowsByType, facts),
+      statementSheet(result, summary.rowsOfType, facts),
       [20, 14, 5, 8.5, 11, 13.5, 10, 13.5, 10, 13, 9, 14.5, 9.5],
       ONE_PAGE,
     ),
