@@ -3,7 +3,7 @@ import { multiAiProviders, type ProviderFallbackInfo } from '../ai-engine/api';
 import { showToast } from '../core/toast';
 import { openLink } from '../ui/files/open-link';
 import { changeMessage, say } from './conversation';
-import { bold, buttons, paragraph } from './parts';
+import { bold, button, buttons, paragraph } from './parts';
 import type { Message } from './types';
 
 const QUIET_MS = 15 * 60_000;
@@ -13,11 +13,9 @@ type PaidProvider = ProviderFallbackInfo['provider'];
 
 export const creditButtons = (provider: PaidProvider) =>
   buttons(
-    {
-      label: `💳 ${multiAiProviders.PROV_META[provider].short} 크레딧 충전(Billing) ↗`,
-      action: 'buyCredit',
-      args: { provider },
-    },
+    button(`💳 ${multiAiProviders.PROV_META[provider].short} 크레딧 충전(Billing) ↗`, 'buyCredit', {
+      provider,
+    }),
     {
       label: '🔄 충전 후 재확인',
       look: 'ghost',

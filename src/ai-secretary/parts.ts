@@ -1,7 +1,7 @@
 /** Short names for the pieces of an answer. */
 import { formatWon } from '../core/values/money';
 import type { Tone } from '../ui/classes';
-import type { Block, Card, CardRow, MessageButton, RichText, Span } from './types';
+import type { Block, ButtonActions, Card, CardRow, MessageButton, RichText, Span } from './types';
 
 /** To 고마워 and 응. It answers nothing, so what was said before is still spoken of. */
 export const SMALL_TALK_REPLY = '😊 네, 언제든 편하게 말씀해 주세요!';
@@ -32,6 +32,14 @@ export const card = (...rows: (CardRow | RichText | false)[]): Card => ({
     return typeof row === 'object' && 'text' in row ? [row] : [{ text: row as RichText }];
   }),
 });
+/** Things below each other, where a card holds the facts of one. */
+export const list = (rows: readonly CardRow[]): Card => ({ kind: 'card', isList: true, rows });
+export const button = <Name extends keyof ButtonActions>(
+  label: string,
+  action: Name,
+  args: ButtonActions[Name],
+  look?: MessageButton['look'],
+) => ({ label, action, args, ...(look && { look }) }) as MessageButton;
 export const buttons = (...list: (MessageButton | false)[]): Block => ({
   kind: 'buttons',
   buttons: list.filter((button) => button !== false),

@@ -11,7 +11,7 @@ import type { ActionName, ParsedIntent } from './intent';
 import { isWorkerName } from './language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { getKnownVendorList } from './money/parties';
-import { bold, buttons, paragraph } from './parts';
+import { bold, button, buttons, paragraph } from './parts';
 import type { ButtonActions, Message, OpenName } from './types';
 
 const ENTERS: readonly ActionName[] = [
@@ -82,14 +82,13 @@ export function askWhose(text: string, whose: Whose, correctsCard = false): void
   const { id: messageId } = say('guide', [
     paragraph(['🏢 ', bold(`[${whose.written}]`), ', 어느 거래처인가요?']),
     buttons(
-      ...whose.choices.map(
-        ({ name, isNew }) =>
-          ({
-            label: isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`,
-            look: 'ghost',
-            action: 'chooseParty',
-            args: { open, party: name },
-          }) as const,
+      ...whose.choices.map(({ name, isNew }) =>
+        button(
+          isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`,
+          'chooseParty',
+          { open, party: name },
+          'ghost',
+        ),
       ),
     ),
   ]);

@@ -13,7 +13,7 @@ import { say } from '../conversation';
 import { openBillEvents } from '../money/bills';
 import { creditsHeld, isStatement } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
-import { bold, buttons, paragraph, toned } from '../parts';
+import { bold, button, buttons, paragraph, toned } from '../parts';
 import { collectEventsForDateRange, tellableEvents } from '../schedule';
 import type { Card } from '../types';
 
@@ -139,20 +139,10 @@ export function showBriefing(): string {
       cards: [todayCard(events, countCarriedOver()), ...(money ? [billsCard(bills), moneyCard(money)] : [])],
     },
     buttons(
-      {
-        label: '🚗 오늘 동선 카톡복사',
-        look: 'kakao',
-        action: 'copySchedule',
-        args: { mode: 'day', date: day },
-      },
-      hasFinance && { label: '📒 매출원장', action: 'openScreen', args: { screen: 'sales' } },
-      bills.bills.length > 0 && { label: '🏛️ 지로관리', action: 'openScreen', args: { screen: 'giro' } },
-      first !== undefined && {
-        label: '💬 1위 미수안내',
-        look: 'kakao',
-        action: 'remindUnpaid',
-        args: { party: first.name },
-      },
+      button('🚗 오늘 동선 카톡복사', 'copySchedule', { mode: 'day', date: day }, 'kakao'),
+      hasFinance && button('📒 매출원장', 'openScreen', { screen: 'sales' }),
+      bills.bills.length > 0 && button('🏛️ 지로관리', 'openScreen', { screen: 'giro' }),
+      first !== undefined && button('💬 1위 미수안내', 'remindUnpaid', { party: first.name }, 'kakao'),
     ),
   ]);
   return `오늘 통합 브리핑 완료 (일정 ${events.length}건, 미납지로 ${bills.bills.length}건, 장기미수 ${money?.longOverdue ?? 0}곳)`;

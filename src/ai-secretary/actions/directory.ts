@@ -8,7 +8,7 @@ import type { IntentOf } from '../intent';
 import { getTopUnpaidVendors } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
-import { bold, buttons, card, paragraph } from '../parts';
+import { bold, button, buttons, card, list, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { Block, MessageButton } from '../types';
 
@@ -21,20 +21,10 @@ function partyBlocks(parties: readonly string[], unpaid: ReadonlyMap<string, num
   });
   const docType = 'combined_ledger_statement';
   const share: MessageButton[] = [
-    { label: '📄 명세표 카톡 PDF', look: 'kakao', action: 'shareDocument', args: { docType, as: 'pdf' } },
-    {
-      label: '🖼️ 명세표 이미지복사',
-      look: 'confirm',
-      action: 'shareDocument',
-      args: { docType, as: 'image' },
-    },
-    { label: '💬 미수 정중안내', look: 'kakao', action: 'remindUnpaid', args: {} },
-    {
-      label: '💳 대금청구서 PDF',
-      look: 'ghost',
-      action: 'shareDocument',
-      args: { docType: 'payment_request', as: 'pdf' },
-    },
+    button('📄 명세표 카톡 PDF', 'shareDocument', { docType, as: 'pdf' }, 'kakao'),
+    button('🖼️ 명세표 이미지복사', 'shareDocument', { docType, as: 'image' }, 'confirm'),
+    button('💬 미수 정중안내', 'remindUnpaid', {}, 'kakao'),
+    button('💳 대금청구서 PDF', 'shareDocument', { docType: 'payment_request', as: 'pdf' }, 'ghost'),
   ];
   return [
     {
@@ -70,9 +60,9 @@ export function openShareCentre({ params }: Pick<IntentOf<'kakao_center'>, 'para
       ...(hasFinance ? partyBlocks(offered, unpaid) : []),
       paragraph([bold('📅 달력 · 현장 일정 빠른 카톡 공유')]),
       buttons(
-        { label: '📅 이번달 달력 PDF', action: 'shareCalendar', args: {} },
-        { label: '🚗 오늘 동선·일정 복사', action: 'copySchedule', args: { mode: 'today' } },
-        { label: '🗓️ 이번주 일정 복사', action: 'copySchedule', args: { mode: 'week' } },
+        button('📅 이번달 달력 PDF', 'shareCalendar', {}),
+        button('🚗 오늘 동선·일정 복사', 'copySchedule', { mode: 'today' }),
+        button('🗓️ 이번주 일정 복사', 'copySchedule', { mode: 'week' }),
       ),
     ],
     { values: { party } },
@@ -87,11 +77,7 @@ export function openScheduledMail({ params }: IntentOf<'open_schedule'>): void {
         ? `🗓️ [${party}] 거래명세서 예약·자동발송 설정 창을 열어드립니다.`
         : '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.',
     ),
-    buttons({
-      label: '🗓️ 예약·자동발송 창 열기',
-      action: 'openScheduledMail',
-      args: { party: party ?? '' },
-    }),
+    buttons(button('🗓️ 예약·자동발송 창 열기', 'openScheduledMail', { party: party ?? '' })),
   ]);
   openMailRules(party);
 }
@@ -118,12 +104,9 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
         Boolean(phone) && `• 전화번호: ${phone}`,
         Boolean(location) && `• 주소: ${location}`,
       ),
-      buttons({
-        label: '✏️ 거래처 정보 열어 저장하기',
-        look: 'confirm',
-        action: 'editClient',
-        args: { party, details: params.told },
-      }),
+      buttons(
+        button('✏️ 거래처 정보 열어 저장하기', 'editClient', { party, details: params.told }, 'confirm'),
+      ),
     ]);
     return `${party} 거래처 정보 저장 대기`;
   }
@@ -152,19 +135,14 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
     ),
     { kind: 'contacts', phone, place: location },
     buttons(
-      {
-        label: '📋 연락처 복사',
-        look: 'confirm',
-        action: 'copyText',
-        args: { text: text.join('\n'), toast: '📋 거래처 연락처가 복사되었습니다!' },
-      },
-      { label: '💬 카톡 전송', look: 'kakao', action: 'openShareCentre', args: { party } },
-      canAccessFinanceForAi() && {
-        label: '📒 원장',
-        look: 'ghost',
-        action: 'openScreen',
-        args: { screen: 'sales', party },
-      },
+      button(
+        '📋 연락처 복사',
+        'copyText',
+        { text: text.join('\n'), toast: '📋 거래처 연락처가 복사되었습니다!' },
+        'confirm',
+      ),
+      button('💬 카톡 전송', 'openShareCentre', { party }, 'kakao'),
+      canAccessFinanceForAi() && button('📒 원장', 'openScreen', { screen: 'sales', party }, 'ghost'),
     ),
   ]);
   return `${party} 연락처 안내 완료 (${phone || '전화없음'})`;
@@ -179,17 +157,15 @@ export function showMemos(): string {
   if (memos.length) {
     say('memo', [
       paragraph(['📌 ', bold(`진행 중인 포스트잇 메모 (${memos.length}건)`)]),
-      {
-        kind: 'card',
-        isList: true,
-        rows: memos.slice(0, 15).map(({ is_pinned, content, title, owner_name }) => ({
+      list(
+        memos.slice(0, 15).map(({ is_pinned, content, title, owner_name }) => ({
           text: [
             is_pinned ? '📌 ' : '• ',
             bold((content || title || '').slice(0, 120)),
             ` (${owner_name ?? ''})`,
           ],
         })),
-      },
+      ),
     ]);
   } else {
     say(

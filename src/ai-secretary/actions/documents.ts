@@ -17,7 +17,7 @@ import { lastDocument } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
-import { bold, buttons, paragraph } from '../parts';
+import { bold, button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { DocType } from '../types';
 
@@ -109,15 +109,15 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
       paragraph(
         `🧾 [${party}] 대금청구서는 ${formatWon(sum)}이 아니라 지금 받을 ${formatWon(asked)}으로 나옵니다. 나눠 청구하시려면 공사 일정의 제목에 "계약금 1000만 중도금 1000만 잔금 1300만"처럼 차례대로 적어 주세요.`,
       ),
-      buttons({ label: `🧾 ${formatWon(asked)} 청구서 열기`, action: 'openDocument', args }),
+      buttons(button(`🧾 ${formatWon(asked)} 청구서 열기`, 'openDocument', args)),
     ]);
     return;
   }
   say('idle', [
     paragraph(reply || `🧾 [${party}] 문서를 바로 열어드립니다.`),
     buttons(
-      { label: '🧾 PDF 다시 열기', action: 'openDocument', args },
-      { label: '👁️ 거래처 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+      button('🧾 PDF 다시 열기', 'openDocument', args),
+      button('👁️ 거래처 원장', 'openScreen', { screen: 'sales', party }, 'ghost'),
     ),
   ]);
   openVendorDocPdf(party, docType, month);

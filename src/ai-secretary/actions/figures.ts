@@ -40,18 +40,14 @@ import {
   taxedBetween,
   unpaidByParty,
 } from '../money/figures';
-import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
+import { bold, button, buttons, card, list, paragraph, signedText, toned } from '../parts';
 import { monthRange, rangeOf } from '../ranges';
 import type { Card, MessageButton } from '../types';
 
 const STATEMENT = 'combined_ledger_statement';
 
-const loadButton = (quote: CalendarEvent, label: string): MessageButton => ({
-  label,
-  look: 'confirm',
-  action: 'loadQuote',
-  args: { id: quote.id },
-});
+const loadButton = (quote: CalendarEvent, label: string): MessageButton =>
+  button(label, 'loadQuote', { id: quote.id }, 'confirm');
 
 /** What a saved quote comes to, also when it was stored without its total. */
 export function totalOfQuote(quote: CalendarEvent): number {
@@ -117,11 +113,7 @@ function showDaysOfParty(party: string, days: { startDate: string; endDate?: str
       `• 오늘 남은 ${open}: `,
       bold(signedText(computePartySignedBalance(party, isSales), isSales)),
     ]),
-    buttons({
-      label: '👁️ 원장',
-      action: 'openScreen',
-      args: { screen: isSales ? 'sales' : 'purchase', party },
-    }),
+    buttons(button('👁️ 원장', 'openScreen', { screen: isSales ? 'sales' : 'purchase', party })),
   ]);
 }
 
@@ -166,7 +158,7 @@ function showOneParty(party: string): void {
         `• 지금까지 매입 ${formatWon(bought)} · 지급 ${formatWon(bought - owed - sumOfClosings(closingsIn(purchases)))}`,
         lastPayments(party, false),
       ),
-      buttons({ label: '👁️ 원장', action: 'openScreen', args: { screen: 'purchase', party } }),
+      buttons(button('👁️ 원장', 'openScreen', { screen: 'purchase', party })),
     ]);
     return;
   }
@@ -204,26 +196,11 @@ function showOneParty(party: string): void {
     ),
     ...(quotes.length ? [quoteCard] : []),
     buttons(
-      { label: '🧾 거래명세표', action: 'openDocument', args: { party, docType: STATEMENT } },
-      {
-        label: '💬 카톡 PDF',
-        look: 'kakao',
-        action: 'shareDocument',
-        args: { party, docType: STATEMENT, as: 'pdf' },
-      },
-      {
-        label: '💳 대금청구서',
-        look: 'ghost',
-        action: 'openDocument',
-        args: { party, docType: 'payment_request' },
-      },
-      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
-      {
-        label: '🗓️ 예약발송',
-        look: 'ghost',
-        action: 'openScreen',
-        args: { screen: 'auto_schedule', party },
-      },
+      button('🧾 거래명세표', 'openDocument', { party, docType: STATEMENT }),
+      button('💬 카톡 PDF', 'shareDocument', { party, docType: STATEMENT, as: 'pdf' }, 'kakao'),
+      button('💳 대금청구서', 'openDocument', { party, docType: 'payment_request' }, 'ghost'),
+      button('👁️ 원장', 'openScreen', { screen: 'sales', party }, 'ghost'),
+      button('🗓️ 예약발송', 'openScreen', { screen: 'auto_schedule', party }, 'ghost'),
     ),
   ]);
 }
@@ -247,8 +224,8 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
     text: [bold(`${index + 1}. ${name}`), isOldestFirst ? ` (${since}부터)` : ` (${count}건)`],
     aside: [bold(formatWon(unpaid), 'danger')],
     buttons: [
-      { label: '💬카톡', look: 'kakao', action: 'remindUnpaid', args: { party: name } },
-      { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party: name } },
+      button('💬카톡', 'remindUnpaid', { party: name }, 'kakao'),
+      button('원장', 'openScreen', { screen: 'sales', party: name }, 'ghost'),
     ] satisfies MessageButton[],
   }));
   const all = allClaims();
@@ -259,7 +236,7 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
       '🚨 ',
       bold(isOldestFirst ? '가장 오래된 미수금 거래처' : `미수금 상위 TOP ${parties.length} 거래처`),
     ]),
-    { kind: 'card', rows, isList: true },
+    list(rows),
     paragraph(['받을 돈 합계: ', bold(formatWon(all.sum), 'danger'), ` (${all.parties}곳)`]),
     ...(unpaid < all.sum
       ? [paragraph([toned('muted', `그중 ${label.replace(' 전체 일정', '')} 거래분 ${formatWon(unpaid)}`)])]
@@ -276,16 +253,16 @@ function showPayables(limit: number): void {
     text: [bold(name), ` (${count}건)`],
     aside: [bold(formatWon(unpaid), 'danger')],
     buttons: [
-      { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase', party: name } },
+      button('원장', 'openScreen', { screen: 'purchase', party: name }, 'ghost'),
     ] satisfies MessageButton[],
   }));
   say('idle', [
     paragraph(['📦 줄 돈 합계: ', bold(formatWon(sum), 'danger'), ` (매입처 ${parties}곳)`]),
-    ...(rows.length ? [{ kind: 'card' as const, rows, isList: true }] : []),
+    ...(rows.length ? [list(rows)] : []),
     ...(bills.length
       ? [paragraph(`🏛️ 지로·공과금 미납 ${formatWon(totalOf(bills))} (${bills.length}건)은 따로 있습니다.`)]
       : []),
-    buttons({ label: '📦 매입원장', action: 'openScreen', args: { screen: 'purchase' } }),
+    buttons(button('📦 매입원장', 'openScreen', { screen: 'purchase' })),
   ]);
 }
 
@@ -295,11 +272,12 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
   const found = itemsOf(params);
   const days = startDate ? periodOf({ startDate, ...(endDate && { endDate }) }).label : '지금까지';
   const what = [vendorName, site, days, method, thing].filter(Boolean).join(' · ');
-  const ledger = buttons({
-    label: isSales ? '💰 매출원장' : '📦 매입원장',
-    action: 'openScreen',
-    args: { screen: isSales ? 'sales' : 'purchase', ...(vendorName && { party: vendorName }) },
-  });
+  const ledger = buttons(
+    button(isSales ? '💰 매출원장' : '📦 매입원장', 'openScreen', {
+      screen: isSales ? 'sales' : 'purchase',
+      ...(vendorName && { party: vendorName }),
+    }),
+  );
   const typed = site || !(isSales || vendorName) ? costsInJobs(params, startDate, endDate) : 0;
   const inJobs = typed ? [paragraph(`💸 일정의 지출 칸에 적은 돈은 따로 ${formatWon(typed)}입니다.`)] : [];
   if (!found.length) {
@@ -316,20 +294,16 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
       ` (${found.length}건)`,
     ]),
     ...(isMixed ? [paragraph('기름값·식대·인건비·외주비·통행료가 아닌 매입을 모두 더했습니다.')] : []),
-    {
-      kind: 'card',
-      isList: true,
-      rows: [
-        ...found.slice(0, MOST_ITEMS).map(({ date, vendorName: shop, names, sum }) => ({
-          text: [
-            bold(shortDay(date)),
-            ` ${names.some((name) => name.includes(shop)) ? names.join(', ') : [shop, ...names].join(' · ')}`,
-          ],
-          aside: [bold(formatWon(sum))],
-        })),
-        ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),
-      ],
-    },
+    list([
+      ...found.slice(0, MOST_ITEMS).map(({ date, vendorName: shop, names, sum }) => ({
+        text: [
+          bold(shortDay(date)),
+          ` ${names.some((name) => name.includes(shop)) ? names.join(', ') : [shop, ...names].join(' · ')}`,
+        ],
+        aside: [bold(formatWon(sum))],
+      })),
+      ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),
+    ]),
     ...inJobs,
     ledger,
   ]);
@@ -408,8 +382,8 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
         '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',
       ),
       buttons(
-        { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },
-        { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
+        button('💰 매출원장', 'openScreen', { screen: 'sales' }),
+        button('📦 매입원장', 'openScreen', { screen: 'purchase' }, 'ghost'),
       ),
     ]);
     return;
@@ -455,9 +429,9 @@ export function showMonth({ params }: Pick<IntentOf<'query_monthly_summary'>, 'p
       unsure > 0 && `• ⚠️ 원가 중 ${formatWon(unsure)}은 매입에도 있는 비용일 수 있습니다.`,
     ),
     buttons(
-      unsure > 0 && { label: '🔎 중복 확인', action: 'checkDoubleCosts', args: { from, to } },
-      { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },
-      { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
+      unsure > 0 && button('🔎 중복 확인', 'checkDoubleCosts', { from, to }),
+      button('💰 매출원장', 'openScreen', { screen: 'sales' }),
+      button('📦 매입원장', 'openScreen', { screen: 'purchase' }, 'ghost'),
     ),
   ]);
   if (params.isCompared) showMonth({ params: {} });
@@ -532,7 +506,7 @@ export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): voi
         ...(asked ? [bold(`[${asked}]`), '에 해당하는 '] : []),
         `저장된 견적이 아직 없습니다. (전체 보관함 ${all.length}건)`,
       ]),
-      buttons({ label: '🧾 견적서 관리 열기', action: 'openScreen', args: { screen: 'quote' } }),
+      buttons(button('🧾 견적서 관리 열기', 'openScreen', { screen: 'quote' })),
     ]);
     return;
   }
@@ -553,6 +527,6 @@ export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): voi
     paragraph([bold(`🧾 ${asked ? `[${asked}] ` : ''}저장된 견적 목록 (총 ${found.length}건)`)]),
     ...found.slice(0, 8).map(quoteCardOf),
     ...(learned.length ? [learnedCard] : []),
-    buttons({ label: '🧾 전체 견적 보관함 열기', action: 'openScreen', args: { screen: 'quote' } }),
+    buttons(button('🧾 전체 견적 보관함 열기', 'openScreen', { screen: 'quote' })),
   ]);
 }

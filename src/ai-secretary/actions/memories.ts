@@ -3,7 +3,7 @@ import { showToast } from '../../core/toast';
 import { changeMessage, closeButton, rememberContext, say } from '../conversation';
 import type { IntentOf, MemoryToSave } from '../intent';
 import { aiSecretaryMemory, NO_PRICE_RIGHT, type SavedMemory } from '../memory/memory';
-import { bold, buttons, card, paragraph, readMarkdown, toned } from '../parts';
+import { bold, button, buttons, card, list, paragraph, readMarkdown, toned } from '../parts';
 import type { Block, Message } from '../types';
 
 export function showMemories(): string {
@@ -20,22 +20,20 @@ export function showMemories(): string {
         '• "아니 그거 4만원 아니고 5만원이야, 앞으로 그렇게 기억해"',
         '• "기억해: OO거래처은 부가세 별도로 견적 안내"',
       ),
-      buttons({ label: '➕ 기억 직접 추가하기', action: 'openMemoryPanel', args: {} }),
+      buttons(button('➕ 기억 직접 추가하기', 'openMemoryPanel', {})),
     ]);
     return '영구 기억 없음';
   }
   say('memo', [
     paragraph(['🧠 ', bold(`AI 비서 영구 학습 기억 (${items.length}건 · ☁️ 클라우드 동기화)`)]),
-    {
-      kind: 'card',
-      isList: true,
-      rows: items.map(({ id, category, fact, author, updatedAt }) => ({
+    list(
+      items.map(({ id, category, fact, author, updatedAt }) => ({
         chip: category,
         text: [bold(fact), ' ', toned('muted', `(${author} · ${updatedAt.slice(0, 10)})`)],
-        buttons: [{ label: '🗑️ 삭제', look: 'ghost', action: 'forgetMemory', args: { id } }],
+        buttons: [button('🗑️ 삭제', 'forgetMemory', { id }, 'ghost')],
       })),
-    },
-    buttons({ label: '✏️ 기억 관리창 열기', action: 'openMemoryPanel', args: {} }),
+    ),
+    buttons(button('✏️ 기억 관리창 열기', 'openMemoryPanel', {})),
   ]);
   return `영구 기억 ${items.length}건 표시`;
 }
@@ -85,13 +83,8 @@ function savedBlocks({ id, category, fact, before }: SavedMemory): Block[] {
       title: ['🧠 ', bold(before ? '영구 기억 수정 완료' : '영구 기억 저장됨')],
     },
     buttons(
-      {
-        label: '↩️ 저장 취소',
-        look: 'ghost',
-        action: 'undoMemory',
-        args: { id, ...(before && { before }) },
-      },
-      { label: '🧠 전체 기억 보기', look: 'ghost', action: 'showMemories', args: {} },
+      button('↩️ 저장 취소', 'undoMemory', { id, ...(before && { before }) }, 'ghost'),
+      button('🧠 전체 기억 보기', 'showMemories', {}, 'ghost'),
     ),
   ];
 }
@@ -111,12 +104,7 @@ export function memoryBlocks(memory: MemoryToSave): Block[] {
       ...card({ ...(category && { chip: category }), text: [bold(`"${fact}"`)] }),
       title: ['🧠 ', bold('앞으로도 기억할까요?')],
     },
-    buttons({
-      label: '🧠 기억하기',
-      look: 'ghost',
-      action: 'saveMemory',
-      args: { fact, category, replaceId },
-    }),
+    buttons(button('🧠 기억하기', 'saveMemory', { fact, category, replaceId }, 'ghost')),
   ];
 }
 
@@ -153,15 +141,17 @@ export function answer({ params, reply }: IntentOf<'none'>, memory: readonly Blo
   const copyBlocks: Block[] = text
     ? [
         { kind: 'copy', text },
-        buttons({
-          label: '📋 문구 바로 복사',
-          look: 'confirm',
-          action: 'copyText',
-          args: {
-            text,
-            toast: '📋 작성된 문구가 복사되었습니다! 카톡이나 문자에 Ctrl+V로 붙여넣으세요.',
-          },
-        }),
+        buttons(
+          button(
+            '📋 문구 바로 복사',
+            'copyText',
+            {
+              text,
+              toast: '📋 작성된 문구가 복사되었습니다! 카톡이나 문자에 Ctrl+V로 붙여넣으세요.',
+            },
+            'confirm',
+          ),
+        ),
       ]
     : [];
   say('wink', [

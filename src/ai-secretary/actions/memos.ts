@@ -8,7 +8,7 @@ import { requireLogin } from '../../people/login-modal';
 import { closeButtons, conversation, findMessage, noteOnReplaced, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
-import { bold, buttons, paragraph, toned } from '../parts';
+import { bold, button, buttons, paragraph, toned } from '../parts';
 import type { Message } from '../types';
 import { stopWaiting } from './events/event-cards';
 
@@ -30,8 +30,8 @@ export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string 
       ]),
       { kind: 'fields', fields: [{ name: 'text', type: 'text', label: '📝' }] },
       buttons(
-        { label: '📌 포스트잇 바로 등록', look: 'confirm', action: 'commitMemo', args: { text } },
-        { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+        button('📌 포스트잇 바로 등록', 'commitMemo', { text }, 'confirm'),
+        button('취소', 'cancelCard', {}, 'ghost'),
       ),
     ],
     { values: { text } },

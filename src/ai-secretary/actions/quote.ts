@@ -13,7 +13,7 @@ import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
 import { copyWithFeedback } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
-import { bold, buttons, card, paragraph } from '../parts';
+import { bold, button, buttons, card, paragraph } from '../parts';
 import { type AiQuoteDraft, normalizeAiQuoteDraft } from '../quotes/draft';
 import { applyAiDraftToQuoteStudio } from '../quotes/studio';
 
@@ -67,15 +67,15 @@ export async function draftQuote({ params, reply }: IntentOf<'draft_quote'>): Pr
     // Saving, printing and undoing mean what stands in the studio.
     isInStudio
       ? buttons(
-          { label: '📥 보관함 저장', look: 'confirm', action: 'saveQuote', args: {} },
-          { label: '🖨️ A4 인쇄/PDF', action: 'printQuote', args: {} },
-          { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
-          { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft: shown } },
-          { label: '↩️ 되돌리기', look: 'ghost', action: 'undoQuote', args: {} },
+          button('📥 보관함 저장', 'saveQuote', {}, 'confirm'),
+          button('🖨️ A4 인쇄/PDF', 'printQuote', {}),
+          button('💬 카톡 복사', 'copyQuote', { draft: shown }, 'kakao'),
+          button('🔄 다시 채우기', 'refillQuote', { draft: shown }, 'ghost'),
+          button('↩️ 되돌리기', 'undoQuote', {}, 'ghost'),
         )
       : buttons(
-          { label: '📝 견적서에 채우기', look: 'confirm', action: 'refillQuote', args: { draft } },
-          { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
+          button('📝 견적서에 채우기', 'refillQuote', { draft }, 'confirm'),
+          button('💬 카톡 복사', 'copyQuote', { draft: shown }, 'kakao'),
         ),
   ]);
   const lines = items.map(

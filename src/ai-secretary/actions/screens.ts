@@ -21,7 +21,7 @@ import { openWorkspaceShareCenter } from '../../workspaces/workspace-modal';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
-import { bold, buttons, paragraph } from '../parts';
+import { bold, button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import { MENU_SCREENS, type RichText, type ScreenKey } from '../types';
 import { openMailRules } from './directory';
@@ -163,8 +163,5 @@ export function showTip({ params }: IntentOf<'open_modal_tip'>): void {
   const { modalKey, btnLabel = '바로 열기' } = params;
   const tip = modalKey && TIPS[modalKey];
   if (!tip) return;
-  say('idle', [
-    paragraph(tip),
-    buttons({ label: btnLabel, action: 'openScreen', args: { screen: modalKey } }),
-  ]);
+  say('idle', [paragraph(tip), buttons(button(btnLabel, 'openScreen', { screen: modalKey }))]);
 }

@@ -12,7 +12,7 @@ import { addDays, today, weekdayOf } from '../../core/values/dates';
 import { copyTextSafe } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
-import { bold, buttons, paragraph } from '../parts';
+import { bold, button, buttons, paragraph } from '../parts';
 import { rangeOf, type ScheduleRange, weekRange } from '../ranges';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
 import type { ButtonActions, RichText } from '../types';
@@ -73,12 +73,7 @@ async function copyAndShow(text: string, toast: string, done: RichText): Promise
   say(isCopied ? 'wink' : 'think', [
     paragraph(isCopied ? done : `⚠️ ${NOT_COPIED}`),
     { kind: 'copy', text },
-    buttons({
-      label: '📋 다시 복사',
-      look: 'confirm',
-      action: 'copyText',
-      args: { text, toast: '📋 복사 완료!' },
-    }),
+    buttons(button('📋 다시 복사', 'copyText', { text, toast: '📋 복사 완료!' }, 'confirm')),
   ]);
 }
 
@@ -135,18 +130,15 @@ function offerOthers(date: string): void {
       '을 바로 카톡 양식으로 복사하실 수 있어요!',
     ]),
     buttons(
-      next !== undefined && {
-        label: `🚗 다음 일정 (${next.slice(5)} ${weekdayOf(next)} · ${nextCount}건) 복사`,
-        look: 'kakao',
-        action: 'copySchedule',
-        args: { mode: 'day', date: next },
-      },
-      weekCount > 0 && {
-        label: `🗓️ 이번 주 전체 일정 (${weekCount}건) 복사`,
-        look: 'confirm',
-        action: 'copySchedule',
-        args: { mode: 'week' },
-      },
+      next !== undefined &&
+        button(
+          `🚗 다음 일정 (${next.slice(5)} ${weekdayOf(next)} · ${nextCount}건) 복사`,
+          'copySchedule',
+          { mode: 'day', date: next },
+          'kakao',
+        ),
+      weekCount > 0 &&
+        button(`🗓️ 이번 주 전체 일정 (${weekCount}건) 복사`, 'copySchedule', { mode: 'week' }, 'confirm'),
     ),
   ]);
 }

@@ -11,7 +11,7 @@ import { formatWon } from '../../core/values/money';
 import { conversation, rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
-import { bold, buttons, paragraph, toned } from '../parts';
+import { bold, button, buttons, paragraph, toned } from '../parts';
 import { monthRange, rangeOf, type ScheduleRange, weekRange } from '../ranges';
 import { collectEventsForDateRange, groupByDay, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
@@ -141,8 +141,8 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     say('cal', [
       paragraph(['📅 ', bold(label), '에 등록된 일정이 없습니다.']),
       buttons(
-        { label: `➕ ${firstDay.slice(5)} 일정 추가`, action: 'addEvent', args: { date: firstDay } },
-        { label: '📅 달력 이동', look: 'ghost', action: 'showDate', args: { date: firstDay } },
+        button(`➕ ${firstDay.slice(5)} 일정 추가`, 'addEvent', { date: firstDay }),
+        button('📅 달력 이동', 'showDate', { date: firstDay }, 'ghost'),
       ),
     ]);
     return `${label}: 등록된 일정 없음`;
@@ -163,13 +163,8 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
       ],
     },
     buttons(
-      {
-        label: '📅 달력에서 보기',
-        look: 'confirm',
-        action: 'showDate',
-        args: { date: hits[0]!.date || firstDay },
-      },
-      { label: '➕ 일정 추가', look: 'ghost', action: 'addEvent', args: { date: firstDay } },
+      button('📅 달력에서 보기', 'showDate', { date: hits[0]!.date || firstDay }, 'confirm'),
+      button('➕ 일정 추가', 'addEvent', { date: firstDay }, 'ghost'),
     ),
   ]);
   const first = hits.slice(0, 6).map(({ date, event }) => `${date} ${event.title}`);

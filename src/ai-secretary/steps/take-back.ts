@@ -14,7 +14,7 @@ import { intent } from '../intent';
 import { type Correction, isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
-import { buttons, paragraph } from '../parts';
+import { button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { AiLedgerSpec, Conversation, MessageButton, ProposedEvent } from '../types';
 
@@ -184,7 +184,7 @@ export async function takeBack(
   const { date: newDate, time: newTime } = correction;
   // What stands in the books is changed by the user's own hand.
   const booked: MessageButton | undefined = eventId
-    ? { label: '✏️ 상세 열기', action: 'openEvent', args: { id: eventId } }
+    ? button('✏️ 상세 열기', 'openEvent', { id: eventId })
     : lastButton(['openVoucher'])?.button;
   if (booked && !(eventId && (newDate || newTime))) {
     // It may be said once more in other words.

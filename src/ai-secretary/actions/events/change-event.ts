@@ -18,9 +18,9 @@ import { closeButtons, conversation, say } from '../../conversation';
 import { type IntentOf, intent } from '../../intent';
 import { billsOffered } from '../../language/ledger/refusals';
 import { NOT_SAVED_YET } from '../../money/booking';
-import { bold, buttons, card, paragraph } from '../../parts';
+import { bold, button, buttons, card, paragraph } from '../../parts';
 import { toldEvent } from '../../schedule';
-import type { ChangedEvent, EventChange, EventOrder, Message, MessageButton } from '../../types';
+import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
 import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
@@ -56,7 +56,7 @@ async function applyUpdateToEv({
           ? '의 금액은 일정 창에서 직접 바꾸실 수 있어요. 창을 열어드립니다. 아직 바뀐 것은 없습니다.'
           : '에서 무엇을 바꿀지 알아듣지 못했습니다. 일정 창을 열어드립니다. 아직 바뀐 것은 없습니다.',
       ]),
-      buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
+      buttons(button('✏️ 상세 열기', 'openEvent', { id })),
     ]);
     if (await mayLeaveForm()) {
       openEventModal(id);
@@ -71,7 +71,7 @@ async function applyUpdateToEv({
         bold(toldEvent(event).title),
         '은(는) 반복 일정이라 날짜·시각·완료 표시를 바꾸면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
       ]),
-      buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
+      buttons(button('✏️ 상세 열기', 'openEvent', { id })),
     ]);
     return '반복 일정은 바꾸지 않음';
   }
@@ -102,13 +102,8 @@ async function applyUpdateToEv({
       ['• 변경: ', bold(done.join(' · ') || '수정 완료')],
     ),
     buttons(
-      {
-        label: '↩️ 원래대로 되돌리기',
-        look: 'ghost',
-        action: 'undoUpdate',
-        args: { id, before, after: change },
-      },
-      { label: '✏️ 상세 열기', action: 'openEvent', args: { id } },
+      button('↩️ 원래대로 되돌리기', 'undoUpdate', { id, before, after: change }, 'ghost'),
+      button('✏️ 상세 열기', 'openEvent', { id }),
     ),
   ]);
   showToast(`✅ ${inBrackets(changed.title)} 일정 수정 완료!`, 'success');
@@ -179,13 +174,11 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
   const weeks = Math.floor(daysBetween(params.newDate ?? '', first.start_date) / 7) + 1;
   const newDate =
     params.newDate && params.isLater && weeks > 0 ? addDays(params.newDate, 7 * weeks) : params.newDate;
+  const changeThem = (label: string, order: EventOrder) =>
+    button(label, 'changeEvents', { ids: found.map(({ id }) => id), order }, 'confirm');
   if (params.isAll && completes) {
-    return askAll(found, `✅ 일정 ${found.length}건을 모두 완료 처리할까요?`, {
-      label: `✅ ${found.length}건 모두 완료`,
-      look: 'confirm',
-      action: 'changeEvents',
-      args: { ids: found.map(({ id }) => id), order: { mode: 'complete' } },
-    });
+    const question = `✅ 일정 ${found.length}건을 모두 완료 처리할까요?`;
+    return askAll(found, question, changeThem(`✅ ${found.length}건 모두 완료`, { mode: 'complete' }));
   }
   const order: EventOrder = {
     ...(mode && { mode }),
@@ -198,12 +191,8 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     ...(moveMinutes && { moveMinutes }),
   };
   if (params.isAll && mode === 'reschedule') {
-    return askAll(found, `📅 일정 ${found.length}건을 모두 ${goalOf(order)} 옮길까요?`, {
-      label: `📅 ${found.length}건 모두 옮기기`,
-      look: 'confirm',
-      action: 'changeEvents',
-      args: { ids: found.map(({ id }) => id), order },
-    });
+    const question = `📅 일정 ${found.length}건을 모두 ${goalOf(order)} 옮길까요?`;
+    return askAll(found, question, changeThem(`📅 ${found.length}건 모두 옮기기`, order));
   }
   // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant,
   // and one that is still to come is rarely done.
@@ -214,20 +203,16 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     isOrdered && found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   // A new price has a card of its own.
   if (isCertain || (newPrice && found.length === 1)) return applyUpdateToEv({ id: first.id, order });
-  const button = (id: string): MessageButton => ({
-    label: '이 일정 수정',
-    action: 'updateEvent',
-    args: { id, order },
-  });
+  const choose = (id: string) => button('이 일정 수정', 'updateEvent', { id, order });
   // 하늘카페 현수막 금요일로, and the calendar has only an 어닝 of theirs
   if (params.otherwise && !isExact)
     return proposeEvent(
       params.otherwise,
-      standsAlready(first, '그 일정을 바꿀까요, 아니면 새로 하실 일인가요?', button(first.id)),
+      standsAlready(first, '그 일정을 바꿀까요, 아니면 새로 하실 일인가요?', choose(first.id)),
     );
   const { told } = changeOf(first, order);
   if (found.length === 1 && told.length)
-    return askAll(found, `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`, button(first.id));
-  askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, button);
+    return askAll(found, `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`, choose(first.id));
+  askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, choose);
   return '수정 대상 일정 선택 대기';
 }

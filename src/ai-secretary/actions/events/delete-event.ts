@@ -10,7 +10,7 @@ import { showToast } from '../../../core/toast';
 import { closeButtons, say } from '../../conversation';
 import type { IntentOf } from '../../intent';
 import { isDay } from '../../language/values';
-import { bold, buttons, card, paragraph, toned } from '../../parts';
+import { bold, button, buttons, card, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { Message, MessageButton } from '../../types';
 import { askAll, askWhich, eventOfCard, waitForYes } from './event-cards';
@@ -37,8 +37,8 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
       ofMonths !== '' && [toned('danger', `📒 ${ofMonths}`)],
     ),
     buttons(
-      { label: isEntry ? '🗑️ 거래 삭제' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
-      { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+      button(isEntry ? '🗑️ 거래 삭제' : '🗑️ 일정 삭제', 'deleteEvent', { id }, 'danger'),
+      button('취소', 'cancelCard', {}, 'ghost'),
     ),
   ]);
   waitForYes(messageId);
@@ -55,12 +55,11 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
     return proposeEvent(
       params.otherwise,
       isExact && job && !isMoneyDocument(job)
-        ? standsAlready(job, '그 일정을 지울까요, 아니면 새로 하실 일인가요?', {
-            label: '🗑️ 그 일정 삭제',
-            look: 'danger',
-            action: 'askDelete',
-            args: { id: job.id },
-          })
+        ? standsAlready(
+            job,
+            '그 일정을 지울까요, 아니면 새로 하실 일인가요?',
+            button('🗑️ 그 일정 삭제', 'askDelete', { id: job.id }, 'danger'),
+          )
         : undefined,
     );
   const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
@@ -82,20 +81,14 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
   if (params.isAll) {
     const ofMonths = textOfDeleting(...found);
     const question = `🗑️ 아래 일정 ${found.length}건을 모두 삭제(휴지통 이동)할까요?`;
-    return askAll(found, ofMonths ? `${question}\n📒 ${ofMonths}` : question, {
-      label: `🗑️ ${found.length}건 모두 삭제`,
-      look: 'danger',
-      action: 'deleteEvents',
-      args: { ids: found.map(({ id }) => id) },
-    });
+    return askAll(
+      found,
+      ofMonths ? `${question}\n📒 ${ofMonths}` : question,
+      button(`🗑️ ${found.length}건 모두 삭제`, 'deleteEvents', { ids: found.map(({ id }) => id) }, 'danger'),
+    );
   }
   const { date, enteredOn } = params;
-  const choose = (id: string): MessageButton => ({
-    label: '삭제 선택',
-    look: 'danger',
-    action: 'askDelete',
-    args: { id },
-  });
+  const choose = (id: string): MessageButton => button('삭제 선택', 'askDelete', { id }, 'danger');
   if (enteredOn && found.length > 1) {
     askWhich(
       `🗑️ ${enteredOn.slice(5)}에 입력하신 ${found.length}건입니다. 취소할 것을 선택해 주세요.`,
@@ -119,8 +112,6 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
 export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {
   const event = eventOfCard(id);
   if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
-  closeButtons(message.id, '🗑️ 삭제 완료', [
-    { label: '↩️ 복구', look: 'ghost', action: 'restoreEvents', args: { ids: [id] } },
-  ]);
+  closeButtons(message.id, '🗑️ 삭제 완료', [button('↩️ 복구', 'restoreEvents', { ids: [id] }, 'ghost')]);
   showToast(`🗑️ ${toldEvent(event).title}: 휴지통으로 옮겼습니다.`, 'info');
 }

@@ -6,9 +6,9 @@ import { showToast } from '../../../core/toast';
 import type { CalendarEvent } from '../../../core/types';
 import { isPhoneLayout } from '../../../ui';
 import { closeButtons, conversation, say } from '../../conversation';
-import { bold, buttons, paragraph } from '../../parts';
+import { bold, button, buttons, list, paragraph } from '../../parts';
 import { toldEvent } from '../../schedule';
-import type { Message, MessageButton } from '../../types';
+import type { CardRow, Message, MessageButton } from '../../types';
 
 /** Shows the day of a job that was entered or moved. */
 export function jumpToDate(date: string): void {
@@ -35,35 +35,28 @@ export function eventOfCard(id: string): CalendarEvent | undefined {
   return undefined;
 }
 
+const rowOf = (event: CalendarEvent): CardRow => ({
+  text: [bold(event.start_date), ` ${toldEvent(event).title}`],
+});
+
 /** One row for each event that may be meant. */
 export function askWhich(
   heading: string,
   events: readonly CalendarEvent[],
-  button: (id: string) => MessageButton,
+  choose: (id: string) => MessageButton,
 ): void {
   say('cal', [
     paragraph([bold(heading)]),
-    {
-      kind: 'card',
-      isList: true,
-      rows: events.map(toldEvent).map(({ id, start_date, title }) => ({
-        text: [bold(start_date), ` ${title}`],
-        buttons: [button(id)],
-      })),
-    },
+    list(events.map((event) => ({ ...rowOf(event), buttons: [choose(event.id)] }))),
   ]);
 }
 
 /** One event, or all of a day: listed first, then changed by one press or a yes. */
-export function askAll(events: readonly CalendarEvent[], question: string, button: MessageButton): string {
+export function askAll(events: readonly CalendarEvent[], question: string, agree: MessageButton): string {
   const { id } = say('cal', [
     paragraph([bold(question)]),
-    {
-      kind: 'card',
-      isList: true,
-      rows: events.map(toldEvent).map(({ start_date, title }) => ({ text: [bold(start_date), ` ${title}`] })),
-    },
-    buttons(button, { label: '취소', look: 'ghost', action: 'cancelCard', args: {} }),
+    list(events.map(rowOf)),
+    buttons(agree, button('취소', 'cancelCard', {}, 'ghost')),
   ]);
   waitForYes(id);
   return question;

@@ -1,4 +1,5 @@
 /** What one press does to every event of a list, and takes back as one. */
+
 import { isRecurring } from '../../../books/recurrence';
 import { noteOnBilledOffer } from '../../../books/rules/repeats';
 import { canEditEvent } from '../../../books/visibility';
@@ -11,6 +12,7 @@ import type { CalendarEvent } from '../../../core/types';
 import { withOthers } from '../../../core/values/text';
 import { closeButtons } from '../../conversation';
 import { NOT_SAVED_YET } from '../../money/booking';
+import { button } from '../../parts';
 import { toldEvent } from '../../schedule';
 import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
 import { jumpToDate, stopWaiting } from './event-cards';
@@ -58,9 +60,7 @@ export async function changeAll(
   closeButtons(
     message.id,
     told + billed.join('') + restOf(ids.length - changed.length),
-    changed.length
-      ? [{ label: '↩️ 모두 원래대로', look: 'ghost', action: 'undoChanges', args: { changed } }]
-      : [],
+    changed.length ? [button('↩️ 모두 원래대로', 'undoChanges', { changed }, 'ghost')] : [],
   );
 }
 
@@ -95,9 +95,7 @@ export async function deleteAll({ ids }: { ids: readonly string[] }, message: Me
   closeButtons(
     message.id,
     `🗑️ ${deleted.length}건을 휴지통으로 옮겼습니다.${left ? ` ${left}건은 지우지 못했습니다.` : ''}`,
-    deleted.length
-      ? [{ label: '↩️ 모두 복구', look: 'ghost', action: 'restoreEvents', args: { ids: deleted } }]
-      : [],
+    deleted.length ? [button('↩️ 모두 복구', 'restoreEvents', { ids: deleted }, 'ghost')] : [],
   );
 }
 

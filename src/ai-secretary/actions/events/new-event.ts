@@ -46,7 +46,7 @@ import { isDay } from '../../language/values';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { keepAnsweredNames } from '../../money/parties';
 import { canAccessFinanceForAi } from '../../money/rights';
-import { bold, buttons, paragraph, toned } from '../../parts';
+import { bold, button, buttons, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { ButtonActions, CardRow, Message, MessageButton, ProposedEvent, RichText } from '../../types';
 import { partyOfCard } from '../../whose-order';
@@ -126,7 +126,7 @@ function doubtAbout(
     return standsAlready(
       job,
       `그 일의 금액이면 그 일정을 열어 ${job.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
-      { label: '✏️ 그 일정 열기', look: 'confirm', action: 'openEvent', args: { id: job.id } },
+      button('✏️ 그 일정 열기', 'openEvent', { id: job.id }, 'confirm'),
     );
   // What was sold without a job stands in the ledger alone.
   return priceBefore && claimOn(client).total
@@ -164,12 +164,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
   const ofOtherDay: Doubt | undefined = otherDate
     ? {
         text: reply,
-        button: {
-          label: `📅 ${spokenDay(otherDate)}에 등록`,
-          look: 'confirm',
-          action: 'commitEvent',
-          args: { event, otherDate },
-        },
+        button: button(`📅 ${spokenDay(otherDate)}에 등록`, 'commitEvent', { event, otherDate }, 'confirm'),
       }
     : undefined;
   const doubt = other ?? doubtAbout(event, client, params) ?? ofOtherDay;
@@ -200,13 +195,13 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
       },
       buttons(
         doubt?.button ?? false,
-        {
-          label: event.editedId ? '✅ 이대로 고치기' : doubt ? '➕ 새 일정으로 등록' : '✅ 달력에 바로 등록',
-          look: doubt ? 'ghost' : 'confirm',
-          action: 'commitEvent',
-          args: { event },
-        },
-        { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+        button(
+          event.editedId ? '✅ 이대로 고치기' : doubt ? '➕ 새 일정으로 등록' : '✅ 달력에 바로 등록',
+          'commitEvent',
+          { event },
+          doubt ? 'ghost' : 'confirm',
+        ),
+        button('취소', 'cancelCard', {}, 'ghost'),
       ),
     ],
     {

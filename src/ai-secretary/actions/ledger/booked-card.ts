@@ -13,7 +13,7 @@ import {
   deleteErpLedgerEntryFromAi,
   toggleErpLedgerCalendarVisibilityFromAi,
 } from '../../money/booking';
-import { bold, buttons, card, paragraph, signedText } from '../../parts';
+import { bold, button, buttons, card, paragraph, signedText } from '../../parts';
 import type { AiLedgerSpec, Message, MessageButton, Pill } from '../../types';
 import { itemText, KINDS, paymentWord } from './entry-facts';
 
@@ -34,12 +34,8 @@ const calendarPill = (isShown: boolean): Pill =>
     ? { text: '📅 달력 함께 표시', tone: 'info' }
     : { text: '📒 장부 전용 · 달력 미표시', tone: 'muted' };
 
-const calendarButton = (id: string, isShown: boolean): MessageButton => ({
-  label: isShown ? '🙈 달력 숨김' : '📅 달력에도 표시',
-  look: 'ghost',
-  action: 'switchCalendar',
-  args: { id },
-});
+const calendarButton = (id: string, isShown: boolean): MessageButton =>
+  button(isShown ? '🙈 달력 숨김' : '📅 달력에도 표시', 'switchCalendar', { id }, 'ghost');
 
 export function renderCommittedCard(booked: AiLedgerEntryResult): string {
   const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter, waits } = booked;
@@ -66,14 +62,15 @@ export function renderCommittedCard(booked: AiLedgerEntryResult): string {
       pills: [{ text: `${badge} · ${paymentWord(entry)}`, tone }, calendarPill(showOnCalendar)],
     },
     buttons(
-      { label: '📒 거래처 원장', action: 'openScreen', args: { screen, party } },
-      isSales && {
-        label: '🧾 거래명세표 PDF',
-        look: 'confirm',
-        action: 'openDocument',
-        args: { party, docType: 'combined_ledger_statement' },
-      },
-      { label: '✏️ 전표 수정', look: 'ghost', action: 'openVoucher', args: { id: event.id } },
+      button('📒 거래처 원장', 'openScreen', { screen, party }),
+      isSales &&
+        button(
+          '🧾 거래명세표 PDF',
+          'openDocument',
+          { party, docType: 'combined_ledger_statement' },
+          'confirm',
+        ),
+      button('✏️ 전표 수정', 'openVoucher', { id: event.id }, 'ghost'),
       calendarButton(event.id, showOnCalendar),
       {
         label: '🗑️ 방금 등록 취소',

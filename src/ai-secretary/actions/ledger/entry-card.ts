@@ -23,7 +23,7 @@ import { DEFAULT_ITEMS } from '../../language/ledger/kinds';
 import { isDay } from '../../language/values';
 import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
-import { buttons, paragraph } from '../../parts';
+import { button, buttons, paragraph } from '../../parts';
 import type { AiLedgerSpec, Block, ButtonActions, Message, MessageButton } from '../../types';
 import { partyOfCard } from '../../whose-order';
 import { factsOf, paysTooMuch } from './entry-facts';
@@ -48,12 +48,12 @@ const BOOKS = { action: 'bookEntry', busyLabel: '⏳ 등록 중...' } as const;
  */
 function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) => entry)): Block {
   const [first, other] = choices as [Choice, Choice?];
-  const drop: MessageButton = {
-    label: other ? '적지 않음' : '취소',
-    look: 'ghost',
-    action: 'dropEntry',
-    args: { entry: first.entry },
-  };
+  const drop: MessageButton = button(
+    other ? '적지 않음' : '취소',
+    'dropEntry',
+    { entry: first.entry },
+    'ghost',
+  );
   if (!other) {
     const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
     return buttons({ ...BOOKS, label, look: 'confirm', args: first }, drop);

@@ -6,7 +6,7 @@ import { formatWon } from '../../../core/values/money';
 import { inBrackets } from '../../../core/values/text';
 import { say } from '../../conversation';
 import type { IntentOf } from '../../intent';
-import { buttons, paragraph } from '../../parts';
+import { button, buttons, paragraph } from '../../parts';
 
 const VOUCHERS = { sales: '반품', purchase: '반품', collection: '대손', payment: '환불' };
 /** What the ledger's own screen must do. */
@@ -15,17 +15,16 @@ export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): st
   say('guide', [
     paragraph(reply),
     buttons(
-      ...bills.map(({ id, name }) => ({ label: `✏️ ${name}`, action: 'openVoucher', args: { id } }) as const),
-      voucher !== undefined && {
-        label: `✏️ ${VOUCHERS[voucher.direction]} ${formatWon(Math.abs(voucher.sum))} 적기`,
-        action: 'openVoucher',
-        args: { id: '', voucher },
-      },
-      {
-        label: '📒 거래처 원장',
-        action: 'openScreen',
-        args: { screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales', party },
-      },
+      ...bills.map(({ id, name }) => button(`✏️ ${name}`, 'openVoucher', { id })),
+      voucher !== undefined &&
+        button(`✏️ ${VOUCHERS[voucher.direction]} ${formatWon(Math.abs(voucher.sum))} 적기`, 'openVoucher', {
+          id: '',
+          voucher,
+        }),
+      button('📒 거래처 원장', 'openScreen', {
+        screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales',
+        party,
+      }),
     ),
   ]);
   return reply;
