@@ -117,6 +117,17 @@ export function asToldBefore(amount: number): number {
   return isWhole ? amount : Math.round(amount * told.times);
 }
 
+/** What can be pressed on a message. */
+export const buttonsOn = (message: Pick<Message, 'blocks'> | undefined): readonly MessageButton[] =>
+  message?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : [])) ?? [];
+
+export const changeButtons = (id: string, change: (button: MessageButton) => MessageButton) =>
+  changeMessage(id, ({ blocks }) => ({
+    blocks: blocks.map((block) =>
+      block.kind === 'buttons' ? { ...block, buttons: block.buttons.map(change) } : block,
+    ),
+  }));
+
 /** What the user types or chooses in a message's field. */
 export const setValue = (messageId: string, name: string, value: string) =>
   changeMessage(messageId, ({ values }) => ({ values: { ...values, [name]: value } }));

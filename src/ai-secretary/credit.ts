@@ -1,8 +1,9 @@
 /** Tells that a paid provider had no credit left and another one answered, and helps to mend it. */
+
 import { multiAiProviders, type ProviderFallbackInfo } from '../ai-engine/api';
 import { showToast } from '../core/toast';
 import { openLink } from '../ui/files/open-link';
-import { changeMessage, say } from './conversation';
+import { changeButtons, say } from './conversation';
 import { bold, button, buttons, paragraph } from './parts';
 import type { Message } from './types';
 
@@ -50,17 +51,8 @@ export async function checkCredit({ provider }: { provider: PaidProvider }, mess
       `⚠️ 아직 ${label} 크레딧 잔액이 부족합니다. Billing 충전 후 잠시 뒤 다시 눌러주세요.`,
       'error',
     );
-  changeMessage(message.id, ({ blocks }) => ({
-    blocks: blocks.map((block) =>
-      block.kind === 'buttons'
-        ? {
-            ...block,
-            buttons: block.buttons.map((button) =>
-              button.action === 'checkCredit' ? { ...button, label: '✅ 정상 복구됨!' } : button,
-            ),
-          }
-        : block,
-    ),
-  }));
+  changeButtons(message.id, (pressed) =>
+    pressed.action === 'checkCredit' ? { ...pressed, label: '✅ 정상 복구됨!' } : pressed,
+  );
   showToast(`🎉 ${label} 크레딧 정상 확인! 이제부터 ${label}로 답변합니다.`, 'success');
 }

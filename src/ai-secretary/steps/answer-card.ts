@@ -5,7 +5,7 @@ import { bookFromCard, isForCalendar } from '../actions/ledger/book';
 import { askFirst, cardOf, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
 import { isUnusual, whoseMoney } from '../actions/ledger/entry-facts';
 import { pressButton } from '../button-actions';
-import { conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
+import { buttonsOn, conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
 import { intent } from '../intent';
 import { CORRECTS } from '../language/corrections';
 import { kindsAnswered } from '../language/ledger/answers';
@@ -67,8 +67,7 @@ export async function answerCard(said: string): Promise<boolean> {
   if (waiting.type === 'change') stopWaiting(waiting.messageId);
   const isAgreed = YES.test(text);
   if (!isAgreed && !NO.test(text)) return false;
-  const buttons = findMessage(waiting.messageId)?.blocks.find((block) => block.kind === 'buttons');
-  const [commit, cancel] = buttons?.buttons ?? [];
+  const [commit, cancel] = buttonsOn(findMessage(waiting.messageId));
   if (!commit || !cancel) return false;
   if (!isAgreed) {
     await pressButton(waiting.messageId, cancel);

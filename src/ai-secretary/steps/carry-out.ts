@@ -4,9 +4,10 @@ import { today } from '../../core/values/dates';
 import { phoneIn } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { messagesIn } from '../../korean/negotiation';
+import { eventIn } from '../actions/events/new-event';
 import { cardOf } from '../actions/ledger/entry-card';
 import { LACKS_DETAILS } from '../actions/ledger/open-questions';
-import { conversation, recordAiHistory } from '../conversation';
+import { buttonsOn, conversation, findMessage, recordAiHistory } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import type { ParsedIntent } from '../intent';
 import { readFacts } from '../language/facts';
@@ -14,13 +15,9 @@ import { sumIn } from '../language/ledger/entry';
 import { getKnownVendorList } from '../money/parties';
 import type { Conversation, Message, MessageButton } from '../types';
 import { askWhose, openNameIn } from '../whose-order';
-import { eventOn } from './correct-card';
 
 const COMMITS: readonly MessageButton['action'][] = ['bookEntry', 'commitEvent', 'commitMemo'];
-export const isOpen = ({ blocks }: Message) =>
-  blocks.some(
-    (block) => block.kind === 'buttons' && block.buttons.some(({ action }) => COMMITS.includes(action)),
-  );
+export const isOpen = (message: Message) => buttonsOn(message).some(({ action }) => COMMITS.includes(action));
 
 /** The messages whose cards a typed yes would answer. */
 function waitingCards(): string[] {
@@ -30,7 +27,7 @@ function waitingCards(): string[] {
 
 function toldFor(text: string): Conversation['told'] {
   const { waiting, ledgerDraft } = conversation.get();
-  const amount = waiting ? eventOn(waiting.messageId)?.amount : ledgerDraft?.amount;
+  const amount = waiting ? eventIn(findMessage(waiting.messageId))?.amount : ledgerDraft?.amount;
   const [sum, ...others] = findAmounts(text);
   if (!sum || !amount || others.length) return null;
   // A model's misreading is no way of telling: 아니 20만원 after its 2,000,000 means 200,000.

@@ -7,7 +7,7 @@ import { hasSum } from '../../korean/money/amounts';
 import { withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney, type Verb } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
-import { proposeAgain } from '../actions/events/new-event';
+import { eventIn, proposeAgain } from '../actions/events/new-event';
 import {
   askWhatMoney,
   choicesFor,
@@ -25,21 +25,14 @@ import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
 import { getKnownVendorList } from '../money/parties';
 import { bold } from '../parts';
-import type { EntryType, ProposedEvent } from '../types';
+import type { EntryType } from '../types';
 import { askWhose, openNameAlone } from '../whose-order';
 import { BARE_YES, NO } from './yes-and-no';
-
-export function eventOn(messageId: string): ProposedEvent | undefined {
-  const commit = findMessage(messageId)
-    ?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
-    .find((button) => button.action === 'commitEvent');
-  return commit?.action === 'commitEvent' ? commit.args.event : undefined;
-}
 
 /** The job's card again, with another price. */
 function correctPrice(messageId: string, amount: number): boolean {
   const card = findMessage(messageId);
-  const event = eventOn(messageId);
+  const event = eventIn(card);
   const { title = '', party = '', date = '', time = '' } = card?.values ?? {};
   if (!card || !event || hasSum(title)) return false;
   cancelCard({}, card);
@@ -107,7 +100,7 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
   const card = waiting
     ? {
         party: findMessage(waiting.messageId)?.values['party'] ?? '',
-        amount: eventOn(waiting.messageId)?.amount,
+        amount: eventIn(findMessage(waiting.messageId))?.amount,
       }
     : { party: ledgerDraft!.vendorName, amount: ledgerDraft!.amount };
   const sums = [card.amount ?? 0, conversation.get().told?.sum ?? 0];

@@ -2,7 +2,7 @@
 
 import { NO_PRICES, pricesIn, rollUp, totalOf } from '../model/engine';
 import { trunc } from '../model/numbers';
-import { defaultRates, newMaterial } from '../model/projects';
+import { createBlankProject, newMaterial } from '../model/projects';
 import type { BoqComponent, BoqItem, BoqMaterial, BoqProject, BoqUnitCost, SeedDb } from '../model/types';
 import { ANALYSES } from './analyses';
 import { EXPENSES, MATERIALS, TRADES } from './materials';
@@ -132,21 +132,16 @@ function buildSample(
     const link = unitCost ? { refUcId: id, refMatId: '' } : { refUcId: '', refMatId: id };
     return { name, spec, unit, qty, matUnit, labUnit, expUnit, ...link, manualOverride: false };
   };
+  const blank = createBlankProject('햇살어린이집 리모델링 공사', { companyName: '주식회사 누브라' });
   return {
+    ...blank,
     id: 'zodaz_proj_sample',
-    title: '햇살어린이집 리모델링 공사',
     client: '햇살시청',
-    docType: '내역서',
     date: '2026-03-02',
-    companyName: '주식회사 누브라',
-    address: '',
-    ceoName: '',
-    tel: '',
-    sections: SAMPLE.map(({ rows, ...section }) => ({
+    sections: blank.sections.map((section) => ({
       ...section,
-      items: lines(rows).map(([entry]) => item(entry!)),
+      items: lines(SAMPLE[section.code] ?? '').map(([entry]) => item(entry!)),
     })),
-    rates: defaultRates(),
   };
 }
 

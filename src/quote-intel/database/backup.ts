@@ -7,7 +7,7 @@ import { now, today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { offerDownload } from '../../ui/files/download';
 import { published } from './published';
-import { readCases, readHistory, readQuotes } from './records';
+import { readLearned } from './records';
 import {
   isReadyToLearn,
   type LearnedDb,
@@ -68,11 +68,9 @@ const contentOf = ({ history, quotes, cases }: LearnedDb) => ({
 });
 
 async function addMissing(backup: Record<string, unknown>, nameOf = (party: string) => party) {
-  const added = mergeInto(learnedDb(), {
-    history: readHistory(backup['history']),
-    quotes: readQuotes(backup['quotesMaster']).map((quote) => ({ ...quote, client: nameOf(quote.client) })),
-    cases: readCases(backup['subcontract']),
-  });
+  const learned = readLearned(backup);
+  const quotes = learned.quotes.map((quote) => ({ ...quote, client: nameOf(quote.client) }));
+  const added = mergeInto(learnedDb(), { ...learned, quotes });
   rebuildMergedGlobalsAndRefreshUI();
   return { added, isStored: await persistLearnedDb() };
 }
@@ -87,12 +85,7 @@ export const backUpLearnedPrices = () =>
     },
     async put(content) {
       if (!(await isReadyToLearn())) return;
-      const { history, quotesMaster, subcontract } = Object(await parse(String(content ?? '{}')));
-      putLearned({
-        history: readHistory(history),
-        quotes: readQuotes(quotesMaster),
-        cases: readCases(subcontract),
-      });
+      putLearned(readLearned(Object(await parse(String(content ?? '{}')))));
       rebuildMergedGlobalsAndRefreshUI();
       await persistLearnedDb();
     },
@@ -122,12 +115,7 @@ export async function importLearnedDbJson(source: Blob | string | object): Promi
     return refuse('❌ 학습 DB 복원 실패: JSON 형식 오류', 'error');
   }
   if (!isRecord(backup)) return refuse('❌ 올바른 AI 학습 DB 백업(.json) 파일이 아닙니다.', 'error');
-  const incoming = [
-    readHistory(backup['history']),
-    readQuotes(backup['quotesMaster']),
-    readCases(backup['subcontract']),
-  ];
-  if (!incoming.some((list) => list.length))
+  if (!Object.values(readLearned(backup)).some((list) => list.length))
     return refuse('⚠️ 선택한 JSON 파일에 복원할 학습 데이터가 없습니다.', 'warn');
   if (!(await isReadyToLearn())) return { ok: false, error: '학습 DB를 읽지 못했습니다.' };
   const { added, isStored } = await addMissing(backup);

@@ -70,6 +70,13 @@ export const readHistory = (value: unknown): [string, LearnHistoryEntry][] =>
       ][])
     : [];
 
+/** As the host's files, the browser's storage and the backups hold it. */
+export const readLearned = ({ history, quotesMaster, subcontract }: Record<string, unknown>) => ({
+  history: readHistory(history),
+  quotes: readQuotes(quotesMaster),
+  cases: readCases(subcontract),
+});
+
 export const quoteKeyOf = ({ source_hash, file_name, date, client, total_supply_amount }: LearnedQuote) =>
   source_hash ? `h:${source_hash}` : [file_name, date, client, total_supply_amount].join('|');
 

@@ -2,6 +2,7 @@
  * The learned prices of a workspace and the history of their sources. They stay on the device: the host keeps all of them,
  * a browser the newest.
  */
+
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge } from '../../core/host';
 import { observable } from '../../core/observable';
@@ -12,7 +13,7 @@ import { atOnce, inSlices, type Steps } from '../../core/values/slices';
 import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
 import { type Published, published } from './published';
-import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from './records';
+import { caseKeyOf, newOnes, quoteKeyOf, readLearned } from './records';
 import { computePricingSummaryWithRecent1Yr, summarize } from './summary';
 import type { LearnedQuote, LearnHistoryEntry, PricingSummary, SubcontractRecord } from './types';
 
@@ -155,12 +156,7 @@ export function mergeInto(target: LearnedDb, { history, quotes, cases }: Additio
 
 function readBrowserDb(workspace: string) {
   const keys = keysOf(workspace);
-  const lists = Object(readLocalJson(keys.lists));
-  return {
-    history: readHistory(readLocalJson(keys.history)),
-    quotes: readQuotes(lists.quotesMaster),
-    cases: readCases(lists.subcontract),
-  };
+  return readLearned({ ...Object(readLocalJson(keys.lists)), history: readLocalJson(keys.history) });
 }
 
 function saveInBrowser(target: LearnedDb): string {
@@ -279,11 +275,7 @@ async function loadFromHost(): Promise<void> {
   if (config?.ok)
     learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
   if (!stored.ok) throw new Error(stored.error);
-  adopt({
-    history: readHistory(stored.history),
-    quotes: readQuotes(stored.quotesMaster),
-    cases: readCases(stored.subcontract),
-  });
+  adopt(readLearned({ ...stored }));
   if (!forgetLostSources(db)) return;
   db.unsaved = undefined;
   void persistLearnedDb();

@@ -71,19 +71,9 @@ function ownPrices(name: string, spec: string, category: string): readonly numbe
   );
 }
 
-const figuresOf = (stats: CategoryPrices) => ({
-  avg: stats.avg_unit_price,
-  med: stats.median_unit_price || stats.avg_unit_price,
-  min: stats.min_unit_price,
-  max: stats.max_unit_price,
-  cnt: stats.count,
-  recent1YrAvg: stats.recent_1yr_avg,
-  recent1YrCnt: stats.recent_1yr_count,
-});
-
-function figuresOfCategory(category: string) {
-  const stats = Object.hasOwn(getPricingSummary(), category) ? getPricingSummary()[category] : undefined;
-  return category === OTHER_ITEMS || !stats?.count ? undefined : figuresOf(stats);
+function pricesOfCategory(category: string): CategoryPrices | undefined {
+  const prices = Object.hasOwn(getPricingSummary(), category) ? getPricingSummary()[category] : undefined;
+  return category === OTHER_ITEMS || !prices?.count ? undefined : prices;
 }
 
 /** By how many per cent the entered price is off. */
@@ -109,25 +99,26 @@ export function getItemPricingGuide(
   if (name.length < 2) return undefined;
   const cat = inferQuoteCategory(name);
   const own = ownPrices(name, spec, cat);
-  const figures = own.length ? figuresOf(pricesOf(own, [])) : figuresOfCategory(cat);
-  if (!figures) return undefined;
+  const usual = own.length ? pricesOf(own, []) : pricesOfCategory(cat);
+  if (!usual) return undefined;
   const inQuote = (learned: number) => priceInQuote(learned, vatMode);
   const entered = Number(price) || 0;
-  const avg = inQuote(figures.avg);
-  const med = inQuote(figures.med);
+  const avg = inQuote(usual.avg_unit_price);
+  const med = inQuote(usual.median_unit_price || usual.avg_unit_price);
   const similar = own.length ? [] : pricesLike(name);
   const last = lastSample(name, spec);
   const lastPer = last && sizeUnitOf(last.spec);
   return {
-    ...figures,
     cat,
     /** Whose prices these are, where the item itself was never sold: those of similar ones, or of its whole group. */
     basis: last ? '' : own.length ? SIMILAR_ITEMS : cat,
     avg,
     med,
-    min: inQuote(figures.min),
-    max: inQuote(figures.max),
-    recent1YrAvg: inQuote(figures.recent1YrAvg),
+    min: inQuote(usual.min_unit_price),
+    max: inQuote(usual.max_unit_price),
+    cnt: usual.count,
+    recent1YrAvg: inQuote(usual.recent_1yr_avg),
+    recent1YrCnt: usual.recent_1yr_count,
     /** What was asked last for an item of this name; 0 for a new one. */
     last: inQuote(last?.price ?? 0),
     /** What of a size that price is for, where the row itself is counted otherwise. */

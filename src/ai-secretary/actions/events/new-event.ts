@@ -33,6 +33,7 @@ import { spokenDay, today } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { hasSum } from '../../../korean/money/amounts';
 import {
+  buttonsOn,
   changeMessage,
   closeButtons,
   conversation,
@@ -78,14 +79,17 @@ function moneyRows(event: ProposedEvent, party: string): CardRow[] {
   return [{ text: [`• 금액: ${parts}`, sum] }, ...cost, ...note];
 }
 
+/** The job that a card proposes. */
+export const eventIn = (card: Message | undefined): ProposedEvent | undefined =>
+  buttonsOn(card).find((each) => each.action === 'commitEvent')?.args.event;
+
 /** Another client may have its VAT on top. */
 export const followTypedClient = (messageId: string): void =>
-  changeMessage(messageId, ({ blocks, values }) => {
-    const buttons = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
-    const commit = buttons.find((button) => button.action === 'commitEvent');
-    if (!commit?.args.event.amount) return {};
-    const rows = moneyRows(commit.args.event, values?.['party'] ?? '');
-    return { blocks: blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
+  changeMessage(messageId, (card) => {
+    const event = eventIn(card);
+    if (!event?.amount) return {};
+    const rows = moneyRows(event, card.values['party'] ?? '');
+    return { blocks: card.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 
 /** What may be meant instead of a new job. A yes wouldn't say which of the two. */

@@ -7,7 +7,7 @@ import { askIfBookedTwice } from '../../../calendar/actions/double-costs';
 import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { showToast } from '../../../core/toast';
 import { formatWon } from '../../../core/values/money';
-import { changeMessage, closeButtons, say } from '../../conversation';
+import { changeButtons, changeMessage, closeButtons, say } from '../../conversation';
 import {
   type AiLedgerEntryResult,
   deleteErpLedgerEntryFromAi,
@@ -107,18 +107,15 @@ export async function switchCalendar({ id }: { id: string }, message: Message): 
   const isShown = await toggleErpLedgerCalendarVisibilityFromAi(id);
   if (isShown === undefined) return;
   changeMessage(message.id, ({ blocks }) => ({
-    blocks: blocks.map((block) => {
-      if (block.kind === 'card' && block.pills)
-        return { ...block, pills: [block.pills[0]!, calendarPill(isShown)] };
-      if (block.kind !== 'buttons') return block;
-      return {
-        ...block,
-        buttons: block.buttons.map((button) =>
-          button.action === 'switchCalendar' ? calendarButton(id, isShown) : button,
-        ),
-      };
-    }),
+    blocks: blocks.map((block) =>
+      block.kind === 'card' && block.pills
+        ? { ...block, pills: [block.pills[0]!, calendarPill(isShown)] }
+        : block,
+    ),
   }));
+  changeButtons(message.id, (each) =>
+    each.action === 'switchCalendar' ? calendarButton(id, isShown) : each,
+  );
   showToast(
     isShown
       ? '📅 달력 화면에도 함께 표시되도록 변경했습니다.'

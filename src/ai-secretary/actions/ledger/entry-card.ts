@@ -10,6 +10,7 @@ import { sameValue } from '../../../core/sync/merge/values';
 import { formatWon } from '../../../core/values/money';
 import {
   asToldBefore,
+  buttonsOn,
   changeMessage,
   closeButtons,
   conversation,
@@ -34,11 +35,7 @@ const DROPPED = '취소되었습니다.';
 type Choice = ButtonActions['bookEntry'];
 
 const choicesOn = (card: Pick<Message, 'blocks'> | undefined): Choice[] =>
-  card?.blocks.flatMap((block) =>
-    block.kind === 'buttons'
-      ? block.buttons.flatMap((button) => (button.action === 'bookEntry' ? button.args : []))
-      : [],
-  ) ?? [];
+  buttonsOn(card).flatMap((each) => (each.action === 'bookEntry' ? each.args : []));
 
 const BOOKS = { action: 'bookEntry', busyLabel: '⏳ 등록 중...' } as const;
 
