@@ -8,42 +8,58 @@ import { holds } from '../core/user/desk';
 import { canAccessFinanceForAi } from './money/rights';
 import { SMALL_TALK_REPLY } from './parts';
 import type {
+  AiLedgerSpec,
   AttachedPicture,
   Block,
-  Conversation,
   HistoryLine,
   LastContext,
   Message,
   MessageButton,
   Mood,
+  OpenName,
+  ProposedEvent,
   RichText,
+  WaitingCard,
 } from './types';
 
 const MOST_HISTORY_LINES = 24;
 const LONGEST_LINE = { user: 500, bot: 700 };
 
 export const NO_CONTEXT: LastContext = { lastVendor: '', lastDate: '', lastAction: '' };
-const EMPTY: Conversation = {
-  messages: [],
-  mood: 'idle',
-  waiting: null,
-  ledgerDraft: null,
+const EMPTY = {
+  messages: [] as readonly Message[],
+  mood: 'idle' as Mood,
+  waiting: null as WaitingCard | null,
+  ledgerDraft: null as AiLedgerSpec | null,
+  /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
   incomplete: '',
-  openName: null,
-  names: [],
+  /** An order that names more or less than a known party. The assistant has asked whose it is. */
+  openName: null as OpenName | null,
+  /** What the user has answered about names: whose they are, or that nobody had them yet. */
+  names: [] as readonly { written: string; party: string }[],
+  /** The question that was answered last: 지난달은? asks it again for other days. */
   asked: '',
+  /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */
   isAtCard: false,
-  told: null,
+  /** The one sum that was said for the card that waits, and how often its amount holds it: 5만원씩 3개, 부가세 별도. */
+  told: null as { sum: number; isEach: boolean; times: number } | null,
+  /** The words from which the card that waits was made. Empty once it was corrected. */
   ordered: '',
+  /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: '',
-  enteredJob: null,
+  /** The job that the last command has entered, as its card had it. */
+  enteredJob: null as ProposedEvent | null,
+  /** The only open job of the last answer: "그거 3시로 옮겨줘" means it. */
   shownEvent: '',
-  picture: null,
-  history: [],
+  /** Goes along with the next command. */
+  picture: null as AttachedPicture | null,
+  /** The last 24. */
+  history: [] as readonly HistoryLine[],
   lastContext: NO_CONTEXT,
 };
+export type Conversation = typeof EMPTY;
 
-export const conversation = observable<Conversation>(EMPTY);
+export const conversation = observable(EMPTY);
 
 const LONGEST_NAMING_TEXT = 2000;
 

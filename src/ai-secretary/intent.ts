@@ -130,6 +130,7 @@ interface Params {
     endDate?: string;
     thing?: string;
     vendorName?: string;
+    /** For whose job it was bought, as its title or one of its lines says. */
     site?: string;
     /** The site is called by its place or its work, and not by its client. */
     isPlace?: boolean;

@@ -71,7 +71,7 @@ export interface OpenName {
   /** The message that asks. */
   messageId?: string;
   /** The cards that the words correct. */
-  cards?: Pick<Conversation, 'waiting' | 'ledgerDraft'>;
+  cards?: { waiting: WaitingCard | null; ledgerDraft: AiLedgerSpec | null };
 }
 
 /**
@@ -341,7 +341,7 @@ export interface ChangedEvent {
 }
 
 /** The newest card that a typed yes or no answers. */
-interface WaitingCard {
+export interface WaitingCard {
   /** `change`: a question about what stands in the calendar. Only the next words answer it. */
   type: 'memo' | 'event' | 'change';
   messageId: string;
@@ -368,36 +368,4 @@ export interface LastContext {
   lastDate: string;
   /** Kept for stored conversations. */
   lastAction: string;
-}
-
-export interface Conversation {
-  messages: readonly Message[];
-  mood: Mood;
-  waiting: WaitingCard | null;
-  ledgerDraft: AiLedgerSpec | null;
-  /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
-  incomplete: string;
-  /** An order that names more or less than a known party. The assistant has asked whose it is. */
-  openName: OpenName | null;
-  /** What the user has answered about names: whose they are, or that nobody had them yet. */
-  names: readonly { written: string; party: string }[];
-  /** The question that was answered last: 지난달은? asks it again for other days. */
-  asked: string;
-  /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */
-  isAtCard: boolean;
-  /** The one sum that was said for the card that waits, and how often its amount holds it: 5만원씩 3개, 부가세 별도. */
-  told: { sum: number; isEach: boolean; times: number } | null;
-  /** The words from which the card that waits was made. Empty once it was corrected. */
-  ordered: string;
-  /** What the last command has entered or changed: "아니 3시로" means it. */
-  changedEvent: string;
-  /** The job that the last command has entered, as its card had it. */
-  enteredJob: ProposedEvent | null;
-  /** The only open job of the last answer: "그거 3시로 옮겨줘" means it. */
-  shownEvent: string;
-  /** Goes along with the next command. */
-  picture: AttachedPicture | null;
-  /** The last 24. */
-  history: readonly HistoryLine[];
-  lastContext: LastContext;
 }

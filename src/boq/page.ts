@@ -3,7 +3,7 @@
  * may be missing or newer than the studio.
  */
 import type { FirmProfile } from './model/projects';
-import type { SeedDb } from './model/types';
+import type { buildSeed } from './seed';
 
 type ToastKind = 'info' | 'success' | 'warn' | 'error';
 
@@ -46,7 +46,7 @@ interface Page {
   readWorkRecord?: (workspaceId: string, name: string) => Promise<unknown>;
   saveWorkRecord?: (workspaceId: string, name: string, value: unknown) => Promise<void>;
   closeOnBack?: (close: () => unknown) => () => void;
-  __ZODAZ_SEED_DB__?: SeedDb;
+  __ZODAZ_SEED_DB__?: ReturnType<typeof buildSeed>;
 }
 
 export const page = globalThis as unknown as Page;

@@ -22,34 +22,15 @@ import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { methodIn, PAYMENT_METHODS } from '../../korean/money/payment-methods';
+import type { IntentOf } from '../intent';
 import { shortlist } from '../shortlist';
 import { COST_KINDS, isOfKind } from './cost-kinds';
 
 /** Statements that can be open: no notes, and no vouchers. */
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
-export interface PartyMonth {
-  /** `YYYY-MM` */
-  curYm: string;
-  /** This month's statements up to today. */
-  curCount: number;
-  curTotal: number;
-  /**
-   * The balance at the end of last month, and what was brought along from earlier books since. With this month's statements
-   * less what was received or closed without money, it is today's.
-   */
-  carryUnpaid: number;
-  received: number;
-  /** What was closed of it without money. */
-  closings: readonly Closing[];
-  /** What the party owes or is owed today. Negative is credit. */
-  balance: number;
-  /** Open amounts of later days. */
-  planned: number;
-}
-
 const isOpening = ({ voucherType }: Ledger[number]) => voucherType === 'opening_balance';
 
-export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
+export function getVendorUnpaidSummary(party: string, isSales = true) {
   const day = today();
   const curYm = day.slice(0, 7);
   const { balance, planned } = claimOn(party, isSales);
@@ -60,13 +41,22 @@ export function getVendorUnpaidSummary(party: string, isSales = true): PartyMont
   const curTotal = sumOf(ofMonth, turnoverOf);
   const closings = closingsIn(ofMonth);
   return {
+    /** `YYYY-MM` */
     curYm,
+    /** This month's statements up to today. */
     curCount: ofMonth.filter((row) => isStatement(row) && !isOpening(row)).length,
     curTotal,
+    /**
+     * The balance at the end of last month, and what was brought along from earlier books since. With this month's statements
+     * less what was received or closed without money, it is today's.
+     */
     carryUnpaid,
     received: carryUnpaid + curTotal - balance - sumOfClosings(closings),
+    /** What was closed of it without money. */
     closings,
+    /** What the party owes or is owed today. Negative is credit. */
     balance,
+    /** Open amounts of later days. */
     planned,
   };
 }
@@ -165,18 +155,7 @@ export const jobsAt = (place: string) =>
     .map((row) => ({ ...row, cost: costOfJob(row.rawEvent) }))
     .sort((a, b) => (a.date < b.date ? 1 : -1));
 
-interface WantedItems {
-  isSales: boolean;
-  thing?: string;
-  vendorName?: string;
-  /** For whose job it was bought, as its title or one of its lines says. */
-  site?: string;
-  /** The site is called by its place or its work, and not by its client. */
-  isPlace?: boolean;
-  startDate?: string;
-  endDate?: string;
-  method?: string;
-}
+type WantedItems = IntentOf<'query_items'>['params'];
 
 /**
  * What was sold or bought, the newest first, without the debts of earlier books. Of a paper with several lines only those

@@ -16,9 +16,9 @@ import { state } from '../../core/state';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { textOf } from '../../core/values/text';
-import { conversation, NO_CONTEXT } from '../conversation';
+import { type Conversation, conversation, NO_CONTEXT } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
-import type { Conversation, HistoryLine, Message, Mood } from '../types';
+import type { HistoryLine, Message, Mood } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { MessageContent } from './messages';
 

@@ -7,13 +7,13 @@ import { messagesIn } from '../../korean/negotiation';
 import { eventIn } from '../actions/events/new-event';
 import { cardOf } from '../actions/ledger/entry-card';
 import { LACKS_DETAILS } from '../actions/ledger/open-questions';
-import { buttonsOn, conversation, findMessage, recordAiHistory } from '../conversation';
+import { buttonsOn, type Conversation, conversation, findMessage, recordAiHistory } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import type { ParsedIntent } from '../intent';
 import { readFacts } from '../language/facts';
 import { sumIn } from '../language/ledger/entry';
 import { getKnownVendorList } from '../money/parties';
-import type { Conversation, Message, MessageButton } from '../types';
+import type { Message, MessageButton } from '../types';
 import { askWhose, openNameIn } from '../whose-order';
 
 const COMMITS: readonly MessageButton['action'][] = ['bookEntry', 'commitEvent', 'commitMemo'];

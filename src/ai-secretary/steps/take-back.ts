@@ -8,7 +8,14 @@ import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
 import { pressButton } from '../button-actions';
-import { asToldBefore, conversation, lastAnswer, repeatStatus, say } from '../conversation';
+import {
+  asToldBefore,
+  type Conversation,
+  conversation,
+  lastAnswer,
+  repeatStatus,
+  say,
+} from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
 import { type Correction, isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
@@ -16,7 +23,7 @@ import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
-import type { AiLedgerSpec, Conversation, MessageButton, ProposedEvent } from '../types';
+import type { AiLedgerSpec, MessageButton, ProposedEvent } from '../types';
 
 const TAKE_BACK =
   /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방|그|이)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;

@@ -125,16 +125,3 @@ export interface PpsPriceItem extends Priced {
   divNm: string;
   region: string;
 }
-
-export interface SeedDb {
-  meta: {
-    sourceFile: string;
-    projectTitle: string;
-    clientName: string;
-    companyName: string;
-    address: string;
-  };
-  materials: BoqMaterial[];
-  unitCosts: BoqUnitCost[];
-  sampleProject: BoqProject;
-}

@@ -3,8 +3,7 @@
 import { settings } from '#settings';
 import { matchesFilter } from '../model/search';
 import type { PpsPriceItem } from '../model/types';
-import type { PpsAnswer } from '../page';
-import { page } from '../page';
+import { type PpsAnswer, page } from '../page';
 import { type Failure, normalizePpsItem, parsePpsResponse, reasonOf } from './answers';
 
 export const OPERATIONS = [

@@ -33,43 +33,32 @@ interface Removal {
   putBack: () => unknown;
 }
 
-interface Studio {
-  masterDb: BoqMasterDb;
-  activeProject: BoqProject;
-  /** What stood in it when it came from the vault or a workbook; empty for one that is being written. */
-  openedAs: string;
-  savedProjects: readonly BoqProject[];
-  computed: BoqCostResult;
-  ppsCachedItems: PpsPriceItem[];
-  activeTab: TabKey;
-  selectedSecIdx: number;
-  selectedUcId: string;
-  /** Shows the analysis as the open bill was saved with it, not the firm's present one. */
-  isSavedUcShown: boolean;
-  ilwiFilter: string;
-  dangaFilter: string;
-  ppsResults: PpsPriceItem[];
-  ppsSearch: { operation: string; fieldMode: string; query: string };
-  ppsStatus: string;
-  removals: readonly Removal[];
-}
-
 const START = {
-  activeTab: 'boq',
+  activeTab: 'boq' as TabKey,
+  /** What stood in it when it came from the vault or a workbook; empty for one that is being written. */
   openedAs: '',
   selectedSecIdx: 0,
   selectedUcId: '',
+  /** Shows the analysis as the open bill was saved with it, not the firm's present one. */
   isSavedUcShown: false,
   ilwiFilter: '',
   dangaFilter: '',
-  ppsResults: [],
+  ppsResults: [] as PpsPriceItem[],
   ppsSearch: { operation: OPERATIONS[0]!.value, fieldMode: SEARCH_FIELDS[0]!.value, query: '' },
   ppsStatus: '',
-  removals: [],
-} satisfies Partial<Studio>;
+  removals: [] as readonly Removal[],
+};
+
+interface Records {
+  masterDb: BoqMasterDb;
+  activeProject: BoqProject;
+  savedProjects: readonly BoqProject[];
+  computed: BoqCostResult;
+  ppsCachedItems: PpsPriceItem[];
+}
 
 /** Survives closing the window; the records in it are read again at each opening. */
-export const studio = { ...START } as Partial<Studio> as Studio;
+export const studio = { ...START } as typeof START & Records;
 
 let draw: () => void = () => {};
 export function drawWith(drawWindow: () => void): void {

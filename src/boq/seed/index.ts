@@ -3,7 +3,7 @@
 import { NO_PRICES, pricesIn, rollUp, totalOf } from '../model/engine';
 import { trunc } from '../model/numbers';
 import { createBlankProject, newMaterial } from '../model/projects';
-import type { BoqComponent, BoqItem, BoqMaterial, BoqProject, BoqUnitCost, SeedDb } from '../model/types';
+import type { BoqComponent, BoqItem, BoqMaterial, BoqProject, BoqUnitCost } from '../model/types';
 import { ANALYSES } from './analyses';
 import { EXPENSES, MATERIALS, TRADES } from './materials';
 import { SAMPLE } from './sample';
@@ -145,7 +145,7 @@ function buildSample(
   };
 }
 
-export function buildSeed(): SeedDb {
+export function buildSeed() {
   const materials = buildMaterials();
   const analyses = buildAnalyses(materials);
   const sampleProject = buildSample(materials.values(), analyses);
@@ -163,7 +163,7 @@ export function buildSeed(): SeedDb {
   };
 }
 
-let seed: SeedDb | undefined;
+let seed: ReturnType<typeof buildSeed> | undefined;
 
 /** Built at the first use: most starts of the page never need it. */
 Object.defineProperty(globalThis, '__ZODAZ_SEED_DB__', {

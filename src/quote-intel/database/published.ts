@@ -1,7 +1,8 @@
 /** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
 import { derived } from '../../core/data/derived';
 import { observable } from '../../core/observable';
-import type { LearnedQuote, PricingSummary, SubcontractRecord } from './types';
+import type { PricingSummary } from './summary';
+import type { LearnedQuote, SubcontractRecord } from './types';
 
 export interface Published {
   quotes: readonly LearnedQuote[];

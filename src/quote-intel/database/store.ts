@@ -14,26 +14,13 @@ import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
 import { type Published, published } from './published';
 import { caseKeyOf, newOnes, quoteKeyOf, readLearned } from './records';
-import { computePricingSummaryWithRecent1Yr, summarize } from './summary';
-import type { LearnedQuote, LearnHistoryEntry, PricingSummary, SubcontractRecord } from './types';
+import { computePricingSummaryWithRecent1Yr, type PricingSummary, summarize } from './summary';
+import type { LearnedQuote, LearnHistoryEntry, SubcontractRecord } from './types';
 
 interface Additions {
   history: [string, LearnHistoryEntry][];
   quotes: readonly LearnedQuote[];
   cases: readonly SubcontractRecord[];
-}
-
-export interface LearnedDb {
-  /** A hash of the file, or a key of the scanner. */
-  history: Map<string, LearnHistoryEntry>;
-  /** In the order learned, duplicates included. */
-  quotes: LearnedQuote[];
-  cases: SubcontractRecord[];
-  /** Of the published quotes. */
-  summary?: PricingSummary;
-  workspace: string;
-  /** What the host doesn't have yet; nothing when it needs the whole database again. */
-  unsaved: Additions[] | undefined;
 }
 
 const MOST_IN_BROWSER = 350;
@@ -48,13 +35,17 @@ const keysOf = (workspace: string) =>
     lists: `quote_learn_db_v1_${workspace}`,
   }) as const;
 const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
-const emptyDb = (): LearnedDb => ({
-  history: new Map(),
-  quotes: [],
-  cases: [],
+const emptyDb = () => ({
+  /** A hash of the file, or a key of the scanner. */
+  history: new Map<string, LearnHistoryEntry>(),
+  /** In the order learned, duplicates included. */
+  quotes: [] as LearnedQuote[],
+  cases: [] as SubcontractRecord[],
   workspace: workspaceName(),
-  unsaved: [],
+  /** What the host doesn't have yet; nothing when it needs the whole database again. */
+  unsaved: [] as Additions[] | undefined,
 });
+export type LearnedDb = ReturnType<typeof emptyDb> & { summary?: PricingSummary };
 
 let db = emptyDb();
 /** Nothing is learned or saved before a load has succeeded: an empty database would replace the full one. */

@@ -2,7 +2,7 @@ import { perRecord } from '../../core/data/event-views';
 import { atOnce, type Steps } from '../../core/values/slices';
 import { sizeUnitOf } from '../../korean/units';
 import { inferCategoryUniversal } from './categories';
-import { type CategoryPrices, isUnitPrice, type LearnedQuote, type PricingSummary } from './types';
+import { isUnitPrice, type LearnedQuote } from './types';
 
 const YEAR_MS = 365 * 24 * 3_600_000;
 
@@ -32,7 +32,7 @@ function ascending(prices: readonly number[]): number[] {
   return sorted;
 }
 
-export function pricesOf(prices: readonly number[], recentPrices: readonly number[]): CategoryPrices {
+export function pricesOf(prices: readonly number[], recentPrices: readonly number[]) {
   const [all, recent] = [ascending(prices), ascending(recentPrices)];
   return {
     count: all.length,
@@ -45,6 +45,10 @@ export function pricesOf(prices: readonly number[], recentPrices: readonly numbe
     recent_1yr_count: recent.length,
   };
 }
+
+export type CategoryPrices = ReturnType<typeof pricesOf>;
+/** By category, in the order in which the quotes name them first. */
+export type PricingSummary = Record<string, CategoryPrices>;
 
 /** While files are learned, the summary is made again after each, and reading all names and sizes takes the longest. */
 const readPrices = perRecord(({ date, items }: LearnedQuote) => ({

@@ -41,20 +41,6 @@ export interface LearnHistoryEntry extends Record<string, unknown> {
   status: string;
 }
 
-export interface CategoryPrices {
-  count: number;
-  avg_unit_price: number;
-  median_unit_price: number;
-  min_unit_price: number;
-  max_unit_price: number;
-  recent_1yr_avg: number;
-  recent_1yr_median: number;
-  recent_1yr_count: number;
-}
-
-/** By category, in the order in which the quotes name them first. */
-export type PricingSummary = Record<string, CategoryPrices>;
-
 /** Anything from here on is a misread number: an account, a telephone, a total of a year. */
 const TOO_HIGH = 50_000_000;
 export const isUnitPrice = (price: number) => price > 0 && price < TOO_HIGH;

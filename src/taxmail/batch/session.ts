@@ -2,7 +2,6 @@
 
 import { onPartyRenamed } from '../../books/party/rename';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledger/ledgers';
-import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { holds } from '../../core/user/desk';
@@ -13,7 +12,7 @@ import { MANAGER_ID } from '../../statements/state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
-import { DEFAULT_DOC_TYPE, type DocType, isPaymentRequest } from '../mail/documents';
+import { DEFAULT_DOC_TYPE, isPaymentRequest } from '../mail/documents';
 import {
   ALL_MONTHS,
   figuresByParty,
@@ -31,25 +30,6 @@ export interface SendStatus {
   type: 'ok' | 'err' | 'wait';
   text: string;
   detail?: string;
-}
-
-export interface BatchState {
-  workspaceId: string;
-  side: LedgerSide;
-  currentParty: string;
-  ym: string;
-  docType: DocType;
-  unpaidOnly: boolean;
-  includeCarryOnly: boolean;
-  search: string;
-  isAccountShown: boolean;
-  selectedVendors: ReadonlySet<string>;
-  /** Only what was typed here and isn't in the client list. */
-  vendorEmails: ReadonlyMap<string, string>;
-  vendorStatus: ReadonlyMap<string, SendStatus>;
-  isSending: boolean;
-  cancelRequested: boolean;
-  progress?: { text: string; percent: number };
 }
 
 export interface BatchSession {
@@ -76,33 +56,43 @@ onPartyRenamed((former, name) => {
   });
 });
 
-function newSession(party: string, month: string): BatchSession {
+export type BatchState = ReturnType<typeof newState>;
+
+function newState(party: string, month: string, isAccountShown: boolean) {
   const { psmActiveLedgerMode, psmSelectedVendor } = ledgerView.get();
   // What the statement manager was left at is no choice that anybody sees.
   const side = isModalOpen(MANAGER_ID) ? psmActiveLedgerMode : 'sales';
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
+  return {
+    workspaceId: state.workspaceId,
+    side,
+    currentParty: psmSelectedVendor.trim(),
+    ym: months.find(({ ym }) => ym === month)?.ym ?? managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
+    docType: DEFAULT_DOC_TYPE,
+    unpaidOnly: false,
+    includeCarryOnly: true,
+    search: '',
+    isAccountShown,
+    selectedVendors: new Set(party ? [party] : []) as ReadonlySet<string>,
+    /** Only what was typed here and isn't in the client list. */
+    vendorEmails: new Map() as ReadonlyMap<string, string>,
+    vendorStatus: new Map() as ReadonlyMap<string, SendStatus>,
+    isSending: false,
+    cancelRequested: false,
+    progress: undefined as { text: string; percent: number } | undefined,
+  };
+}
+
+function newSession(party: string, month: string): BatchSession {
   const account = loadBatchSmtpConfig();
+  // A browser keeps no password, so there the form would always stand before the parties.
+  const isAccountShown = canSendPdfMail() && !isConfigured(account);
+  const view = newState(party, month, isAccountShown);
   return {
     account: createDraft({ ...account, port: String(account.port) }),
-    template: createDraft(loadBatchEmailTemplate(side)),
+    template: createDraft(loadBatchEmailTemplate(view.side)),
     unsavedEmails: new Set(),
-    view: observable<BatchState>({
-      workspaceId: state.workspaceId,
-      side,
-      currentParty: psmSelectedVendor.trim(),
-      ym: months.find(({ ym }) => ym === month)?.ym ?? managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
-      docType: DEFAULT_DOC_TYPE,
-      unpaidOnly: false,
-      includeCarryOnly: true,
-      search: '',
-      // A browser keeps no password, so there the form would always stand before the parties.
-      isAccountShown: canSendPdfMail() && !isConfigured(account),
-      selectedVendors: new Set(party ? [party] : []),
-      vendorEmails: new Map(),
-      vendorStatus: new Map(),
-      isSending: false,
-      cancelRequested: false,
-    }),
+    view: observable(view),
   };
 }
 

@@ -23,22 +23,12 @@ import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
-import { type InvoiceOptions, invoiceGroupOf, registrationOf } from './invoices';
+import { invoiceGroupOf, registrationOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
 
-export interface ExportChoice extends InvoiceOptions {
-  scope: ExportScope;
-  onlyUnpaid: boolean;
-  onlyUnissued: boolean;
-  markIssued: boolean;
-  search: string;
-  /** Party names, in the order in which they were ticked. */
-  ticked: ReadonlySet<string>;
-}
-
-const INITIAL: ExportChoice = {
-  scope: 'month',
+const INITIAL = {
+  scope: 'month' as ExportScope,
   month: '',
   groupByVendor: true,
   mergeAllMonths: false,
@@ -46,8 +36,10 @@ const INITIAL: ExportChoice = {
   onlyUnissued: true,
   markIssued: false,
   search: '',
-  ticked: new Set(),
+  /** Party names, in the order in which they were ticked. */
+  ticked: new Set() as ReadonlySet<string>,
 };
+export type ExportChoice = typeof INITIAL;
 
 export const exportChoice = observable(INITIAL);
 holds([exportChoice.keep]);
@@ -56,31 +48,6 @@ onPartyRenamed((former, name) => {
   if (ticked.has(former))
     exportChoice.patch({ ticked: new Set([...ticked].map((party) => (party === former ? name : party))) });
 });
-
-export interface HtxVendorEntry {
-  name: string;
-  count: number;
-  total: number;
-  /** Statements that have their invoice already. */
-  invoicedCount: number;
-  /** Statements without one that a card has paid. */
-  cardCount: number;
-  /** Sold without VAT: exempt sales get another kind of invoice, which this form can't hold. */
-  freeCount: number;
-  /** Work that goes on after today, or is paid part by part: its invoice may be for a stage alone. */
-  unfinishedCount: number;
-  /** Ascending. */
-  monthList: string[];
-  /** One for each of its invoices. */
-  invoiceGroups: Set<string>;
-  hasBizNo: boolean;
-  /** Its number has ten digits that can't be one. */
-  hasTypo: boolean;
-  /** It has its number, but the portal asks for the owner's name too. */
-  lacksOwner: boolean;
-  lacksAddress: boolean;
-  isCurrent: boolean;
-}
 
 const onInvoiceDays = perInputs<string, Ledger>();
 /** Each on the day of its invoice. Also while the manager shows the purchases, whose invoices are the suppliers'. */
@@ -153,33 +120,46 @@ export function salesLeftOut(choice: ExportChoice): { reason: string; count: num
   return [...groups.values()];
 }
 
+export type HtxVendorEntry = ReturnType<typeof newEntry>;
+
+function newEntry(name: string) {
+  const bizNo = getClientDirectoryMap().get(name)?.bizNumber;
+  const hasBizNo = isBizNumber(bizNo);
+  const { ceoName, address } = registrationOf(name);
+  return {
+    name,
+    count: 0,
+    total: 0,
+    /** Statements that have their invoice already. */
+    invoicedCount: 0,
+    /** Statements without one that a card has paid. */
+    cardCount: 0,
+    /** Sold without VAT: exempt sales get another kind of invoice, which this form can't hold. */
+    freeCount: 0,
+    /** Work that goes on after today, or is paid part by part: its invoice may be for a stage alone. */
+    unfinishedCount: 0,
+    /** Ascending. */
+    monthList: [] as string[],
+    /** One for each of its invoices. */
+    invoiceGroups: new Set<string>(),
+    hasBizNo,
+    /** Its number has ten digits that can't be one. */
+    hasTypo: hasBizNo && !isValidKoreanBizNoChecksum(bizNo),
+    /** It has its number, but the portal asks for the owner's name too. */
+    lacksOwner: hasBizNo && !ceoName,
+    lacksAddress: hasBizNo && !address,
+    isCurrent: name === ledgerView.get().psmSelectedVendor,
+  };
+}
+
 function buildCatalog(): readonly HtxVendorEntry[] {
   const now = today();
   const entries = new Map<string, HtxVendorEntry>();
-  const directory = getClientDirectoryMap();
   const choice = exportChoice.get();
   const byCard = paidByCard(allSales());
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
-    const bizNo = directory.get(name)?.bizNumber;
-    const hasBizNo = isBizNumber(bizNo);
-    const { ceoName, address } = registrationOf(name);
-    const entry = entries.get(name) ?? {
-      name,
-      count: 0,
-      total: 0,
-      invoicedCount: 0,
-      cardCount: 0,
-      freeCount: 0,
-      unfinishedCount: 0,
-      monthList: [],
-      invoiceGroups: new Set(),
-      hasBizNo,
-      hasTypo: hasBizNo && !isValidKoreanBizNoChecksum(bizNo),
-      lacksOwner: hasBizNo && !ceoName,
-      lacksAddress: hasBizNo && !address,
-      isCurrent: name === ledgerView.get().psmSelectedVendor,
-    };
+    const entry = entries.get(name) ?? newEntry(name);
     entry.count++;
     entry.total += row.totalAmount;
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));

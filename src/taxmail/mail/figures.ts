@@ -6,7 +6,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
 import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
 import { getDatedLedger, getDatedLedgers } from '../../books/rules/ledger/ledgers';
-import type { Closing, LedgerSide } from '../../books/rules/types';
+import type { LedgerSide } from '../../books/rules/types';
 import { perInputs } from '../../core/data/event-views';
 import { lastDayOf, today } from '../../core/values/dates';
 import { buildPrintContext, requestedSum } from '../../reports/context';
@@ -54,47 +54,39 @@ export const reportOptions = ({ party, side, period, unpaidOnly }: Omit<Statemen
     unpaidOnly,
   });
 
-export interface PartyFigures {
-  name: string;
-  count: number;
-  total: number;
-  /** Negative when the party had paid ahead. */
-  carried: number;
-  /** What came in during the period, and what was closed without money. */
-  paid: number;
-  closings: readonly Closing[];
-  /** The same of what came after it, and the last day of that. */
-  since: { day: string; paid: number; closings: readonly Closing[] } | undefined;
-  /** What may be claimed today for the time up to the period's end. */
-  unpaid: number;
-  /** What is left of the money that the party has paid ahead. */
-  credit: number;
-  /** What of that is asked for now. */
-  requested: number;
-  /** The same in words, with the day of the rest; empty when all that is unpaid is asked for. */
-  asked: string;
-  /** Statements of the period whose work goes on. */
-  unfinished: number;
-  /** Items of its bills that add nothing to them. */
-  unpriced: readonly string[];
-}
+export type PartyFigures = ReturnType<typeof figuresOf>;
 
 /** Those of the document, so that the mail says what its PDF says. */
-export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
+export function figuresOf(order: Omit<StatementOrder, 'docType'>) {
   const { party: name, side } = order;
   const context = buildPrintContext(reportOptions(order), getDatedLedger(name, side === 'sales'));
   const { rows, since, totalSum: total, paidSum: paid, closings } = context;
   const { carry, finalBalance: unpaid, credit, turn } = context;
   const billed = rows.filter(isBillable);
   return {
-    ...{ name, count: billed.length, total, carried: carry.rawUnpaid, unpaid, credit },
-    ...{ paid, closings },
+    name,
+    count: billed.length,
+    total,
+    /** Negative when the party had paid ahead. */
+    carried: carry.rawUnpaid,
+    /** What came in during the period, and what was closed without money. */
+    paid,
+    closings,
+    /** The same of what came after it, and the last day of that. */
     since: since.length
       ? { day: since.at(-1)!.date, paid: sumOf(since, moneyIn), closings: closingsSince(since) }
       : undefined,
+    /** What may be claimed today for the time up to the period's end. */
+    unpaid,
+    /** What is left of the money that the party has paid ahead. */
+    credit,
+    /** What of that is asked for now. */
     requested: requestedSum(context),
+    /** The same in words, with the day of the rest; empty when all that is unpaid is asked for. */
     asked: tellTurn(turn, unpaid).join(' · '),
+    /** Statements of the period whose work goes on. */
     unfinished: side === 'sales' ? billed.filter((row) => isUnfinished(row, context.issueDate)).length : 0,
+    /** Items of its bills that add nothing to them. */
     unpriced:
       side === 'sales'
         ? billed.flatMap(({ items, vatMode }) =>

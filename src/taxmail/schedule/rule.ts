@@ -7,30 +7,31 @@ import type { DocType } from '../mail/documents';
 /** The recipient of a rule that mails to the address on the party's card, whatever it is by then. */
 export const CARD = 'card';
 
-/** What the user chooses. */
-export interface RuleSettings {
-  vendorName: string;
+/** What the user chooses, and what a new rule begins with. */
+export const DEFAULT_SETTINGS = {
+  vendorName: '',
   /** As the form showed it. */
-  email: string;
+  email: '',
   /** The address that was typed for this rule alone, or `CARD`. */
-  recipient: string;
-  ledgerMode: LedgerSide;
+  recipient: CARD as string,
+  ledgerMode: 'sales' as LedgerSide,
   /** False for the rules of versions whose form began with purchases, whoever the party was. */
-  isSideMeant: boolean;
-  docType: DocType;
-  scheduleType: 'monthly' | 'once';
+  isSideMeant: true,
+  docType: 'combined_ledger_statement' as DocType,
+  scheduleType: 'monthly' as 'monthly' | 'once',
   /** "last", or a day's digits. */
-  dayOfMonth: string;
-  onceDate: string;
-  sendTime: string;
-  periodMode: 'current_month' | 'prev_month' | 'all_unpaid';
-  sendMode: 'auto' | 'confirm';
-  weekendRule: 'as_is' | 'prev_weekday' | 'next_weekday';
-  missedPolicy: 'catchup_prompt' | 'auto_catchup' | 'skip';
-  skipIfZero: boolean;
-  includeCarryOnly: boolean;
-  unpaidOnly: boolean;
-}
+  dayOfMonth: 'last',
+  onceDate: '',
+  sendTime: '09:00',
+  periodMode: 'current_month' as 'current_month' | 'prev_month' | 'all_unpaid',
+  sendMode: 'auto' as 'auto' | 'confirm',
+  weekendRule: 'as_is' as 'as_is' | 'prev_weekday' | 'next_weekday',
+  missedPolicy: 'catchup_prompt' as 'catchup_prompt' | 'auto_catchup' | 'skip',
+  skipIfZero: true,
+  includeCarryOnly: true,
+  unpaidOnly: false,
+};
+export type RuleSettings = typeof DEFAULT_SETTINGS;
 
 export interface StatementScheduleRule extends RuleSettings {
   id: string;
@@ -49,26 +50,6 @@ export interface StatementScheduleRule extends RuleSettings {
   /** When the user had it wait once more: what was mailed before then doesn't count. */
   repeatedAt?: string;
 }
-
-export const DEFAULT_SETTINGS: RuleSettings = {
-  vendorName: '',
-  email: '',
-  recipient: CARD,
-  ledgerMode: 'sales',
-  isSideMeant: true,
-  docType: 'combined_ledger_statement',
-  scheduleType: 'monthly',
-  dayOfMonth: 'last',
-  onceDate: '',
-  sendTime: '09:00',
-  periodMode: 'current_month',
-  sendMode: 'auto',
-  weekendRule: 'as_is',
-  missedPolicy: 'catchup_prompt',
-  skipIfZero: true,
-  includeCarryOnly: true,
-  unpaidOnly: false,
-};
 
 /** One client may get a statement on one day and a payment request on another. */
 export const isSameMailing = (a: RuleSettings, b: RuleSettings) =>
