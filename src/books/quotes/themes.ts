@@ -1,5 +1,5 @@
 /** The seven looks of quote and statement. A theme sets only these roles; every colour is plain hex. */
-interface DocumentTheme {
+export interface DocumentTheme {
   label: string;
   titleWeight: number;
   /** The rules over table and grand total, and the bar before the notices. The other two have it unless they say otherwise. */

@@ -169,11 +169,11 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
   </p>
 );
 
-const THEME_CHIPS = Object.entries(REPORT_THEMES).map(([value, { chip, bar }]) => ({
+const THEME_CHIPS = REPORT_THEMES.map(({ value, chip, rule }) => ({
   value,
   label: (
     <>
-      <i style={{ background: bar }} />
+      <i style={{ background: rule }} />
       {chip}
     </>
   ),
