@@ -1,7 +1,5 @@
-import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
-import { closeModal, routeModal } from '../ui';
+import { routeModal } from '../ui';
 import { ClientHistoryModal } from './history/history-modal';
 import { HISTORY_MODAL, openClientHistoryModal } from './history/view';
 import { SettlementModal } from './settlement/dashboard-modal';
@@ -11,10 +9,10 @@ import { SETTLEMENT_MODAL } from './settlement/query';
 export const clients: Feature = {
   name: 'clients',
   layers: [ClientHistoryModal, SettlementModal],
+  moneyModals: [SETTLEMENT_MODAL],
   menu: { clients: (client) => openClientHistoryModal(client) },
   wrap() {
     routeModal(HISTORY_MODAL, () => openClientHistoryModal());
     routeModal(SETTLEMENT_MODAL, () => openSettlementModal());
-    userChanged.on(() => void (hasFinancePermission() || closeModal(SETTLEMENT_MODAL)));
   },
 };

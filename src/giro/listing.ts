@@ -6,6 +6,7 @@ import { observable, pageValues } from '../core/observable';
 import { state } from '../core/state';
 import { holds } from '../core/user/desk';
 import { formatDateYMD } from '../core/values/dates';
+import { groupBy } from '../core/values/groups';
 
 export const GIRO_MODAL = 'giro-bill-manager-modal';
 
@@ -108,22 +109,19 @@ export interface IssuerGroup extends Pick<GiroBillDetails, 'catMeta' | 'giroCate
 }
 
 /** Whoever is owed most comes first. */
-export function groupByIssuer(bills: readonly GiroBillDetails[]): IssuerGroup[] {
-  const byIssuer = new Map<string, GiroBillDetails[]>();
-  for (const bill of bills) {
-    if (!byIssuer.has(bill.issuerName)) byIssuer.set(bill.issuerName, []);
-    byIssuer.get(bill.issuerName)!.push(bill);
-  }
-  return Array.from(byIssuer, ([name, own]) => ({
-    name,
-    catMeta: own[0]!.catMeta,
-    giroCategory: own[0]!.giroCategory,
-    virtualAccount: own.find((bill) => bill.virtualAccount)?.virtualAccount ?? '',
-    count: own.length,
-    totalAmount: totalOf(own),
-    unpaidAmount: totalOf(unpaidOf(own)),
-  })).sort(
+export const groupByIssuer = (bills: readonly GiroBillDetails[]): IssuerGroup[] =>
+  Array.from(
+    groupBy(bills, ({ issuerName }) => issuerName),
+    ([name, own]) => ({
+      name,
+      catMeta: own[0]!.catMeta,
+      giroCategory: own[0]!.giroCategory,
+      virtualAccount: own.find((bill) => bill.virtualAccount)?.virtualAccount ?? '',
+      count: own.length,
+      totalAmount: totalOf(own),
+      unpaidAmount: totalOf(unpaidOf(own)),
+    }),
+  ).sort(
     (a, b) =>
       b.unpaidAmount - a.unpaidAmount || b.totalAmount - a.totalAmount || a.name.localeCompare(b.name, 'ko'),
   );
-}

@@ -1,10 +1,8 @@
 import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/keys/guide';
 import { captureDocument } from '../books/capture';
-import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/user/rights';
 import { pictureTurned } from '../images/lightbox';
 import type { Feature } from '../shell/feature';
-import { closeModal, routeModal } from '../ui';
+import { routeModal } from '../ui';
 import { runOcrOnImageDataUrl } from './read';
 import { keepPricedJobsSales } from './save/apply';
 import { OcrStudioModal } from './screen/studio-modal';
@@ -14,6 +12,7 @@ import { OCR_MODAL, studio } from './studio/state';
 export const ocr: Feature = {
   name: 'ocr',
   layers: [OcrStudioModal],
+  moneyModals: [OCR_MODAL],
   menu: { ocr: () => openOcrReceiptModal() },
   wrap() {
     captureDocument.fill(openOcrReceiptModal);
@@ -28,6 +27,5 @@ export const ocr: Feature = {
       if (isSaved && image) await runOcrOnImageDataUrl(image);
       return isSaved;
     });
-    userChanged.on(() => void (hasFinancePermission() || closeModal(OCR_MODAL)));
   },
 };

@@ -83,3 +83,10 @@ export const copyEventQuoteForKakaoById = command(
     });
   },
 );
+
+/** One ledger row as a transaction statement or quote. The reports print a purchase, which has its parties the other way round. */
+export const printQuoteForEventId = command(
+  'printQuoteForEventId',
+  async (eventId: string, docType: DocType = 'statement'): Promise<void> =>
+    openEventQuotePrintById(eventId, null, docType),
+);

@@ -3,7 +3,7 @@
 import { type PricedDocument, withLineSum } from '../books/documents/totals';
 import { textsOfAmounts } from '../books/quotes/document';
 import { sumOf } from '../books/rules/amounts';
-import { formatAmount, formatWon, wholeWon } from '../core/values/money';
+import { amountOrDash, formatWon, wholeWon } from '../core/values/money';
 import { readMoneyField } from '../korean/money/money';
 import { askWhichWay, type Observable } from '../ui';
 
@@ -11,9 +11,6 @@ import { askWhichWay, type Observable } from '../ui';
 export function writeTexts(page: Document, texts: Record<string, string>) {
   for (const [id, text] of Object.entries(texts)) page.getElementById(id)?.replaceChildren(text);
 }
-
-/** An amount as it stands in a row. */
-export const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
 const cellOf = (row: Element, column: string) => row.querySelector(`.${column}`);
 /** Words such as "별도" are no amount. */

@@ -12,9 +12,9 @@ import {
   validPeriodOf,
 } from '../books/quotes/document';
 import { splitSpec } from '../books/quotes/spec-unit';
+import { amountOrDash } from '../core/values/money';
 import { measureOf, UNIT } from '../korean/units';
 import { EndingRow, RowsWithEnding } from '../ui';
-import { amountOrDash } from './live-sums';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */

@@ -1,6 +1,4 @@
 import { quoteKnowledge } from '../ai-secretary/model/prices';
-import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/user/rights';
 import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
@@ -32,6 +30,7 @@ async function prepareMemory(): Promise<void> {
 export const quoteIntelligence: Feature = {
   name: 'quote-intel',
   layers: [LearningScanner, LearnStatus],
+  moneyModals: [SCANNER_MODAL],
   menuPills: { quote: () => 'AI학습' },
   regions: {
     'quote-centre': LearnBar,
@@ -45,7 +44,6 @@ export const quoteIntelligence: Feature = {
     backUpLearnedPrices();
     followRenamedClients();
     quoteKnowledge.fill(buildTekvoQuoteAiContext);
-    userChanged.on(() => void (hasFinancePermission() || closeModal(SCANNER_MODAL)));
   },
   start: [
     followFolder,

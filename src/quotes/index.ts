@@ -1,7 +1,5 @@
-import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
-import { closeModal, routeModal } from '../ui';
+import { routeModal } from '../ui';
 import '../books/quotes/favorites';
 import { bindStudioAutomatics } from './studio/automatics';
 import { QuoteCentreModal } from './studio/centre';
@@ -12,11 +10,11 @@ import { keepNumbersApart } from './vault/own-number';
 export const quotes: Feature = {
   name: 'quotes',
   layers: [QuoteCentreModal],
+  moneyModals: [STUDIO_MODAL],
   menu: { quote: (party) => openQuoteStatementManagerModal(party) },
   wrap() {
     bindStudioAutomatics();
     keepNumbersApart();
     routeModal(STUDIO_MODAL, () => openQuoteStatementManagerModal());
-    userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
   },
 };

@@ -1,13 +1,13 @@
 import { isPurchaseStatementEvent } from '../books/rules/classify';
-import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
+import { dayChanged, rowsChanged } from '../core/app-events';
 import { debounceCall } from '../core/data/redraw';
 import { findRow } from '../core/data/rows';
-import { hasFinancePermission, requireFinance } from '../core/user/rights';
+import { requireFinance } from '../core/user/rights';
+import { printQuoteForEventId } from '../papers/event-outputs';
 import { PRINT_PURPOSE } from '../papers/print';
-import { printQuoteForEventId } from '../papers/print-event';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
-import { closeModal, isModalOpen } from '../ui';
+import { isModalOpen } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
 import { rebuildShownReport, showPurchase, tellOfChangedBooks } from './dispatch';
 import { applyErpPrintPeriodPreset, PRINT_MODAL_ID } from './modal/commands';
@@ -17,6 +17,7 @@ import { printForm } from './options';
 export const reports: Feature = {
   name: 'reports',
   layers: [PrintModal],
+  moneyModals: [PRINT_MODAL_ID],
   menu: { calendar_pdf: () => shareMonthlyCalendarKakaoPdf() },
   wrap() {
     printQuoteForEventId.wrap('purchases', async (inner, id, docType) => {
@@ -32,6 +33,5 @@ export const reports: Feature = {
       const { preset } = printForm.get();
       if (preset && isModalOpen(PRINT_MODAL_ID)) applyErpPrintPeriodPreset(preset);
     });
-    userChanged.on(() => void (hasFinancePermission() || closeModal(PRINT_MODAL_ID)));
   },
 };

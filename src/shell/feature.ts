@@ -77,6 +77,8 @@ export interface Feature {
   tabs?: readonly Tab[];
   /** Modals, sheets and whatever else lies above the page. */
   layers?: readonly ComponentType[];
+  /** Modals that close with the right to see money. */
+  moneyModals?: readonly string[];
   /**
    * What the sidebar, the tab strip, the widgets and the phone's tool row open, by the keys of `menu.ts`.
    * Some callers name a party.

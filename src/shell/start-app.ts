@@ -5,7 +5,9 @@ import { renderAll } from '../core/data/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
+import { hasFinancePermission } from '../core/user/rights';
 import {
+  closeModal,
   followPhoneKeyboard,
   installMobileAccidentalTapShield,
   keepTapsAimed,
@@ -30,6 +32,11 @@ import { readHostConfig, reportReady, restoreSettings, restoreViewSettings, star
 
 command('emptySlots', emptySlots);
 
+function closeMoneyModals(): void {
+  if (hasFinancePermission()) return;
+  for (const id of contributed(({ moneyModals }) => moneyModals)) closeModal(id);
+}
+
 const shell: Feature = {
   name: 'shell',
   tabs: [settingsTab],
@@ -49,6 +56,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   registerFeatures([shell, ...features]);
   contributed(({ tabs }) => tabs).forEach(ensureMenuEntry);
   for (const wrap of contributed(({ wrap }) => wrap)) wrap();
+  userChanged.on(closeMoneyModals);
 
   // From localStorage before anything is drawn, so that nothing jumps; again once the host has answered.
   const restoreAppearance = [restoreLook, restoreLayout, restorePanelSwap, restorePageState];

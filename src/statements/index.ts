@@ -1,8 +1,7 @@
-import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/user/rights';
+import { dayChanged, rowsChanged } from '../core/app-events';
 import { profileChanged } from '../profile/sync';
 import type { Feature } from '../shell/feature';
-import { closeModal, isModalOpen, routeModal } from '../ui';
+import { isModalOpen, routeModal } from '../ui';
 import '../books/party/register-vendor';
 import { openPurchaseStatementManagerModal } from './manager';
 import { followToday } from './period';
@@ -13,16 +12,10 @@ import { untickMovedRows } from './ticks';
 import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 import { UnpaidPartiesModal } from './unpaid/unpaid-modal';
 
-function closeWithoutRight(): void {
-  if (hasFinancePermission()) return;
-  closeModal(REMINDER_MODAL);
-  closeModal(UNPAID_MODAL_ID);
-  closeModal(MANAGER_ID);
-}
-
 export const statements: Feature = {
   name: 'statements',
   layers: [StatementManagerModal, UnpaidPartiesModal, ReminderModal],
+  moneyModals: [REMINDER_MODAL, UNPAID_MODAL_ID, MANAGER_ID],
   menu: {
     settlement: (party) => openPurchaseStatementManagerModal(party, 'sales'),
     purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
@@ -30,7 +23,6 @@ export const statements: Feature = {
   wrap() {
     routeModal(MANAGER_ID, () => openPurchaseStatementManagerModal('', 'sales'));
     dayChanged.on(followToday);
-    userChanged.on(closeWithoutRight);
     const refreshReminder = () => void (isModalOpen(REMINDER_MODAL) && refreshReminderText());
     profileChanged.on(refreshReminder);
     // A colleague may have collected the money that it asks for.

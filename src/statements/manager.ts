@@ -1,11 +1,13 @@
 /** Opening the statement manager, and choosing what it shows. */
 
+import { captureDocument } from '../books/capture';
 import type { PayFilter } from '../books/rules/ledger/filters';
 import { getPartyLedger } from '../books/rules/ledger/ledgers';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { financeCommands } from '../core/user/rights';
 import { INITIAL_LEDGER_VIEW, isSalesSideShown, ledgerView, NO_TICKS } from '../ledger/view-state';
+import { openErpVoucherModal } from '../ledger/voucher/commands';
 import { showModal } from '../ui';
 import { getOverview } from './model/listing';
 import { byBalance, type PsmPartyEntry, searchParties } from './model/parties';
@@ -141,4 +143,16 @@ export const togglePsmVendorSort = command('togglePsmVendorSort', () =>
 
 export const togglePsmTableDateSort = command('togglePsmTableDateSort', () =>
   ledgerView.patch({ psmTableSortAsc: !ledgerView.get().psmTableSortAsc }),
+);
+
+export const onErpRowClick = command('onErpRowClick', (id: string) => {
+  ledgerView.patch({ psmFocusedStatementId: id });
+  openErpVoucherModal(id);
+});
+
+export const openOcrReceiptForSelectedVendor = command('openOcrReceiptForSelectedVendor', () =>
+  captureDocument({
+    source: isSalesSideShown() ? 'psm_sales' : 'psm',
+    party: ledgerView.get().psmSelectedVendor,
+  }),
 );

@@ -1,12 +1,10 @@
 import './taxmail.css';
 import './workbook/settlement-export';
 import { partyRenamed } from '../books/party/rename';
-import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
+import { cloudReloaded, rowsChanged, schedulerTicked } from '../core/app-events';
 import { connectionStatus } from '../core/sync/transfer/status';
-import { hasFinancePermission } from '../core/user/rights';
 import { mailAccountChanged } from '../mail/account';
 import type { Feature } from '../shell/feature';
-import { closeModal } from '../ui';
 import { BatchMailModal } from './batch/modal';
 import { BATCH_MODAL } from './batch/session';
 import { HOMETAX_MODAL } from './hometax/commands';
@@ -27,17 +25,12 @@ import {
   renamePartyInRules,
 } from './schedule/store';
 
-function closeMoneyModals(): void {
-  for (const id of [DUE_MODAL, SCHEDULE_MODAL, BATCH_MODAL, HOMETAX_MODAL]) closeModal(id);
-}
-
 export const taxMail: Feature = {
   name: 'taxmail',
   layers: [HometaxExportModal, BatchMailModal, RulesManagerModal, DueConfirmModal, SmtpGuideModal],
+  moneyModals: [DUE_MODAL, SCHEDULE_MODAL, BATCH_MODAL, HOMETAX_MODAL],
   regions: { 'email-center': ScheduleBanner },
   wrap() {
-    userChanged.on(() => hasFinancePermission() || closeMoneyModals());
-
     rowsChanged.on(({ table }) => table === 'cal_audit_logs' && adoptNewerRules());
     cloudReloaded.on(({ mayHaveMissed }) => mayHaveMissed && refreshRules());
     cloudReloaded.on(moveLetterToFirm);

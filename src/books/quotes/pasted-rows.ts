@@ -1,6 +1,7 @@
 /** Reads item rows from a table that was copied in a spreadsheet, a document, a mail or a messenger. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
+import { groupBy } from '../../core/values/groups';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -461,24 +462,12 @@ function findRows(
 }
 
 const byLine = (rows: readonly PastedRow[]) => {
-  const lines = new Map<number, PastedRow[]>();
-  for (const row of rows) lines.set(row.line, [...(lines.get(row.line) ?? []), row]);
+  const lines = groupBy(rows, ({ line }) => line);
   return (line: number) => lines.get(line) ?? [];
 };
 
 function readTable(copied: string): Reading {
-  if (isScattered(copied))
-    return {
-      rows: [],
-      leftOut: [],
-      notes: [],
-      rivals: [],
-      isProven: false,
-      beside: [],
-      openCounts: [],
-      unclear: '',
-      isCost: false,
-    };
+  if (isScattered(copied)) return readTable('');
   const { text: inCells, isWithoutHead } = readCopiedTable(copied);
   const lines = inCells.split('\n');
   const { tables, headings } = findTables(lines.map(cellsOf));

@@ -26,8 +26,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
-import { openEventQuotePrintById } from '../../papers/event-outputs';
-import { printQuoteForEventId } from '../../papers/print-event';
+import { openEventQuotePrintById, printQuoteForEventId } from '../../papers/event-outputs';
 import {
   Badge,
   Button,

@@ -1,6 +1,8 @@
 /** Comments on the members' posts, by the id of the post. */
+
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { now } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import { uuid } from '../../core/values/ids';
 import { observable } from '../../ui';
 import { getOrCreateDeviceId } from './author';
@@ -52,15 +54,7 @@ function saveComments(list: Comments): void {
 export const commentsOn = (postId: string) => allComments().get(postId) ?? [];
 export const getPostCommentCount = (postId: string) => commentsOn(postId).length;
 
-function byPost(list: readonly CommunityComment[]): Comments {
-  const grouped = new Map<string, CommunityComment[]>();
-  for (const comment of list) {
-    const others = grouped.get(comment.postId);
-    if (others) others.push(comment);
-    else grouped.set(comment.postId, [comment]);
-  }
-  return grouped;
-}
+const byPost = (list: readonly CommunityComment[]): Comments => groupBy(list, ({ postId }) => postId);
 
 /** The newest of the whole community, each post's in the order of writing. What is unsent stays. */
 export async function syncPelmoCommentsFromCloud(): Promise<void> {

@@ -23,6 +23,8 @@ export const wholeWon = (value: unknown) =>
 
 /** Whole won with thousands separators, without the unit. */
 export const formatAmount = (amount: number) => formatNumber(wholeWon(amount));
+/** As it stands in the column of a paper. */
+export const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 export const formatWon = (amount: number) => `${formatAmount(amount)}원`;
 
 /** A short amount for chips and badges; nothing for nothing. */

@@ -1,5 +1,6 @@
 /** Which known parties a text names. */
 
+import { groupBy } from '../../core/values/groups';
 import { type Span, withoutOverlaps } from '../span';
 import { withPlainSigns } from '../text';
 import {
@@ -193,13 +194,7 @@ function soundsOf(byKey: Keys['byKey']): Index['bySound'] {
 
 function buildIndex(names: PartyNames): Index {
   const byKey = keysOf(names);
-  const byBeginning = new Map<string, string[]>();
-  for (const key of byKey.keys()) {
-    const beginning = key.slice(0, 2);
-    const keys = byBeginning.get(beginning);
-    if (keys) keys.push(key);
-    else byBeginning.set(beginning, [key]);
-  }
+  const byBeginning = groupBy(byKey.keys(), (key) => key.slice(0, 2));
   const spellings = new Map<string, string>();
   for (const [spelling, name] of names.spellings ?? []) {
     if (isShared(spelling, name, names, { byKey, byBeginning })) continue;

@@ -45,7 +45,7 @@ import type { CalendarEvent } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
-import { printQuoteForEventId } from '../../papers/print-event';
+import { printQuoteForEventId } from '../../papers/event-outputs';
 import {
   closeModal,
   confirmAction,

@@ -1,7 +1,7 @@
 /** The recipient block: filled from the client directory, and saved to it. */
 
 import { offerToCard } from '../../books/party/card-offer';
-import { detailsOfEvent, type PartyDetails } from '../../books/party/client-record';
+import { detailsOfEvent, PARTY_DETAILS, partyDetails } from '../../books/party/client-record';
 import { knownDetails } from '../../books/party/known-details';
 import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
@@ -12,16 +12,13 @@ import type { CalendarEvent } from '../../core/types';
 import { type Recipient, readStudio, studioDraft } from './draft';
 import { studioCommand } from './rights';
 
-const DETAILS = ['bizNumber', 'manager', 'email', 'bizType', 'phone', 'location'] as const;
-
-export const hasDetails = (recipient: Recipient) => DETAILS.some((key) => recipient[key]);
+export const hasDetails = (recipient: Recipient) => PARTY_DETAILS.some((key) => recipient[key]);
 
 /** What an event says about its client; the directory fills the gaps. */
-export function recipientOf(event: CalendarEvent, client = event.client_name?.trim() ?? ''): Recipient {
-  const [own, known] = [detailsOfEvent(event), knownDetails(client)];
-  const details = DETAILS.map((key) => [key, own[key] || known[key]]);
-  return { client, ...(Object.fromEntries(details) as PartyDetails) };
-}
+export const recipientOf = (event: CalendarEvent, client = event.client_name?.trim() ?? ''): Recipient => ({
+  client,
+  ...partyDetails(detailsOfEvent(event), knownDetails(client)),
+});
 
 /** The former client's address is on no paper for the next one, but what was typed for a job is its site. */
 const recipientFields = partyFields(

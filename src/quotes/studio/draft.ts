@@ -5,7 +5,7 @@
 
 import { workInMemo } from '../../books/customer-view';
 import { type DocumentSource, getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
-import type { PartyDetails } from '../../books/party/client-record';
+import { PARTY_DETAILS, type PartyDetails } from '../../books/party/client-record';
 import { storedDetails } from '../../books/party/party-details';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
@@ -120,16 +120,7 @@ export function formerAgreedTotal(): number | undefined {
 const totalsOf = (source: DocumentSource) =>
   priceDocument(source.total ? source : { vatMode: source.vatMode });
 
-export const TEXTS = [
-  'title',
-  'bizNumber',
-  'manager',
-  'email',
-  'bizType',
-  'phone',
-  'location',
-  'memo',
-] as const;
+export const TEXTS = ['title', 'memo', ...PARTY_DETAILS] as const;
 const textsOf = (form: StudioForm) =>
   Object.fromEntries(TEXTS.map((key) => [key, form[key].trim()])) as Pick<StudioForm, (typeof TEXTS)[number]>;
 

@@ -2,6 +2,7 @@
 
 import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
+import { PARTY_DETAILS } from '../../books/party/client-record';
 import { titleForParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
@@ -121,7 +122,7 @@ export function formOf(event: CalendarEvent): StudioForm {
 /** Fields that only make sense together. */
 const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
   ['items', 'vatMode', 'booked'],
-  ['client', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'location'],
+  ['client', ...PARTY_DETAILS],
   ['title'],
   ['date'],
   ['category'],

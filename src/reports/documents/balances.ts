@@ -12,6 +12,7 @@ import {
 } from '../../books/rules/ledger/details';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import type { ErpPrintContext } from '../context';
 
 interface PartySums {
@@ -117,13 +118,7 @@ export function sumUpBalances(context: ErpPrintContext) {
     addToParty(party, row, openAmount, isEarlier);
     if (!isEarlier) addToBooks(books, row, openAmount);
   }
-  const ledgers = new Map<string, EnrichedStatement[]>();
-  for (const row of allModeStatements) {
-    const name = row.vendorName || NO_NAME;
-    const ledger = ledgers.get(name);
-    if (ledger) ledger.push(row);
-    else ledgers.set(name, [row]);
-  }
+  const ledgers = groupBy(allModeStatements, (row) => row.vendorName || NO_NAME);
   const askedOf = ({ name }: PartySums) => claimOfLedger(ledgers.get(name)!, day).total;
   return {
     parties: [...parties.values()]

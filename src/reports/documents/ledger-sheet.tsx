@@ -9,7 +9,7 @@ import {
   settledBy,
   sumOfClosings,
 } from '../../books/rules/ledger/details';
-import { formatAmount } from '../../core/values/money';
+import { amountOrDash, formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';
 import {
@@ -31,7 +31,6 @@ import {
 } from './frame';
 import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash } from './texts';
 
 const DETAIL_COLUMNS: ColumnHead[] = [
   ['거래일자', 66],

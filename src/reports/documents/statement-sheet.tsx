@@ -1,7 +1,7 @@
 /** A period's items as one transaction statement, or as a request for payment. */
 import type { VNode } from 'preact';
 import { tellTurn } from '../../books/rules/claims/instalments';
-import { formatAmount, formatWon } from '../../core/values/money';
+import { amountOrDash, formatAmount, formatWon } from '../../core/values/money';
 import { type ErpPrintContext, requestedSum } from '../context';
 import {
   accountOn,
@@ -21,7 +21,6 @@ import {
 } from './frame';
 import { billedLines, type ItemLine, partyPrefix, sumsAbove } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash } from './texts';
 
 const COLUMNS: ColumnHead[] = [
   ['No.', 36],

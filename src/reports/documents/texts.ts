@@ -18,4 +18,3 @@ export const fmtErpPrintQty = command('fmtErpPrintQty', (quantity?: unknown): st
 );
 
 export const won = (amount: number) => `₩ ${formatAmount(amount)}`;
-export const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');

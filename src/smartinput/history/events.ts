@@ -9,12 +9,6 @@ import type { CalendarEvent } from '../../core/types';
 import { orderInMessage, withoutTalk } from '../../korean/chat';
 import { beginsWithParty, findParties } from '../../korean/names/parties';
 
-export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
-  const group = groups.get(key);
-  if (group) group.push(value);
-  else groups.set(key, [value]);
-}
-
 export const isPartyName = (name: string) => !isNoParty(name) && !name.startsWith('미지정 ');
 
 /** Empty when the event has no party. */

@@ -5,10 +5,11 @@ import { getFavQuoteItemsMap } from '../../books/quotes/favorites';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../books/quotes/presets';
 import { toWon } from '../../books/rules/amounts';
 import { perRecord } from '../../core/data/event-views';
+import { groupBy } from '../../core/values/groups';
 import { compactName } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
-import { addTo, eventsOfParty } from './events';
+import { eventsOfParty } from './events';
 import { BOUGHT, type ItemHistory, type ItemUse, newHistory, SOLD, type UnitPrices } from './item-uses';
 
 /** What a form's unit price means: VAT inside, VAT on top, or no VAT at all. */
@@ -119,10 +120,8 @@ function usesBy(
   isPurchase: boolean,
   read: 'usesOfParty' | 'itemsOfParty' = 'usesOfParty',
 ): ReadonlyMap<string, ItemUse[]> {
-  const byKey = new Map<string, ItemUse[]>();
   const uses = party ? (isPurchase ? BOUGHT : SOLD)[read](eventsOfParty(party)) : NO_USES;
-  for (const use of uses) addTo(byKey, use.key, use);
-  return byKey;
+  return groupBy(uses, ({ key }) => key);
 }
 
 function rankIn(

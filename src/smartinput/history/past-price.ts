@@ -5,7 +5,7 @@ import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../bo
 import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { command } from '../../core/command';
 import { eventsBy, perEvent } from '../../core/data/event-views';
-import type { CalendarEvent, VatMode } from '../../core/types';
+import type { VatMode } from '../../core/types';
 import { collapseSpaces } from '../../korean/text';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, workInTitle } from './events';
 
@@ -21,7 +21,6 @@ export interface PastPriceMatch {
 
 interface Entry {
   key: string;
-  event: CalendarEvent;
   date: string;
   match: PastPriceMatch;
 }
@@ -47,7 +46,6 @@ export const entriesOf = perEvent((event): Entry[] => {
   const vatMode = vatModeOf(data) ?? 'inclusive';
   const entry = (client: string, phrase: string, itemName = phrase): Entry => ({
     key: keyOf(normPhrase(client), normPhrase(phrase)),
-    event,
     date: dateOf(event),
     match: {
       clientName,
@@ -89,7 +87,7 @@ export const lookupPastSchedulePrice = command(
         .filter((entry) => entry.key === key);
     let newest: Entry | undefined;
     for (const entry of keysFor(phrase, normPhrase(client)).flatMap(entriesFor)) {
-      if (entry.event.id !== excludedId && (!newest || entry.date > newest.date)) newest = entry;
+      if (entry.match.sourceId !== excludedId && (!newest || entry.date > newest.date)) newest = entry;
     }
     return newest?.match;
   },

@@ -6,8 +6,7 @@ import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { togglePayment } from '../../books/rules/settlement/payment-badge';
 import { state } from '../../core/state';
 import { INITIAL_LEDGER_VIEW, type LedgerView, ledgerView } from '../../ledger/view-state';
-import { tableLines } from './lines';
-import { getListing } from './listing';
+import { getListing, tableLines } from './listing';
 import { getBookStats, searchParties } from './parties';
 import { payLabel } from './row-labels';
 

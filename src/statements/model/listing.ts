@@ -1,15 +1,17 @@
 /** Everything that the statement manager shows for its current view. */
+
 import { sumOf } from '../../books/rules/amounts';
 import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
 import { filterStatements, isInWindow, type PsmDateWindow } from '../../books/rules/ledger/filters';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { taxedOf } from '../../books/rules/tax-periods';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { ensureVendorEntry, getSideOverview, type PsmPartyEntry, type SideOverview } from './parties';
 import type { PeriodFilter } from './party-figures';
-import { countUnissued, groupByMonth, type PsmMonthGroup, type RowSums, sumRows } from './sums';
+import { countUnissued, groupByMonth, monthOf, type PsmMonthGroup, type RowSums, sumRows } from './sums';
 
 type Open = Pick<Listing, 'balance' | 'planned'>;
 
@@ -89,4 +91,37 @@ export function getListing(): Listing {
 export function newestRows(rows: Ledger, limit: number, isOldestFirst: boolean): Ledger {
   const newest = rows.slice(Math.max(0, rows.length - limit));
   return isOldestFirst ? newest : newest.reverse();
+}
+
+export type Line = { id: string } & (
+  | { kind: 'document'; row: EnrichedStatement }
+  | { kind: 'month'; month: PsmMonthGroup }
+  | { kind: 'carry'; carryOver: CarryOverSummary }
+  | { kind: 'folded'; count: number }
+);
+
+/** The carry-over stands first in both orders. Rows beyond `limit` are folded, the oldest first. */
+export function tableLines(
+  { rows, months, carryOver }: Listing,
+  limit: number,
+  isOldestFirst: boolean,
+): Line[] {
+  const lines: Line[] = [];
+  let lastMonth = '';
+  for (const row of newestRows(rows, limit, isOldestFirst)) {
+    const month = months.get(monthOf(row));
+    if (month && month.ym !== lastMonth) {
+      lines.push({ id: `month:${month.ym}`, kind: 'month', month });
+      lastMonth = month.ym;
+    }
+    lines.push({ id: row.id, kind: 'document', row });
+  }
+  if (rows.length > limit)
+    lines.splice(isOldestFirst ? 0 : lines.length, 0, {
+      id: 'folded',
+      kind: 'folded',
+      count: rows.length - limit,
+    });
+  if (carryOver) lines.unshift({ id: 'carry', kind: 'carry', carryOver });
+  return lines;
 }

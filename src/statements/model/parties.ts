@@ -7,7 +7,6 @@ import { getDatedLedger, getDatedLedgers, type Ledger } from '../../books/rules/
 import { derived } from '../../core/data/derived';
 import { perInputs } from '../../core/data/event-views';
 import { state } from '../../core/state';
-import type { VatMode } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compactName, compareNames } from '../../core/values/text';
@@ -21,17 +20,7 @@ import {
 
 export interface PsmPartyEntry extends PartyFigures {
   name: string;
-  code: string;
-  vatCalc: VatMode;
-  tradeMethod: string;
-  ledgerBook: string;
-  bizNumber: string;
-  ceoName: string;
-  phone: string;
-  address: string;
-  /** What the party search compares: lower case without spaces, and its initial consonants. */
-  hayNoSpace: string;
-  chosung: string;
+  card: ReturnType<typeof describeParty>;
 }
 
 export interface SideOverview {
@@ -62,54 +51,23 @@ export const byName = (a: { name: string }, b: { name: string }) => compareNames
 export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
   b.unpaidAmount - a.unpaidAmount || b.prepaidCredit - a.prepaidCredit || b.totalAmount - a.totalAmount;
 
-/** What is the same in every period. */
+/** What is the same in every period, with what the party search compares: lower case without spaces, and its initial consonants. */
 function describeParty(name: string, config: PartyMasterConfig) {
-  const { code, vatCalc, tradeMethod, ledgerBook, location: address, bizNumber } = config;
   const ceoName = config.manager || config.ceo;
   const phone = config.phone || config.mobile;
-  const hayNoSpace = compactName([name, config.bookName || name, code, ceoName, phone].join(''));
-  const chosung = getKoreanChosung(hayNoSpace);
-  return {
-    ...{ name, code, vatCalc, tradeMethod, ledgerBook, bizNumber, ceoName, phone, address },
-    ...{ hayNoSpace, chosung },
-  };
+  const hayNoSpace = compactName([name, config.bookName || name, config.code, ceoName, phone].join(''));
+  return { ...config, ceoName, phone, hayNoSpace, chosung: getKoreanChosung(hayNoSpace) };
 }
 const descriptions = perInputs<string, ReturnType<typeof describeParty>>();
 
 /** The entry of any name, listed or not. */
 export function ensureVendorEntry(name: string, isSales: boolean, filter: PeriodFilter): PsmPartyEntry {
   const config = getPartyMasterConfig(name, isSales ? 'sales' : 'purchase');
+  const card = descriptions(name, [config], () => describeParty(name, config));
   const figures = partyFigures(getDatedLedger(name, isSales), filter);
-  const party = descriptions(name, [config], () => describeParty(name, config));
-  // Field by field: adding fields to a spread takes six times as long, and there are thousands of parties.
-  return {
-    name: party.name,
-    code: party.code,
-    vatCalc: party.vatCalc,
-    tradeMethod: party.tradeMethod,
-    ledgerBook: party.ledgerBook,
-    bizNumber: party.bizNumber,
-    ceoName: party.ceoName,
-    phone: party.phone,
-    address: party.address,
-    hayNoSpace: party.hayNoSpace,
-    chosung: party.chosung,
-    isActive: figures.isActive,
-    periodRowCount: figures.periodRowCount,
-    statementCount: figures.statementCount,
-    totalAmount: figures.totalAmount,
-    paidAmount: figures.paidAmount,
-    rawNetBalance: figures.rawNetBalance,
-    unpaidAmount: figures.unpaidAmount,
-    planned: figures.planned,
-    prepaidCredit: figures.prepaidCredit,
-    unpaidCount: figures.unpaidCount,
-    oldestUnpaidDate: figures.oldestUnpaidDate,
-    lastDate: figures.lastDate,
-    sampleItem: figures.sampleItem,
-    books: figures.books,
-    bankAccount: config.bankAccount || figures.bankAccount,
-  };
+  const bankAccount = config.bankAccount || figures.bankAccount;
+  // A spread takes six times as long, and there are thousands of parties.
+  return Object.assign(figures, { name, card, bankAccount });
 }
 
 /** Each client's role, and whether it was entered as a party of the ledger. */
@@ -180,7 +138,7 @@ export const getBookStats = (parties: readonly PsmPartyEntry[], isSales: boolean
 export function searchParties(parties: readonly PsmPartyEntry[], query: string): readonly PsmPartyEntry[] {
   const wanted = compactName(query);
   return wanted
-    ? parties.filter((party) => party.hayNoSpace.includes(wanted) || party.chosung.includes(wanted))
+    ? parties.filter(({ card }) => card.hayNoSpace.includes(wanted) || card.chosung.includes(wanted))
     : parties;
 }
 

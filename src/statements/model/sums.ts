@@ -6,6 +6,7 @@ import { closingsIn, receivedIn } from '../../books/rules/ledger/details';
 import { filterStatements } from '../../books/rules/ledger/filters';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
+import { groupBy } from '../../core/values/groups';
 
 export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';
 
@@ -47,12 +48,8 @@ export interface PsmMonthGroup extends RowSums {
 
 /** Oldest month first, as the rows are. */
 export function groupByMonth(rows: Ledger): ReadonlyMap<string, PsmMonthGroup> {
-  const months = new Map<string, EnrichedStatement[]>();
-  for (const row of rows) {
-    const ym = monthOf(row);
-    if (months.has(ym)) months.get(ym)!.push(row);
-    else if (ym) months.set(ym, [row]);
-  }
+  const months = groupBy(rows, monthOf);
+  months.delete('');
   return new Map(
     Array.from(months, ([ym, own]) => [ym, { ym, count: own.length, ids: entryIds(own), ...sumRows(own) }]),
   );

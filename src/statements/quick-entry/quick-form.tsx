@@ -1,7 +1,14 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { amountsOf, type QuickEntry, vatModeOfEntry } from '../../books/documents/quick-entry';
+import { amountsOf, partyVatMode, type QuickEntry, vatModeOfEntry } from '../../books/documents/quick-entry';
 import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import {
+  BASIS_OF,
+  convertedPrice,
+  declareItemForm,
+  type ItemChoice,
+} from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, DateInput, Field, MoneyInput, quietEmoji, Select, TextInput, useObservable } from '../../ui';
@@ -15,7 +22,23 @@ import {
   submitQuickPurchaseStatement,
   toggleQuickPurchaseStatementForm,
 } from './form';
-import { pickForQuickEntry } from './item-choice';
+
+declareItemForm('psm_quick', {
+  draft: quickDraft,
+  context: () => ({
+    party: quickDraft.get().party.trim() || ledgerView.get().psmSelectedVendor,
+    basis: 'gross',
+    isPurchase: !isSalesSideShown(),
+  }),
+});
+
+function pickForQuickEntry(choice: ItemChoice): void {
+  const party = quickDraft.get().party.trim();
+  // For a party whose VAT goes on top, the form's amount is the supply.
+  const amount = convertedPrice(choice, BASIS_OF[partyVatMode(party)]);
+  quickDraft.set({ items: choice.item.name });
+  quickDraft.autofill('picked-item', { amount });
+}
 
 const AMOUNT_LABELS: Record<VatMode, string> = {
   none: '💰 총 합계금액(세금 0원)',

@@ -75,7 +75,7 @@ const moneyItems = (isSales: boolean, party = ''): [MenuItem, MenuItem] => [
 ];
 
 function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolean }) {
-  const { name, rawNetBalance: balance } = party;
+  const { name, card, rawNetBalance: balance } = party;
   const nouns = nounsOf(isSales);
   const [settle, prepay] = moneyItems(isSales, name);
   return (
@@ -83,7 +83,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       heading={
         <>
           <Badge tone="primary">✔ 선택된 {nouns.party}</Badge>
-          {party.code && <small>#{party.code}</small>}
+          {card.code && <small>#{card.code}</small>}
           <span class="psm-banner-name truncate">{quietEmoji(`🏢 ${name}`)}</span>
         </>
       }
@@ -113,15 +113,15 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         </b>{' '}
         {balance > 0 && isSales && <OverdueBadge party={name} />}
       </span>
-      <span>{VAT_NOTES[party.vatCalc]}</span>
-      <span>{quietEmoji(`📒 기본장부: ${pickLedgerBook(name, isSales)} (${party.tradeMethod})`)}</span>
+      <span>{VAT_NOTES[card.vatCalc]}</span>
+      <span>{quietEmoji(`📒 기본장부: ${pickLedgerBook(name, isSales)} (${card.tradeMethod})`)}</span>
       <span>
         <Icon emoji="🏦" /> {isSales ? '입금/결제메모' : '입금계좌'}: {party.bankAccount || '미등록'}
       </span>
-      {party.bizNumber && <span>{quietEmoji(`🔢 ${party.bizNumber}`)}</span>}
-      {party.ceoName && <span>{quietEmoji(`👤 ${party.ceoName}`)}</span>}
-      {party.phone && <a href={`tel:${party.phone}`}>{quietEmoji(`📞 ${party.phone}`)}</a>}
-      {party.address && <span>{quietEmoji(`📍 ${party.address}`)}</span>}
+      {card.bizNumber && <span>{quietEmoji(`🔢 ${card.bizNumber}`)}</span>}
+      {card.ceoName && <span>{quietEmoji(`👤 ${card.ceoName}`)}</span>}
+      {card.phone && <a href={`tel:${card.phone}`}>{quietEmoji(`📞 ${card.phone}`)}</a>}
+      {card.location && <span>{quietEmoji(`📍 ${card.location}`)}</span>}
     </Frame>
   );
 }

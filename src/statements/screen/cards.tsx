@@ -23,7 +23,7 @@ import {
 } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { printQuoteForEventId } from '../../papers/print-event';
+import { printQuoteForEventId } from '../../papers/event-outputs';
 import { Button, cx, EmptyState, Icon, quietEmoji, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
@@ -31,8 +31,7 @@ import { cardPayLabel, cardTaxLabel, endOfAdvance } from '../model/row-labels';
 import { nounsOf } from '../nouns';
 import { scrollPsmTableToBottom, scrollPsmTableToTop } from '../scrolling';
 import { expandAllRows } from '../state';
-import { Tag, useRowLimit } from './parts';
-import { RowCheckbox } from './row-checkbox';
+import { RowCheckbox, Tag, useRowLimit } from './parts';
 
 interface CardProps {
   row: EnrichedStatement;

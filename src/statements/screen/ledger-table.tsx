@@ -19,10 +19,9 @@ import {
   quietEmoji,
   useObservable,
 } from '../../ui';
-import { onErpRowClick } from '../documents';
-import { togglePsmTableDateSort } from '../manager';
-import { type Line, tableLines } from '../model/lines';
+import { onErpRowClick, togglePsmTableDateSort } from '../manager';
 import type { Listing } from '../model/listing';
+import { type Line, tableLines } from '../model/listing';
 import type { PsmMonthGroup, RowSums } from '../model/sums';
 import { nounsOf } from '../nouns';
 import { sharePsmMonthDirect } from '../quick-share';
@@ -55,7 +54,7 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
         {formatAmount(Math.abs(rawUnpaid))}
       </span>
     ),
-    book: listing.party?.ledgerBook ?? DASH,
+    book: listing.party?.card.ledgerBook ?? DASH,
     status: note,
   };
 }

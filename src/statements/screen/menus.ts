@@ -8,7 +8,7 @@ import { openGiroBillManagerModal } from '../../giro/centre';
 import { isSalesSideShown } from '../../ledger/view-state';
 import { openErpPrintModal } from '../../reports/modal/commands';
 import { closeModal, type MenuItem } from '../../ui';
-import { openOcrReceiptForSelectedVendor } from '../documents';
+import { openOcrReceiptForSelectedVendor } from '../manager';
 import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../quick-share';
 import { MANAGER_ID } from '../state';
 import { exportVendorPurchaseStatementsCsv } from '../statements-csv';

@@ -1,10 +1,11 @@
 /** Small parts that the table, the cards and the banner share. */
 
 import { ledgerView } from '../../ledger/view-state';
-import { cx, quietEmoji, runAction, useEmitter, useObservable, useRows } from '../../ui';
-import { managerRedrawRequested } from '../manager';
+import { Checkbox, cx, quietEmoji, runAction, useEmitter, useObservable, useRows } from '../../ui';
+import { managerRedrawRequested, onErpRowClick } from '../manager';
 import type { Label } from '../model/row-labels';
 import { expandAllRows } from '../state';
+import { handlePsmCheckboxClick, onPsmRowCheckChange } from '../ticks';
 
 /** Redraws with everything that the manager's figures depend on; the result is a dependency for `useMemo`. */
 export function useLedgerRevision(): string {
@@ -47,5 +48,32 @@ export function Tag({
     </button>
   ) : (
     <span {...attributes}>{quietEmoji(label.text)}</span>
+  );
+}
+
+/** From a row's box the arrows go to the next row's, and Enter opens the document. */
+function navigate(event: KeyboardEvent, id: string): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (step || event.key === 'Enter') event.preventDefault();
+  if (event.key === 'Enter') onErpRowClick(id);
+  if (!step) return;
+  const boxes = [...document.querySelectorAll<HTMLElement>('#psm-statements-container .erp-row-chk input')];
+  const next = boxes[boxes.indexOf(event.target as HTMLElement) + step];
+  next?.focus({ preventScroll: true });
+  next?.closest('tr, article')?.scrollIntoView({ block: 'nearest' });
+}
+
+export function RowCheckbox({ id, inCard }: { id: string; inCard?: boolean }) {
+  const isTicked = useObservable(ledgerView, (view) => view.psmSelectedStatementIds.has(id));
+  return (
+    <Checkbox
+      class="erp-row-chk"
+      aria-label="선택"
+      data-st-id={inCard ? id : undefined}
+      value={isTicked}
+      onClick={(click) => handlePsmCheckboxClick(click, id)}
+      onChange={(isOn) => onPsmRowCheckChange(id, isOn)}
+      onKeyDown={(event) => navigate(event, id)}
+    />
   );
 }

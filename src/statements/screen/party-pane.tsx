@@ -82,8 +82,8 @@ function PartyNode({
   isSales: boolean;
   isActive: boolean;
 }) {
-  const { name } = party;
-  const [vat, vatTitle] = VAT_BADGES[party.vatCalc];
+  const { name, card } = party;
+  const [vat, vatTitle] = VAT_BADGES[card.vatCalc];
   const days = overdueDays(party);
   return (
     <div
@@ -100,7 +100,7 @@ function PartyNode({
         <span>
           <span class="psm-party-name">
             {isActive && SELECTED}
-            {party.code && <small>[{party.code}]</small>}
+            {card.code && <small>[{card.code}]</small>}
             <b class="truncate">
               <PartyName name={name} />
             </b>

@@ -12,15 +12,13 @@ import {
   togglePurchaseStatementPayStatus,
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
-import { printQuoteForEventId } from '../../papers/print-event';
+import { printQuoteForEventId } from '../../papers/event-outputs';
 import { Button, cx, PartyName } from '../../ui';
-import { onErpRowClick } from '../documents';
-import { selectPsmVendor } from '../manager';
+import { onErpRowClick, selectPsmVendor } from '../manager';
 import type { Listing } from '../model/listing';
 import { dueLabel, payLabel, summaryOf, taxLabel, typeOf } from '../model/row-labels';
 import { isOpeningBalance } from '../model/sums';
-import { balanceTone, Tag } from './parts';
-import { RowCheckbox } from './row-checkbox';
+import { balanceTone, RowCheckbox, Tag } from './parts';
 
 export const DASH = <span class="psm-dash">-</span>;
 
