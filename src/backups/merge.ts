@@ -78,10 +78,7 @@ function versionsOf(own: CalendarEvent, copy: CalendarEvent) {
 }
 
 /** A payment that one PC has noted doesn't go because the other has changed something else later. */
-export function withMoneyOfBoth(
-  copies: readonly CalendarEvent[],
-  present: readonly CalendarEvent[],
-): CalendarEvent[] {
+export function withMoneyOfBoth(copies: readonly CalendarEvent[], present: readonly CalendarEvent[]) {
   const here = new Map(present.map((event) => [event.id, event]));
   return copies.map((copy) => {
     const own = here.get(copy.id);
@@ -95,10 +92,7 @@ export function withMoneyOfBoth(
 }
 
 /** Whatever the books go back to, the invoice is written: without its mark the sale would be invoiced once more. */
-export function withInvoicesOfHere(
-  copies: readonly CalendarEvent[],
-  present: readonly CalendarEvent[],
-): CalendarEvent[] {
+export function withInvoicesOfHere(copies: readonly CalendarEvent[], present: readonly CalendarEvent[]) {
   const invoiced = new Map(
     present.flatMap((event) => (event.tax_invoice_status === 'issued' ? [[event.id, event]] : [])),
   );

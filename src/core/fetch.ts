@@ -1,9 +1,5 @@
 /** `fetch` with a time-out that covers the body too: a server can send its headers and then hang. */
-export async function fetchWithTimeout(
-  address: string,
-  init: RequestInit = {},
-  timeoutMs = 15_000,
-): Promise<Response> {
+export async function fetchWithTimeout(address: string, init: RequestInit = {}, timeoutMs = 15_000) {
   const stop = new AbortController();
   const timer = setTimeout(() => stop.abort(), timeoutMs);
   try {

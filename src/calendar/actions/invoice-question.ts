@@ -39,10 +39,7 @@ export function monthOfSum(
 }
 
 /** One row of that sum, or all of the paper's month. */
-export function rowsOfSum(
-  rows: readonly EnrichedStatement[],
-  paper: Pick<Invoice, 'date' | 'total'>,
-): readonly EnrichedStatement[] {
+export function rowsOfSum(rows: readonly EnrichedStatement[], paper: Pick<Invoice, 'date' | 'total'>) {
   const one = rows.findLast((row) => isNear(row.totalAmount, paper.total));
   return one ? [one] : monthOfSum(rows, paper);
 }

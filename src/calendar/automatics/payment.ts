@@ -69,10 +69,7 @@ function proofOf(form: EventForm, { opened, originOf }: Given): string {
 }
 
 /** "카드결제 완료" and a cash receipt say of the price that stood there that it came in. */
-function receivedByProof(
-  { amount, vatMode }: EventForm,
-  { at: { taxInvoiceStatus: proven } }: Given,
-): number {
+function receivedByProof({ amount, vatMode }: EventForm, { at: { taxInvoiceStatus: proven } }: Given) {
   const sum = proven?.amount;
   return sum ? Math.min(convertAmount(sum, proven.vatMode, vatMode), amount) : amount;
 }

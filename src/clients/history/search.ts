@@ -50,10 +50,7 @@ const listedOfClient = eventsBy((event) => (isListed(event) ? clientOf(event) : 
 const shown = perInputs<string, ClientDirectoryEntry>();
 
 /** With the number of jobs and photos that this user finds in the client's history. */
-export function asShown(
-  entry: ClientDirectoryEntry,
-  events = listedOfClient(entry.name),
-): ClientDirectoryEntry {
+export function asShown(entry: ClientDirectoryEntry, events = listedOfClient(entry.name)) {
   return shown(entry.name, [entry, events], () => ({
     ...entry,
     count: events.length,

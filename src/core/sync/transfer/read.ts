@@ -45,11 +45,7 @@ const expectedHeads = (table: SyncedTable): Head[] =>
 /** A device holds more or fewer entries of a log than the cloud lists, so it compares with the last list. */
 const lastLogHeads = new Map<SyncedTable, Head[]>();
 
-async function readLogHeads(
-  session: WorkspaceSession,
-  table: SyncedTable,
-  checksum: number | undefined,
-): Promise<Head[]> {
+async function readLogHeads(session: WorkspaceSession, table: SyncedTable, checksum: number | undefined) {
   const last = lastLogHeads.get(table) ?? [];
   if (tableChecksum(last) === checksum) return last;
   const all = select(session, table, hasChangeTime(table) ? 'id, updated_at' : 'id');
@@ -69,11 +65,7 @@ interface Differences {
  * The heads of all of the cloud's rows, or of a log's newest. Only the buckets whose checksum differs are
  * downloaded; for the others this device's own rows are the answer.
  */
-export async function readHeads(
-  session: WorkspaceSession,
-  table: SyncedTable,
-  checksum: number | undefined,
-): Promise<Head[]> {
+export async function readHeads(session: WorkspaceSession, table: SyncedTable, checksum: number | undefined) {
   if (isLog(table)) return readLogHeads(session, table, checksum);
   const expected = expectedHeads(table);
   if (tableChecksum(expected) === checksum) return expected;
@@ -90,11 +82,7 @@ export async function readHeads(
 }
 
 /** Whole rows by their ids; those that are gone are missing. */
-export async function readRows(
-  session: WorkspaceSession,
-  table: SyncedTable,
-  ids: readonly string[],
-): Promise<Row[]> {
+export async function readRows(session: WorkspaceSession, table: SyncedTable, ids: readonly string[]) {
   const rows: Row[] = [];
   const step = IDS_PER_REQUEST * PARALLEL_REQUESTS;
   for (let from = 0; from < ids.length; from += step) {
