@@ -115,24 +115,12 @@ const PACKS = Object.values(INDUSTRY_PACKS);
 export const ownOf = <T>(list: readonly T[], ready: readonly T[], labelOf: (entry: T) => string) =>
   list.flatMap((entry) => (ready.some((each) => sameValue(each, entry)) ? [] : labelOf(entry)));
 
-const ownQuotePresets = () =>
-  ownOf(
-    getQuotePresets(),
-    PACKS.flatMap(({ quotePresets }) => quotePresets),
-    ({ label }) => label,
-  );
-const ownSubtaskPresets = () =>
-  ownOf(
-    getSubtaskPresets(),
-    PACKS.flatMap(({ subtaskPresets }) => subtaskPresets),
-    (text) => text,
-  );
-const ownWorkItems = () =>
-  ownOf(
-    getWorkItems().map(({ name }) => name),
-    PACKS.flatMap(({ workItems }) => workItems.map(({ name }) => name)),
-    (name) => name,
-  );
+const readyButtons = PACKS.flatMap(({ quotePresets }) => quotePresets);
+const ownQuotePresets = () => ownOf(getQuotePresets(), readyButtons, ({ label }) => label);
+const readySteps = PACKS.flatMap(({ subtaskPresets }) => subtaskPresets);
+const ownSubtaskPresets = () => ownOf(getSubtaskPresets(), readySteps, (text) => text);
+const readyKinds = PACKS.flatMap(({ workItems }) => workItems.map(({ name }) => name));
+const ownWorkItems = () => getWorkItems().flatMap(({ name }) => (readyKinds.includes(name) ? [] : name));
 
 /** Asks only when something would go that the user has made. */
 export async function mayReplace(own: readonly string[]): Promise<boolean> {

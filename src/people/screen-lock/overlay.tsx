@@ -1,7 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { started } from '../../shell/start-up';
-import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
+import { Button, FieldError, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
 import { pageCover } from '../page-cover';
 import { hasPinOfOwner, isPinOfOwner } from '../pins';
 import { NEEDS_CLOUD } from '../reset-request';
@@ -99,11 +99,7 @@ function LockScreen() {
         aria-label="비밀번호"
         autofocus
       />
-      {error && (
-        <p class="field-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FieldError>{error}</FieldError>}
       {news && <Notice tone="warn">{news}</Notice>}
       <Button variant="primary" onClick={unlock}>
         잠금 해제

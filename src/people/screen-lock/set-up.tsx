@@ -11,6 +11,7 @@ import {
   closeModal,
   createDraft,
   Field,
+  FieldError,
   FormGrid,
   Hint,
   Modal,
@@ -153,11 +154,7 @@ function QuickSetUp() {
           onEnter={() => save(true)}
         />
         <TextInput {...field('hint', '비밀번호 힌트 (선택, 예: 생일 4자리)')} />
-        {error && (
-          <p class="field-error" role="alert">
-            {error}
-          </p>
-        )}
+        {error && <FieldError>{error}</FieldError>}
       </Stack>
     </ModalContent>
   );

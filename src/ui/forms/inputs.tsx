@@ -37,6 +37,12 @@ interface FieldProps {
   children: ComponentChildren;
 }
 
+export const FieldError = ({ children }: { children: string }) => (
+  <p class="field-error" role="alert">
+    {children}
+  </p>
+);
+
 export function Field({ label, aside, hint, error, required, span, inline, children, ...props }: FieldProps) {
   const generatedId = useId();
   const id = props.id ?? generatedId;
@@ -52,13 +58,7 @@ export function Field({ label, aside, hint, error, required, span, inline, child
       <div class="field-control">
         <FieldContext.Provider value={{ id, isInvalid: Boolean(error) }}>{children}</FieldContext.Provider>
       </div>
-      {error ? (
-        <p class="field-error" role="alert">
-          {error}
-        </p>
-      ) : (
-        hint && <p class="field-hint">{hint}</p>
-      )}
+      {error ? <FieldError>{error}</FieldError> : hint && <p class="field-hint">{hint}</p>}
     </div>
   );
 }

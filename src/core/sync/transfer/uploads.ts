@@ -131,14 +131,11 @@ async function storeInline(source: string, workspaceId: string, kind: string, fi
   return running;
 }
 
-command(
-  'uploadImageDataUrlToCalStorage',
-  async (value: unknown, workspaceId: string, kind = 'img'): Promise<string> => {
-    const source = typeof value === 'string' ? value.trim() : '';
-    if (!isPicture(source) || /^data:image\/svg/i.test(source)) return source;
-    return storeInline(source, workspaceId, kind);
-  },
-);
+command('uploadImageDataUrlToCalStorage', async (value: unknown, workspaceId: string, kind = 'img') => {
+  const source = typeof value === 'string' ? value.trim() : '';
+  if (!isPicture(source) || /^data:image\/svg/i.test(source)) return source;
+  return storeInline(source, workspaceId, kind);
+});
 
 type WithMedia = Row & Partial<Pick<CalendarEvent, 'image_data' | 'quote_data'>>;
 
