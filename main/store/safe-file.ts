@@ -41,7 +41,10 @@ export function writeFileSafely(file: string, content: string | Uint8Array): voi
 }
 
 /** The same for a large file: the window stays responsive while the disk works. */
-export async function writeLargeFileSafely(file: string, content: string | Uint8Array | Iterable<string>) {
+export async function writeLargeFileSafely(
+  file: string,
+  content: string | Uint8Array | Iterable<string>,
+): Promise<void> {
   makeFolderFor(file);
   const temporary = temporaryOf(file);
   try {

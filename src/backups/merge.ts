@@ -78,7 +78,10 @@ function versionsOf(own: CalendarEvent, copy: CalendarEvent) {
 }
 
 /** A payment that one PC has noted doesn't go because the other has changed something else later. */
-export function withMoneyOfBoth(copies: readonly CalendarEvent[], present: readonly CalendarEvent[]) {
+export function withMoneyOfBoth(
+  copies: readonly CalendarEvent[],
+  present: readonly CalendarEvent[],
+): CalendarEvent[] {
   const here = new Map(present.map((event) => [event.id, event]));
   return copies.map((copy) => {
     const own = here.get(copy.id);
@@ -92,7 +95,10 @@ export function withMoneyOfBoth(copies: readonly CalendarEvent[], present: reado
 }
 
 /** Whatever the books go back to, the invoice is written: without its mark the sale would be invoiced once more. */
-export function withInvoicesOfHere(copies: readonly CalendarEvent[], present: readonly CalendarEvent[]) {
+export function withInvoicesOfHere(
+  copies: readonly CalendarEvent[],
+  present: readonly CalendarEvent[],
+): CalendarEvent[] {
   const invoiced = new Map(
     present.flatMap((event) => (event.tax_invoice_status === 'issued' ? [[event.id, event]] : [])),
   );

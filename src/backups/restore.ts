@@ -149,7 +149,11 @@ function settleMerged(before: readonly CalendarEvent[]): Promise<readonly Calend
 }
 
 /** What the end says: on a new PC whoever restores expects that it is as the former one was. */
-function missingAfter(snapshot: Partial<BackupSnapshot>, removed: readonly WorkspaceUser[], isNew: boolean) {
+function missingAfter(
+  snapshot: Partial<BackupSnapshot>,
+  removed: readonly WorkspaceUser[],
+  isNew: boolean,
+): string[] {
   const count = countMediaElsewhere(snapshot);
   const names = removed.map(({ name }) => name).join(', ');
   return [
@@ -186,7 +190,12 @@ async function restoreOthers(
 }
 
 /** Returns what somebody should look at after a merge. */
-async function restore(copy: Partial<BackupSnapshot>, title: string, wish: Way, isOurs: boolean) {
+async function restore(
+  copy: Partial<BackupSnapshot>,
+  title: string,
+  wish: Way,
+  isOurs: boolean,
+): Promise<string> {
   const session = currentSession();
   if (!isBackup(copy)) {
     showToast(NO_BACKUP, 'error');

@@ -72,7 +72,10 @@ export function tellOfOverwritten({ own, theirs, before, merged }: Combined): vo
 }
 
 /** For the forms of a client's card: as it was when the form was opened, and just before it was saved. */
-export function tellOfOverwrittenCard(before: ClientRecord | undefined, theirs: ClientRecord | undefined) {
+export function tellOfOverwrittenCard(
+  before: ClientRecord | undefined,
+  theirs: ClientRecord | undefined,
+): void {
   const merged = findClient(theirs?.client_name ?? '');
   if (!before || !theirs || merged?.id !== theirs.id) return;
   tellOfLost(

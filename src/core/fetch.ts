@@ -1,5 +1,9 @@
 /** `fetch` with a time-out that covers the body too: a server can send its headers and then hang. */
-export async function fetchWithTimeout(address: string, init: RequestInit = {}, timeoutMs = 15_000) {
+export async function fetchWithTimeout(
+  address: string,
+  init: RequestInit = {},
+  timeoutMs = 15_000,
+): Promise<Response> {
   const stop = new AbortController();
   const timer = setTimeout(() => stop.abort(), timeoutMs);
   try {

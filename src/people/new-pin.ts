@@ -4,7 +4,11 @@ import { showCustomInputModal } from '../ui';
 import { pinRefusal } from './pins';
 
 /** Asks for a new PIN for this account until one can be taken; undefined when the user gives up. */
-export async function askForPin(user: WorkspaceUser, title: string, text: string) {
+export async function askForPin(
+  user: WorkspaceUser,
+  title: string,
+  text: string,
+): Promise<string | undefined> {
   const typed = (await showCustomInputModal(title, text, '', { masked: true }))?.trim();
   if (typed === undefined) return undefined;
   const refusal = pinRefusal(typed, user);

@@ -293,7 +293,12 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
   finishJoin(takeUser(name, false, lastUserId));
 }
 
-async function join(typed: Workspace, userName: string, role: InvitedRole, isInvited: boolean) {
+async function join(
+  typed: Workspace,
+  userName: string,
+  role: InvitedRole,
+  isInvited: boolean,
+): Promise<void> {
   if (!typed.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
   const wish = { ...typed, id: await codeAsFounded(typed.id) };
   const asStaff = role === 'staff' || isInvitedStaff();

@@ -43,7 +43,11 @@ async function useDepositsOfVisits(party: string, id: string | undefined, needed
  * A deposit is easily noted on the visit, and the work billed by an entry of its own: its client would be asked for all of
  * it. Nothing where no deposit waits for a price.
  */
-export function visitDepositQuestion(party: string, amount: number, id?: string) {
+export function visitDepositQuestion(
+  party: string,
+  amount: number,
+  id?: string,
+): (() => Promise<boolean>) | undefined {
   const visits = amount > 0 && party.trim() ? jobsWithDeposit(party, id) : [];
   if (!visits.length) return undefined;
   const sum = formatWon(sumOf(visits, (row) => row.unallocatedCredit));

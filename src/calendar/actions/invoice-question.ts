@@ -39,7 +39,10 @@ export function monthOfSum(
 }
 
 /** One row of that sum, or all of the paper's month. */
-export function rowsOfSum(rows: readonly EnrichedStatement[], paper: Pick<Invoice, 'date' | 'total'>) {
+export function rowsOfSum(
+  rows: readonly EnrichedStatement[],
+  paper: Pick<Invoice, 'date' | 'total'>,
+): readonly EnrichedStatement[] {
   const one = rows.findLast((row) => isNear(row.totalAmount, paper.total));
   return one ? [one] : monthOfSum(rows, paper);
 }

@@ -75,7 +75,10 @@ const refuseMove = async () =>
   );
 
 /** Nothing when the change leaves the months alone that are over. `advice` says how else it could be done. */
-export function monthQuestion(changes: readonly EventChange[], advice = '') {
+export function monthQuestion(
+  changes: readonly EventChange[],
+  advice = '',
+): (() => Promise<boolean>) | undefined {
   const found = changesOfMonths(changes);
   if (!found.length) return undefined;
   if (!hasFinancePermission() && changes.some(leavesMonth)) return refuseMove;

@@ -69,7 +69,10 @@ function proofOf(form: EventForm, { opened, originOf }: Given): string {
 }
 
 /** "카드결제 완료" and a cash receipt say of the price that stood there that it came in. */
-function receivedByProof({ amount, vatMode }: EventForm, { at: { taxInvoiceStatus: proven } }: Given) {
+function receivedByProof(
+  { amount, vatMode }: EventForm,
+  { at: { taxInvoiceStatus: proven } }: Given,
+): number {
   const sum = proven?.amount;
   return sum ? Math.min(convertAmount(sum, proven.vatMode, vatMode), amount) : amount;
 }

@@ -50,7 +50,10 @@ const listedOfClient = eventsBy((event) => (isListed(event) ? clientOf(event) : 
 const shown = perInputs<string, ClientDirectoryEntry>();
 
 /** With the number of jobs and photos that this user finds in the client's history. */
-export function asShown(entry: ClientDirectoryEntry, events = listedOfClient(entry.name)) {
+export function asShown(
+  entry: ClientDirectoryEntry,
+  events = listedOfClient(entry.name),
+): ClientDirectoryEntry {
   return shown(entry.name, [entry, events], () => ({
     ...entry,
     count: events.length,

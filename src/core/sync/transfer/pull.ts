@@ -28,7 +28,11 @@ import { showConnection } from './status';
 
 const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [row.id, row]));
 
-async function readTable(session: WorkspaceSession, table: SyncedTable, checksum: number | undefined) {
+async function readTable(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  checksum: number | undefined,
+): Promise<Answer> {
   const heads = await readHeads(session, table, checksum);
   const isKnown = (head: Head) => {
     const row = rowById(table, head.id);

@@ -217,7 +217,11 @@ async function announce(table: SyncedTable, row: Row, from: number): Promise<voi
  * Marks rows of `state` that a user has made or changed, saves them here and sends them. A row that isn't in
  * `state` any more belongs to another workspace, or to none. Nothing is sent before `saved`.
  */
-export async function saveRows(table: SyncedTable, rows: readonly Row[], saved?: Promise<void>) {
+export async function saveRows(
+  table: SyncedTable,
+  rows: readonly Row[],
+  saved?: Promise<void>,
+): Promise<Outcome> {
   const ids = rows.map(({ id }) => id);
   const present = rowsById(table, ids);
   const replaced = present.map((row) => markPending(table, row));
@@ -266,7 +270,11 @@ async function pushDeletes(): Promise<boolean> {
   }
 }
 
-async function sendDeletes(session: WorkspaceSession, table: SyncedTable, ids: readonly string[]) {
+async function sendDeletes(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: readonly string[],
+): Promise<void> {
   if (session !== connectedSession()) return;
   const { raw } = cloud;
   const rows = raw!.from(cloudTable(table)).delete().eq('workspace_id', session.id);

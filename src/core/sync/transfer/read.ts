@@ -45,7 +45,11 @@ const expectedHeads = (table: SyncedTable): Head[] =>
 /** A device holds more or fewer entries of a log than the cloud lists, so it compares with the last list. */
 const lastLogHeads = new Map<SyncedTable, Head[]>();
 
-async function readLogHeads(session: WorkspaceSession, table: SyncedTable, checksum: number | undefined) {
+async function readLogHeads(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  checksum: number | undefined,
+): Promise<Head[]> {
   const last = lastLogHeads.get(table) ?? [];
   if (tableChecksum(last) === checksum) return last;
   const all = select(session, table, hasChangeTime(table) ? 'id, updated_at' : 'id');
@@ -65,7 +69,11 @@ interface Differences {
  * The heads of all of the cloud's rows, or of a log's newest. Only the buckets whose checksum differs are
  * downloaded; for the others this device's own rows are the answer.
  */
-export async function readHeads(session: WorkspaceSession, table: SyncedTable, checksum: number | undefined) {
+export async function readHeads(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  checksum: number | undefined,
+): Promise<Head[]> {
   if (isLog(table)) return readLogHeads(session, table, checksum);
   const expected = expectedHeads(table);
   if (tableChecksum(expected) === checksum) return expected;
@@ -82,7 +90,11 @@ export async function readHeads(session: WorkspaceSession, table: SyncedTable, c
 }
 
 /** Whole rows by their ids; those that are gone are missing. */
-export async function readRows(session: WorkspaceSession, table: SyncedTable, ids: readonly string[]) {
+export async function readRows(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: readonly string[],
+): Promise<Row[]> {
   const rows: Row[] = [];
   const step = IDS_PER_REQUEST * PARALLEL_REQUESTS;
   for (let from = 0; from < ids.length; from += step) {

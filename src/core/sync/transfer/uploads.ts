@@ -113,7 +113,12 @@ async function upload(
 }
 
 /** Stores a picture or file and gives its address; what can't be stored comes back inline. */
-async function storeInline(source: string, workspaceId: string, kind: string, fileName = '') {
+async function storeInline(
+  source: string,
+  workspaceId: string,
+  kind: string,
+  fileName = '',
+): Promise<string> {
   const fingerprint = isPicture(source) ? computeCalImgFingerprint(source) : fileFingerprint(source);
   const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
   // An address in a previous cloud doesn't count.
