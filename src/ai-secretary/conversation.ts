@@ -195,7 +195,8 @@ export const closeButton = (
 ) =>
   changeMessage(messageId, ({ blocks }) => ({
     blocks: blocks.map((block) =>
-      block.kind === 'buttons' && block.buttons.some((button) => button.action === action)
+      (block.kind === 'buttons' || block.kind === 'status') &&
+      block.buttons?.some((button) => button.action === action)
         ? {
             kind: 'status',
             text,

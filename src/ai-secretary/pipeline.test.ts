@@ -73,7 +73,7 @@ const answers = (reply: string, action = 'none', params = {}) =>
 const lastPrompt = (): string => models.requests.at(-1)!.body.contents[0].parts[0].text;
 
 function buttonOf(message: Message, action: string): MessageButton {
-  const all = message.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  const all = message.blocks.flatMap((block) => ('buttons' in block && block.buttons) || []);
   return all.find((button) => button.action === action)!;
 }
 
@@ -1010,6 +1010,14 @@ test('a fact comes along with any answer, and a model opens no tip', async () =>
   answers('<img src=x onerror=alert(1)>', 'open_modal_tip', { modalKey: 'users' });
   await handleUserCommand('도와줘');
   expect(last().blocks).toEqual([{ kind: 'text', text: '<img src=x onerror=alert(1)>' }]);
+});
+
+test('a fact that was kept by a press can be taken back', async () => {
+  answers('네', 'none', { saveMemory: { fact: '일요일은 쉰다' } });
+  await handleUserCommand('우리는 일요일은 쉬는 편이야');
+  await pressButton(last().id, buttonOf(last(), 'saveMemory'));
+  await pressButton(last().id, buttonOf(last(), 'undoMemory'));
+  expect(textOf(last())).toContain('취소했습니다');
 });
 
 test('an answer that comes after the conversation was cleared is dropped', async () => {
