@@ -6,6 +6,7 @@ import { frameChanged } from '../../shell/frame/use-frame';
 import { isComposing, usePictureIntake } from '../../ui';
 import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
 import { Editor } from './editor/editor';
+import { isForDialog } from './editor/keys';
 import { pastePhoto } from './model/photo';
 import { workChanged } from './model/workspace';
 
@@ -51,7 +52,7 @@ function followTheme({ documentElement: root, head, body }: Document): () => voi
 
 /** Escape that ends nothing in the editor closes its window, which is the page's. */
 function passEscapeOn(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event) || isForDialog(event)) return;
   const key = { key: 'Escape', bubbles: true, cancelable: true };
   document.getElementById(FRAME_ID)?.dispatchEvent(new KeyboardEvent('keydown', key));
 }

@@ -291,6 +291,20 @@ test('shapes without a scale are no sizes for a quote or a job', async () => {
   expect(await page.inputValue('#evt-title')).toBe('[실측/견적] 현장 간판 실측 (치수첨부)');
 });
 
+test('Escape ends the question for a length, or a dialog, and not the whole window', async () => {
+  const page = await openPage({ events: [anEvent({ id: 'job', image_data: SHOP_FRONT })] });
+  await run(page, 'openMesuroWorkspaceModal', 'job');
+  const editor = page.frameLocator('#mesuro-iframe');
+  await editor.locator('.mesuro-canvas').scrollIntoViewIfNeeded();
+  await dragMouse(page, await onScreen(editor, [SIGN[0]!, SIGN[2]!]));
+  for (const question of [editor.getByText('기준점 적용'), editor.locator('dialog')]) {
+    await question.waitFor();
+    await page.keyboard.press('Escape');
+    await question.waitFor({ state: 'detached' });
+    await editor.getByRole('button', { name: '내보내기' }).click();
+  }
+});
+
 test('a measured photo does not follow into another workspace', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');

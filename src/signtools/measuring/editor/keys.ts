@@ -4,8 +4,11 @@ import { pastePhoto } from '../model/photo';
 import { cancelActiveDraft, deleteShape } from '../model/tools';
 import { redoAction, undoAction, workspace } from '../model/workspace';
 
+/** An open dialog has the keys to itself. */
+export const isForDialog = ({ view }: KeyboardEvent) => Boolean(view?.document.querySelector('dialog'));
+
 const isTyping = (event: Event) =>
-  Boolean((event.target as Element | null)?.closest?.('input:not([type="range"]), select, textarea, dialog'));
+  Boolean((event.target as Element | null)?.closest?.('input:not([type="range"]), select, textarea'));
 
 const isDrawing = () => workspace.get().draftPts.length > 0 || workspace.get().pendingPopStage !== null;
 
@@ -21,7 +24,8 @@ function actionOf({ code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => v
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  const action = isTyping(event) ? undefined : actionOf(event);
+  if (isForDialog(event) || (isTyping(event) && event.code !== 'Escape')) return;
+  const action = actionOf(event);
   if (!action) return;
   event.preventDefault();
   action();
