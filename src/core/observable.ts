@@ -43,14 +43,15 @@ export const keepFields = <T extends object>(view: Observable<T>, ...names: (key
 
 type Writable<T> = { get(): T } & ({ patch(fields: Partial<T>): void } | { set(fields: Partial<T>): void });
 
-/** Fields of a view or a draft, under the names by which the page's other scripts read and write them. */
+/** A value under the name by which the page's other scripts read and write it. */
+export const pageValue = <T>(name: string, get: () => T, set?: (value: T) => void) =>
+  Object.defineProperty(globalThis, name, { configurable: true, get, ...(set && { set }) });
+
+/** Fields of a view or a draft, likewise. */
 export function pageValues<T extends object>(source: Writable<T>, names: Record<string, keyof T>): void {
   const write = 'patch' in source ? source.patch : source.set;
   for (const [name, field] of Object.entries(names)) {
-    Object.defineProperty(globalThis, name, {
-      configurable: true,
-      get: () => source.get()[field],
-      set: (value) => write({ [field]: value } as Partial<T>),
-    });
+    const set = (value: T[keyof T]) => write({ [field]: value } as Partial<T>);
+    pageValue(name, () => source.get()[field], set);
   }
 }

@@ -1,7 +1,7 @@
 /** What the e-mail centre lists. Filter and search last until the page is reloaded. */
 
 import { command } from '../core/command';
-import { observable } from '../core/observable';
+import { observable, pageValue } from '../core/observable';
 import { state } from '../core/state';
 import { cloud, refreshFromCloud } from '../core/sync';
 import { showToast } from '../core/toast';
@@ -31,14 +31,8 @@ export const setEmailCenterSearch = command('setEmailCenterSearch', (search?: st
 
 const searchQuery = () => emailCenterView.get().search.trim().toLowerCase();
 
-Object.defineProperties(globalThis, {
-  _emailCenterFilterType: {
-    configurable: true,
-    get: () => emailCenterView.get().filter,
-    set: setEmailCenterFilter,
-  },
-  _emailCenterSearchQuery: { configurable: true, get: searchQuery, set: setEmailCenterSearch },
-});
+pageValue('_emailCenterFilterType', () => emailCenterView.get().filter, setEmailCenterFilter);
+pageValue('_emailCenterSearchQuery', searchQuery, setEmailCenterSearch);
 
 const searchTextOf = (mail: EmailLog) =>
   [mail.recipient_name, mail.recipient_email, visibleSubject(mail), mail.dedupe_key].join(' ').toLowerCase();

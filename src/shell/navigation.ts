@@ -1,6 +1,8 @@
 /** Which tab and which workspace modal is in front. */
+
 import { command } from '../core/command';
 import { renderAll } from '../core/data/redraw';
+import { pageValue } from '../core/observable';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { closeModal, isModalOpen, modalClosed, modalOpening, openModals } from '../ui';
@@ -66,11 +68,7 @@ export function setActiveStudioMenu(key: string) {
   frameChanged.emit();
 }
 
-Object.defineProperty(globalThis, 'activeStudioMenu', {
-  configurable: true,
-  get: () => activeMenu,
-  set: setActiveStudioMenu,
-});
+pageValue('activeStudioMenu', () => activeMenu, setActiveStudioMenu);
 
 export function followModals() {
   openModals.on(() => frameChanged.emit());

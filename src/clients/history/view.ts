@@ -5,7 +5,7 @@ import { whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { holds } from '../../core/user/desk';
-import { observable, showModal } from '../../ui';
+import { observable, pageValue, showModal } from '../../ui';
 
 export const HISTORY_MODAL = 'client-history-modal';
 
@@ -31,11 +31,7 @@ export const switchClientModalSubTab = command('switchClientModalSubTab', (tab?:
   historyView.patch({ tab: tab === 'photos' ? 'photos' : 'history' }),
 );
 
-Object.defineProperty(globalThis, 'activeClientModalSubTab', {
-  configurable: true,
-  get: () => historyView.get().tab,
-  set: switchClientModalSubTab,
-});
+pageValue('activeClientModalSubTab', () => historyView.get().tab, switchClientModalSubTab);
 
 /** A search that found the client would go on to hide most of its history, so choosing one ends it. */
 export const showClient = (client: string) => historyView.patch({ client, search: '' });

@@ -29,7 +29,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
 import { holds, together } from '../../core/user/desk';
-import { createDraft, followToday, isModalOpen, isProposed, observable } from '../../ui';
+import { createDraft, followToday, isModalOpen, isProposed, observable, pageValue } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
@@ -38,11 +38,8 @@ export const voucherDraft = createDraft(BLANK_FORM);
 followRenames(voucherDraft, 'party');
 followToday(voucherDraft, 'date', () => !voucherDraft.get().id && isProposed(voucherDraft, 'date'));
 
-Object.defineProperty(globalThis, 'erpVoucherItems', {
-  configurable: true,
-  get: () => voucherDraft.get().items,
-  set: (items) => voucherDraft.set(withItems(voucherDraft.get(), items)),
-});
+const setItems = (items: VoucherForm['items']) => voucherDraft.set(withItems(voucherDraft.get(), items));
+pageValue('erpVoucherItems', () => voucherDraft.get().items, setItems);
 
 /** Writes what a rule has changed. Only the field that the user touched counts as chosen by hand. */
 function apply(next: VoucherForm, chosen?: keyof VoucherForm): void {

@@ -1,6 +1,6 @@
 /** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
 import { derived } from '../../core/data/derived';
-import { observable } from '../../core/observable';
+import { observable, pageValue } from '../../core/observable';
 import type { PricingSummary } from './summary';
 import type { LearnedQuote, SubcontractRecord } from './types';
 
@@ -26,9 +26,6 @@ const casesOf = fromPublished(({ cases }) => ({
   all_records: cases,
 }));
 
-for (const [name, get] of Object.entries({
-  __TEKVO_QUOTE_MASTER__: () => published.get().quotes,
-  __TEKVO_PRICING_SUMMARY__: getPricingSummary,
-  __TEKVO_SUBCONTRACT_ACRYLIC__: casesOf,
-}))
-  Object.defineProperty(globalThis, name, { configurable: true, get });
+pageValue('__TEKVO_QUOTE_MASTER__', () => published.get().quotes);
+pageValue('__TEKVO_PRICING_SUMMARY__', getPricingSummary);
+pageValue('__TEKVO_SUBCONTRACT_ACRYLIC__', casesOf);

@@ -22,7 +22,7 @@ import { derived } from '../../core/data/derived';
 import { eventsBy, eventsWhere, perList } from '../../core/data/event-views';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { findRow } from '../../core/data/rows';
-import { observable } from '../../core/observable';
+import { observable, pageValue, pageValues } from '../../core/observable';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
@@ -56,10 +56,8 @@ export function untickMovedDocuments(changed: readonly string[] = [...listSelect
   if (kept.length < listSelection.get().size) listSelection.set(new Set(kept));
 }
 
-Object.defineProperties(globalThis, {
-  qsmActiveTab: { configurable: true, get: () => listView.get().tab, set: (tab) => listView.patch({ tab }) },
-  qsmSelectedEventIds: { configurable: true, get: listSelection.get, set: listSelection.set },
-});
+pageValues(listView, { qsmActiveTab: 'tab' });
+pageValue('qsmSelectedEventIds', listSelection.get, listSelection.set);
 
 export interface ListedDocument {
   id: string;

@@ -5,7 +5,7 @@ import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { hasOwnWindow, hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { openModals } from '../../ui';
+import { openModals, pageValue } from '../../ui';
 import { HOME_TAB, switchTab } from '../navigation';
 import { frameChanged } from './use-frame';
 
@@ -19,7 +19,7 @@ export const windowState = {
   mini: false,
 };
 
-Object.defineProperty(globalThis, 'soundEnabled', { configurable: true, get: () => windowState.sound });
+pageValue('soundEnabled', () => windowState.sound);
 
 const redraw = () => frameChanged.emit();
 

@@ -1,4 +1,5 @@
 /** The connection of this device to the firm's cloud: client, sign-in, admission to a workspace. */
+
 import {
   createClient,
   isAuthRetryableFetchError,
@@ -12,6 +13,7 @@ import { copySettings } from '../../device/settings-copy';
 import type { StoredKey } from '../../device/stored';
 import { emitter } from '../../emitter';
 import { saveHostConfig } from '../../host';
+import { pageValue } from '../../observable';
 import { state } from '../../state';
 import { currentSession } from '../../store';
 import { showNews } from '../../toast';
@@ -52,11 +54,9 @@ export const cloud = {
 };
 
 /** The names under which other features and the console find the connection. */
-Object.defineProperties(globalThis, {
-  rawSupabaseClient: { get: () => cloud.raw, configurable: true },
-  supabaseClient: { get: () => cloud.scoped, configurable: true },
-  realtimeChannel: { get: () => cloud.channel, configurable: true },
-});
+pageValue('rawSupabaseClient', () => cloud.raw);
+pageValue('supabaseClient', () => cloud.scoped);
+pageValue('realtimeChannel', () => cloud.channel);
 
 /**
  * The workspace session in which rows may be sent and received now, or none. Capture it before an `await` and
