@@ -1,6 +1,6 @@
 /** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
 
-import { whenRenamed } from '../books/party/rename';
+import { keepShowing } from '../books/party/rename';
 import type { PayFilter, PeriodChoice, TaxFilter } from '../books/rules/ledger/filters';
 import type { LedgerSide } from '../books/rules/types';
 import { observable, pageValues } from '../core/observable';
@@ -56,10 +56,7 @@ export const INITIAL_LEDGER_VIEW: LedgerView = {
 
 export const ledgerView = observable(INITIAL_LEDGER_VIEW);
 holds([ledgerView.keep]);
-whenRenamed(
-  () => ledgerView.get().psmSelectedVendor,
-  (psmSelectedVendor) => ledgerView.patch({ psmSelectedVendor }),
-);
+keepShowing(ledgerView, 'psmSelectedVendor');
 
 for (const key of Object.keys(INITIAL_LEDGER_VIEW) as (keyof LedgerView)[]) {
   if (key.startsWith('psm')) pageValues(ledgerView, { [key]: key });

@@ -5,6 +5,7 @@ import { moveWhatIsLeft } from '../../core/data/former-names';
 import { newEvent } from '../../core/data/new-event';
 import { commitRows, findRow } from '../../core/data/rows';
 import { emitter } from '../../core/emitter';
+import type { Observable } from '../../core/observable';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
@@ -201,6 +202,13 @@ export const whenRenamed = (shown: () => string, take: (name: string) => void): 
   onPartyRenamed((former, name) => {
     if (compactName(shown()) === compactName(former)) take(name);
   });
+
+/** A view goes on showing the party under its new name. */
+export const keepShowing = <T extends Record<F, string>, F extends string>(view: Observable<T>, party: F) =>
+  whenRenamed(
+    () => view.get()[party],
+    (name) => view.patch({ [party]: name } as Partial<T>),
+  );
 
 /** A title that isn't stored yet, once its party has another name. */
 export const renamedTitle = (title: string, former: string, name: string): string =>

@@ -1,7 +1,7 @@
 /** What the client history shows, and opening it. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
-import { whenRenamed } from '../../books/party/rename';
+import { keepShowing } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { holds } from '../../core/user/desk';
@@ -20,10 +20,7 @@ const INITIAL_HISTORY_VIEW = {
 export const historyView = observable(INITIAL_HISTORY_VIEW);
 holds([historyView.keep]);
 // Under its former name the client would seem to have lost its whole history.
-whenRenamed(
-  () => historyView.get().client,
-  (client) => historyView.patch({ client }),
-);
+keepShowing(historyView, 'client');
 
 command('renderClientHistoryModalContent', (client: string = '') => historyView.patch({ client }));
 

@@ -1,7 +1,7 @@
 /** What the settlement dashboard lists and adds up. */
 
 import { type LikelyDouble, likelyDoubles } from '../../books/double-costs';
-import { whenRenamed } from '../../books/party/rename';
+import { keepShowing } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
@@ -73,10 +73,7 @@ export const INITIAL_FILTERS = {
 
 export const settlementFilters = observable(INITIAL_FILTERS);
 holds([settlementFilters.keep]);
-whenRenamed(
-  () => settlementFilters.get().client,
-  (client) => settlementFilters.patch({ client }),
-);
+keepShowing(settlementFilters, 'client');
 
 const eventsOfClient = eventsBy((event) =>
   event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event)

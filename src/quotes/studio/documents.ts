@@ -1,7 +1,7 @@
 /** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
 
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
-import { whenRenamed } from '../../books/party/rename';
+import { keepShowing } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { quoteNumberOf } from '../../books/quotes/numbers';
@@ -39,10 +39,7 @@ export interface ListFilter {
 }
 
 export const listView = observable<ListFilter>({ tab: 'all', period: 'all', client: '', query: '' });
-whenRenamed(
-  () => listView.get().client,
-  (client) => listView.patch({ client }),
-);
+keepShowing(listView, 'client');
 /** It outlives tabs and filters. */
 export const listSelection = observable<ReadonlySet<string>>(new Set());
 holds([listView.keep, listSelection.keep]);
