@@ -35,7 +35,7 @@ export interface WorkRecordName {
 
 export interface MailAccount {
   host: string;
-  port: number | string;
+  port: number;
   user: string;
   pass: string;
   fromName: string;
@@ -61,6 +61,14 @@ export interface PdfMailRequest extends MailRequest {
 }
 
 export type ClipboardFileEntry = Required<Omit<QuoteAttachment, 'id'>>;
+
+export interface CopiedContent {
+  files: ClipboardFileEntry[];
+  imageDataUrl: string;
+  text: string;
+  /** The cells of a table stand here alone where a mail or a document was copied. */
+  html?: string;
+}
 
 /** A file kept with a record: its bytes as a data URL, or its path on the PC where it was attached. */
 export interface AttachedFile {
@@ -302,11 +310,7 @@ export const channels = {
   saveImageFile: request<{ dataUrl: string; defaultName?: string }, Outcome<{ filePath: string }>>(
     'save-image-file',
   ),
-  readClipboardFiles: request<
-    void,
-    /** The cells of a table stand in the HTML alone where a mail or a document was copied. */
-    Outcome<{ files: ClipboardFileEntry[]; imageDataUrl: string; text: string; html?: string }>
-  >('clipboard-read-files'),
+  readClipboardFiles: request<void, Outcome<CopiedContent>>('clipboard-read-files'),
   openAttachedFile: request<AttachedFile, OpenedFile>('open-attached-file'),
   saveAttachedFile: request<AttachedFile, Outcome<{ filePath: string }>>('save-attached-file'),
   saveHtmlAsPdf: request<HtmlDocRequest, Outcome<{ filePath: string }>>('print-html-to-pdf'),

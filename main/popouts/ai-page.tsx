@@ -1,5 +1,7 @@
 /** The assistant's page: it shows what the calendar's drawer shows, and reports what is done to it. */
+
 import { createRef } from 'preact';
+import type { Recogniser } from '../../src/ai-secretary/screen/speech';
 import { quietEmoji } from '../../src/ui/quiet-emoji';
 import type { AiPopoutPayload } from '../channels';
 import {
@@ -44,19 +46,11 @@ function runChip(event: MouseEvent): void {
   input.current!.focus();
 }
 
-interface Recognition {
-  lang: string;
-  start(): void;
-  stop(): void;
-  onresult: (event: SpeechRecognitionEvent) => void;
-  onerror: () => void;
-  onend: () => void;
-}
-let listening: Recognition | null = null;
+let listening: Recogniser | null = null;
 
 function toggleListening() {
   if (listening) return listening.stop();
-  const { webkitSpeechRecognition } = globalThis as { webkitSpeechRecognition?: new () => Recognition };
+  const { webkitSpeechRecognition } = globalThis as { webkitSpeechRecognition?: new () => Recogniser };
   if (!webkitSpeechRecognition) return;
   listening = new webkitSpeechRecognition();
   listening.lang = 'ko-KR';

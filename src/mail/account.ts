@@ -3,6 +3,7 @@
  * while another firm is open.
  */
 
+import type { MailAccount } from '../../main/channels';
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
@@ -10,14 +11,6 @@ import { isStaffDevice } from '../core/sync';
 import { hasFinancePermission } from '../core/user/rights';
 import { requireAdministrator } from '../people/finance-lock';
 import { isAdministratorHere } from '../people/pins';
-
-export interface MailAccount {
-  host: string;
-  port: number;
-  user: string;
-  pass: string;
-  fromName: string;
-}
 
 export const DEFAULT_SMTP_PORT = 465;
 /** Signs the reminders to the firm's own people, unless somebody has chosen another name. */

@@ -3,7 +3,7 @@
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 
-interface Recogniser {
+export interface Recogniser {
   lang: string;
   start(): void;
   stop(): void;

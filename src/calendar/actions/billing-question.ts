@@ -8,7 +8,7 @@ import { billsStage, namesRest } from '../../books/rules/claims/stages';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
-import { contractOf, openBillFor } from '../../books/titles/contracts';
+import { contractOf, type NewBill, openBillFor } from '../../books/titles/contracts';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
@@ -16,11 +16,7 @@ import { confirmAction } from '../../ui';
 import { visitDepositQuestion } from './deposit-question';
 import { isBilledBesides, offerQuestion } from './stage-question';
 
-interface NewBill {
-  party: string;
-  /** Its title or memo. */
-  text: string;
-  amount: number;
+interface DatedBill extends NewBill {
   date: string;
   /** Typed into the calendar, not into the ledger. */
   isJob?: boolean;
@@ -35,7 +31,7 @@ interface NewBill {
  * purchase for which that may be so.
  */
 export function restQuestion(
-  { party, text, amount }: Pick<NewBill, 'party' | 'text' | 'amount'>,
+  { party, text, amount }: NewBill,
   isSales = true,
 ): (() => Promise<boolean>) | undefined {
   const credit =
@@ -51,14 +47,14 @@ export function restQuestion(
 }
 
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
-export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+export function billingQuestion(bill: DatedBill): (() => Promise<boolean>) | undefined {
   const askIfBilled = billedQuestion(bill);
   const askAboutDeposit = bill.received ? undefined : visitDepositQuestion(bill.party, bill.amount, bill.id);
   if (!askIfBilled || !askAboutDeposit) return askIfBilled ?? askAboutDeposit;
   return async () => (await askIfBilled()) && askAboutDeposit();
 }
 
-function billedQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+function billedQuestion(bill: DatedBill): (() => Promise<boolean>) | undefined {
   const askAboutOffer = offerQuestion(bill);
   if (askAboutOffer) return askAboutOffer;
   const contract = contractOf(bill) ?? (bill.isJob ? openBillFor(bill) : undefined);

@@ -2,7 +2,6 @@ import './day-panel.css';
 import { useMemo } from 'preact/hooks';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { state } from '../../core/state';
-import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { fullDay, today, weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
@@ -18,21 +17,17 @@ import { listDrawer } from '../redraw-list';
 import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
 import { WeatherChip } from '../weather';
-import { EventCard } from './event-card';
+import { type CardProps, EventCard } from './event-card';
 import { getOverdueIncompleteEvents, getSettledOpenEvents } from './overdue';
 import { OverdueBanner } from './overdue-banner';
 import { getUnbookedEvents } from './unbooked';
 
 /** Everything that a card depends on: an equal record needs no redraw. */
-interface CardView {
-  event: CalendarEvent;
-  date: string;
+interface CardView extends CardProps {
   version: unknown;
   /** Another row may pay the event: its ledger row is replaced whenever the party's ledger changes. */
   ledgerRow: unknown;
-  showsMoney: boolean;
   today: string;
-  isLine: boolean;
 }
 
 const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney, isLine }) => (

@@ -175,7 +175,7 @@ const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => 
   </div>
 );
 
-interface CardProps {
+export interface CardProps {
   event: CalendarEvent;
   /** The day in whose list the card stands: a repeating job has one there for each visit. */
   date: string;

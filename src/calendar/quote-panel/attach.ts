@@ -1,5 +1,5 @@
 /** The ways in which files, pictures and copied text get into the quote of the event that is being edited. */
-import type { ClipboardFileEntry } from '../../../main/channels';
+import type { CopiedContent } from '../../../main/channels';
 import {
   attachmentFromFile,
   capturedPicture,
@@ -89,14 +89,7 @@ const warnOfEmptyClipboard = () =>
     'warn',
   );
 
-interface HostClipboard {
-  files: ClipboardFileEntry[];
-  imageDataUrl: string;
-  text: string;
-  html?: string;
-}
-
-async function pasteFromHost({ files: copied, imageDataUrl, text, html = '' }: HostClipboard) {
+async function pasteFromHost({ files: copied, imageDataUrl, text, html = '' }: CopiedContent) {
   if (copied.length) {
     setFiles([...files(), ...copied.map((file) => ({ ...file, id: newAttachmentId() }))]);
     const subject = copied.length > 1 ? `파일 ${copied.length}건` : `파일('${copied[0]!.name}')`;

@@ -1,15 +1,10 @@
 /** The PC's one mail account, as the statement mails see it: with a provider, and a sender name of their own. */
 
+import type { MailAccount } from '../../../main/channels';
 import { getQuoteSupplierConfig, knownFirmName } from '../../books/profile';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
-import {
-  DEFAULT_SMTP_PORT,
-  getMailAccount,
-  type MailAccount,
-  REMINDER_SENDER,
-  saveMailAccount,
-} from '../../mail/account';
+import { DEFAULT_SMTP_PORT, getMailAccount, REMINDER_SENDER, saveMailAccount } from '../../mail/account';
 
 const ACCOUNT_KEY = 'psm_batch_smtp_cfg_v1';
 const DEFAULT_SENDER = '거래명세표 발송';

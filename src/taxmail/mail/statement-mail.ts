@@ -1,5 +1,6 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
 
+import type { MailAccount } from '../../../main/channels';
 import { findClient } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { derived } from '../../core/data/derived';
@@ -8,7 +9,6 @@ import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
-import type { MailAccount } from '../../mail/account';
 import {
   getMailLog,
   isAbandoned,
