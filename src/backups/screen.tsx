@@ -17,6 +17,7 @@ import {
   FileButton,
   Loading,
   Select,
+  SmallButton,
   Stack,
   type Tone,
   useEmitter,
@@ -50,9 +51,9 @@ const BACKUP_COLUMNS: Column<ListedBackup>[] = [
     card: 'actions',
     cell: ({ actions }) =>
       actions.map(({ label, run }) => (
-        <Button key={label} size="sm" onClick={run}>
+        <SmallButton key={label} onClick={run}>
           {label}
-        </Button>
+        </SmallButton>
       )),
   },
 ];
@@ -161,9 +162,7 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
     card: 'actions',
     cell: (entry) =>
       entry.before_data && entry.target_type === 'event' ? (
-        <Button size="sm" onClick={() => revertAuditChange(entry.id)}>
-          ↩️ 변경 전으로 되돌리기
-        </Button>
+        <SmallButton onClick={() => revertAuditChange(entry.id)}>↩️ 변경 전으로 되돌리기</SmallButton>
       ) : (
         <span class="hint">기록 보관됨</span>
       ),

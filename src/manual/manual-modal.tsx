@@ -8,6 +8,7 @@ import {
   ModalContent,
   observable,
   quietEmoji,
+  SmallButton,
   showModal,
   useObservable,
 } from '../ui';
@@ -53,11 +54,7 @@ function Manual() {
   return (
     <ModalContent
       title="📘 누브라 AI 비서 전 기능 상세 사용설명서 (v1.0.1 마스터 가이드)"
-      actions={
-        <Button size="sm" onClick={() => printUserManualModal()}>
-          🖨️ 인쇄
-        </Button>
-      }
+      actions={<SmallButton onClick={() => printUserManualModal()}>🖨️ 인쇄</SmallButton>}
       footer={<Button onClick={() => closeModal(MODAL)}>닫기</Button>}
     >
       <nav aria-label="설명서 차례">

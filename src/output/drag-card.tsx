@@ -3,7 +3,15 @@ import './handover.css';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
-import { Button, copyWithFeedback, flashButtonFeedback, Notice, quietEmoji, useObservable } from '../ui';
+import {
+  Button,
+  copyWithFeedback,
+  flashButtonFeedback,
+  Notice,
+  quietEmoji,
+  SmallButton,
+  useObservable,
+} from '../ui';
 import { type DragCard, dragCard, useRoomBeside } from './handover';
 import { copyPng, makePicture } from './share-image';
 
@@ -67,7 +75,7 @@ function Card({ card }: { card: DragCard }) {
     <aside id="kakao-pdf-drag-card" class="handover" aria-label="카카오톡 PDF 전송">
       <header>
         <strong>{quietEmoji('💬 카카오톡 PDF 전송 준비 완료')}</strong>
-        <Button icon="✕" size="sm" title="닫기" onClick={() => dragCard.set(null)} />
+        <SmallButton icon="✕" title="닫기" onClick={() => dragCard.set(null)} />
       </header>
       <div
         class="drag-handle"

@@ -23,6 +23,7 @@ import {
   ModalContent,
   Notice,
   runAction,
+  SmallButton,
   Stack,
   showModal,
   singleFlight,
@@ -271,9 +272,9 @@ function Prompt() {
           />
         </Field>
         <ForgottenPin user={pinOwner()}>
-          <Button variant="ghost" size="sm" onClick={() => draft.set({ isChanging: !isChanging })}>
+          <SmallButton variant="ghost" onClick={() => draft.set({ isChanging: !isChanging })}>
             ⚙️ 대표 PIN 비밀번호 변경하기
-          </Button>
+          </SmallButton>
         </ForgottenPin>
         {isChanging && <ChangeBox />}
       </Stack>

@@ -7,7 +7,7 @@ import { recordAudit } from '../core/sync';
 import { isAdminsDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { Button, confirmAction, Notice, showAlert, Toolbar, useRevision } from '../ui';
+import { confirmAction, Notice, SmallButton, showAlert, Toolbar, useRevision } from '../ui';
 import { askForPin } from './new-pin';
 import { hashPin } from './pin';
 import { canUnlockFinance } from './pins';
@@ -72,9 +72,9 @@ export function ForgottenPin({
     <>
       {news && user.role === 'admin' && <Notice tone="warn">{news}</Notice>}
       <Toolbar>
-        <Button variant="ghost" size="sm" onClick={() => helpWithPin(user.id).then(redraw)}>
+        <SmallButton variant="ghost" onClick={() => helpWithPin(user.id).then(redraw)}>
           PIN 번호를 잊으셨나요?
-        </Button>
+        </SmallButton>
         {children}
       </Toolbar>
     </>

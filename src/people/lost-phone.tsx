@@ -2,7 +2,7 @@
 import { callCommand } from '../core/command';
 import { cloud } from '../core/sync';
 import { canManageUsers } from '../core/user/rights';
-import { Button, Notice } from '../ui';
+import { Notice, SmallButton } from '../ui';
 import { askForLogin } from './login-modal';
 import { pinOwner } from './pins';
 
@@ -17,13 +17,9 @@ export function LostPhone() {
           : '휴대폰을 잃어버리면 대표/관리자에게 바로 알려 주세요. 대표/관리자만 잠글 수 있습니다. 본인 휴대폰에서 하거나, 이 기기에 로그인해서 하면 됩니다.'}
       </p>
       {isAdmin ? (
-        <Button size="sm" onClick={() => callCommand('openWorkspaceModal')}>
-          회사 비밀번호 바꾸기
-        </Button>
+        <SmallButton onClick={() => callCommand('openWorkspaceModal')}>회사 비밀번호 바꾸기</SmallButton>
       ) : (
-        <Button size="sm" onClick={() => askForLogin(pinOwner()?.id ?? '')}>
-          대표/관리자 로그인
-        </Button>
+        <SmallButton onClick={() => askForLogin(pinOwner()?.id ?? '')}>대표/관리자 로그인</SmallButton>
       )}
     </Notice>
   );

@@ -6,7 +6,18 @@ import { canManageUsers, hasOfficeRights } from '../core/user/rights';
 import { activeUsers, departmentOf, ROLES } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import type { Tab } from '../shell/feature';
-import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows, withoutEmoji } from '../ui';
+import {
+  Badge,
+  Button,
+  Icon,
+  quietEmoji,
+  SmallButton,
+  Spacer,
+  Toolbar,
+  useEmitter,
+  useRows,
+  withoutEmoji,
+} from '../ui';
 import { canDeleteUsers, editRefusal, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
 import { LostPhone } from './lost-phone';
@@ -36,23 +47,19 @@ function Actions({ user, seesFinance }: { user: WorkspaceUser; seesFinance: bool
   const { id, role } = user;
   return (
     <div class="user-actions">
-      {isOpenToMe(user) && (
-        <Button size="sm" onClick={() => openUserModal(id)}>
-          ✏️ 이름·권한 설정
-        </Button>
-      )}
+      {isOpenToMe(user) && <SmallButton onClick={() => openUserModal(id)}>✏️ 이름·권한 설정</SmallButton>}
       {role !== 'admin' && (role !== 'viewer' || seesFinance) && canManageUsers() && (
-        <Button size="sm" onClick={() => toggleUserFinancePermissionQuick(id)}>
+        <SmallButton onClick={() => toggleUserFinancePermissionQuick(id)}>
           {seesFinance ? '🔒 매출권한 해제' : '💰 매출권한 부여'}
-        </Button>
+        </SmallButton>
       )}
-      <Button size="sm" variant="ghost" onClick={() => callCommand('sendMorningBriefingForUser', id, true)}>
+      <SmallButton variant="ghost" onClick={() => callCommand('sendMorningBriefingForUser', id, true)}>
         📨 아침메일 발송
-      </Button>
+      </SmallButton>
       {canDeleteUsers() && (
-        <Button size="sm" variant="ghost" class="tone-danger" onClick={() => deleteUserAccountQuick(id)}>
+        <SmallButton variant="ghost" class="tone-danger" onClick={() => deleteUserAccountQuick(id)}>
           🗑️ 삭제
-        </Button>
+        </SmallButton>
       )}
     </div>
   );

@@ -1,6 +1,6 @@
 /** What the firm's own papers still lack, above the forms that print them. */
 import { getQuoteSupplierConfig } from '../books/profile';
-import { Button, Notice, quietEmoji, useEmitter } from '../ui';
+import { Notice, quietEmoji, SmallButton, useEmitter } from '../ui';
 import { openQuoteSupplierModal } from './supplier-form';
 import { profileChanged } from './sync';
 
@@ -17,9 +17,7 @@ export function MissingDetails() {
             : '🏢 우리 회사 정보가 아직 없어 문서의 공급자 칸과 입금계좌가 비어 있습니다.',
         )}
       </p>
-      <Button size="sm" onClick={openQuoteSupplierModal}>
-        회사 정보 넣기
-      </Button>
+      <SmallButton onClick={openQuoteSupplierModal}>회사 정보 넣기</SmallButton>
     </Notice>
   );
 }

@@ -14,6 +14,7 @@ import {
   ModalContent,
   quietEmoji,
   Select,
+  SmallButton,
   Spacer,
   TextArea,
   TextInput,
@@ -85,16 +86,12 @@ function ImageBox({
       </div>
       <input ref={input} id={`qs-${kind}-file-input`} type="file" accept="image/*" hidden onChange={onFile} />
       <Toolbar>
-        <Button size="sm" onClick={() => input.current!.click()}>
-          {choose}
-        </Button>
-        <Button size="sm" onClick={() => pasteQuoteSupplierImage(kind)}>
-          📋 붙여넣기
-        </Button>
+        <SmallButton onClick={() => input.current!.click()}>{choose}</SmallButton>
+        <SmallButton onClick={() => pasteQuoteSupplierImage(kind)}>📋 붙여넣기</SmallButton>
         {children}
-        <Button size="sm" variant="ghost" onClick={() => clearQuoteSupplierImage(kind)}>
+        <SmallButton variant="ghost" onClick={() => clearQuoteSupplierImage(kind)}>
           ✕ 비우기
-        </Button>
+        </SmallButton>
       </Toolbar>
     </div>
   );
@@ -139,9 +136,7 @@ function SupplierForm() {
       <div class="supplier-images">
         <ImageBox kind="logo" source={profile.logoDataUrl} />
         <ImageBox kind="stamp" source={profile.stampDataUrl}>
-          <Button size="sm" onClick={generateElectronicStampForQuote}>
-            🔴 전자도장 자동생성
-          </Button>
+          <SmallButton onClick={generateElectronicStampForQuote}>🔴 전자도장 자동생성</SmallButton>
         </ImageBox>
       </div>
       <FormGrid columns={6}>

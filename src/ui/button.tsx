@@ -101,6 +101,9 @@ export function Button({
   );
 }
 
+/** For rows, cards and notices. */
+export const SmallButton = (props: ButtonProps) => <Button size="sm" {...props} />;
+
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   /** The id of the hidden file input. */
   inputId?: string;

@@ -28,6 +28,7 @@ import {
   Modal,
   ModalContent,
   Notice,
+  SmallButton,
   Spacer,
   showModal,
   TextInput,
@@ -238,9 +239,9 @@ function WorkspaceForm() {
               <Icon emoji="🔓" /> 회사 전용코드가 짧고 비밀번호가 없습니다. 모르는 사람이 코드를 차례로 넣어
               보다가 회사 자료에 들어올 수 있으니 비밀번호를 정해 주세요.
             </p>
-            <Button size="sm" onClick={() => document.getElementById('ws-cur-passcode-edit')?.focus()}>
+            <SmallButton onClick={() => document.getElementById('ws-cur-passcode-edit')?.focus()}>
               비밀번호 정하기
-            </Button>
+            </SmallButton>
           </Notice>
         )}
       {isShown && mayInvite() && <ShareBox />}

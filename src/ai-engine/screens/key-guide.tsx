@@ -8,6 +8,7 @@ import {
   cx,
   Icon,
   type MenuItem,
+  SmallButton,
   Stack,
   TextInput,
   Toolbar,
@@ -83,9 +84,9 @@ function FoldedNotice({ hasKey }: { hasKey: boolean }) {
         )}
       </span>
       {!hasKey && <KeyPageLink>🌐 구글 무료 키 발급 사이트 ↗</KeyPageLink>}
-      <Button id="btn-ocr-expand-guide" size="sm" onClick={() => toggleOcrAiConfigBar(true)}>
+      <SmallButton id="btn-ocr-expand-guide" onClick={() => toggleOcrAiConfigBar(true)}>
         {hasKey ? '📖 사용방법 & 키 변경 ▾' : '📖 무료 발급 링크 & 사용방법 열기 ▾'}
-      </Button>
+      </SmallButton>
     </div>
   );
 }
@@ -158,9 +159,7 @@ export function KeyGuide() {
             휴대폰이 함께 씁니다.
           </p>
         </div>
-        <Button size="sm" onClick={() => toggleOcrAiConfigBar(false)}>
-          접어두기 ▲
-        </Button>
+        <SmallButton onClick={() => toggleOcrAiConfigBar(false)}>접어두기 ▲</SmallButton>
       </div>
       <Toolbar>
         <a

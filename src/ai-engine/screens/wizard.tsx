@@ -13,6 +13,7 @@ import {
   observable,
   openLink,
   quietEmoji,
+  SmallButton,
   Stack,
   singleFlight,
   TextInput,
@@ -123,23 +124,19 @@ function ConnectedKey({ provider, value, say }: { provider: ProviderId; value: s
       </span>
       <Toolbar>
         {provider !== 'gemini' && (
-          <Button size="sm" title="실제 1토큰 호출로 크레딧·연결 상태 즉시 확인" onClick={test}>
+          <SmallButton title="실제 1토큰 호출로 크레딧·연결 상태 즉시 확인" onClick={test}>
             {isTesting ? '⏳' : '🔄 테스트'}
-          </Button>
+          </SmallButton>
         )}
         {isExhausted && (
-          <Button size="sm" title="API 선불 크레딧 충전 페이지 열기" onClick={() => openLink(billingUrl)}>
+          <SmallButton title="API 선불 크레딧 충전 페이지 열기" onClick={() => openLink(billingUrl)}>
             💳 충전↗
-          </Button>
+          </SmallButton>
         )}
-        {!isActive && (
-          <Button size="sm" onClick={() => preferProvider(provider)}>
-            사용
-          </Button>
-        )}
-        <Button size="sm" variant="danger" onClick={() => releaseKey(provider)}>
+        {!isActive && <SmallButton onClick={() => preferProvider(provider)}>사용</SmallButton>}
+        <SmallButton variant="danger" onClick={() => releaseKey(provider)}>
           해제
-        </Button>
+        </SmallButton>
       </Toolbar>
     </li>
   );
@@ -248,9 +245,9 @@ function ApiKeyWizard() {
         </Hint>
         <Toolbar>
           {KEY_LINKS.map(([provider, label]) => (
-            <Button key={provider} size="sm" onClick={() => openLink(PROV_META[provider].keyUrl)}>
+            <SmallButton key={provider} onClick={() => openLink(PROV_META[provider].keyUrl)}>
               {quietEmoji(label)}
-            </Button>
+            </SmallButton>
           ))}
         </Toolbar>
       </section>
@@ -300,9 +297,9 @@ export function ApiKeyPanel() {
         <h3>
           <Icon emoji="🔑" /> AI 엔진 API 키 연결 (Gemini 무료 · GPT · Claude)
         </h3>
-        <Button id="ais-key-close-btn" size="sm" onClick={() => openAiApiKeyWizard(false)}>
+        <SmallButton id="ais-key-close-btn" onClick={() => openAiApiKeyWizard(false)}>
           닫기
-        </Button>
+        </SmallButton>
       </header>
       <ApiKeyWizard />
     </section>
@@ -314,9 +311,9 @@ export function ApiKeyButton() {
   useEmitter(aiKeysChanged);
   const { text, title, look } = keyButtonLook();
   return (
-    <Button id="ais-apikey-btn" size="sm" class={look} title={title} onClick={() => openAiApiKeyWizard()}>
+    <SmallButton id="ais-apikey-btn" class={look} title={title} onClick={() => openAiApiKeyWizard()}>
       {text}
-    </Button>
+    </SmallButton>
   );
 }
 

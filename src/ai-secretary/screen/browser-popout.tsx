@@ -2,7 +2,7 @@
 import type { TargetedEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
-import { Button, Mirror, TextInput, useObservable } from '../../ui';
+import { Button, Mirror, SmallButton, TextInput, useObservable } from '../../ui';
 import { typedOrder } from './composer';
 
 interface PopoutProps extends AiPopoutPayload {
@@ -56,9 +56,9 @@ export function BrowserPopout({
             {engineBadge}
           </span>
         </div>
-        <Button id="wp-dock" size="sm" onClick={() => act({ special: 'dock' })}>
+        <SmallButton id="wp-dock" onClick={() => act({ special: 'dock' })}>
           ↩️ 달력으로
-        </Button>
+        </SmallButton>
       </header>
       <Mirror
         class="ais-chips"

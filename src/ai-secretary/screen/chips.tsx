@@ -2,7 +2,7 @@
 import './chips.css';
 import { useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
-import { Button, cx, Icon, quietEmoji, runAction, useEmitter } from '../../ui';
+import { cx, Icon, quietEmoji, runAction, SmallButton, useEmitter } from '../../ui';
 import { say } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, card, paragraph } from '../parts';
@@ -93,9 +93,8 @@ export function Chips() {
           <CommandChip key={chip.command} chip={chip} />
         ))}
       </div>
-      <Button
+      <SmallButton
         icon={isUnfolded ? '▴' : '▾'}
-        size="sm"
         title={isUnfolded ? '빠른 명령 접기' : '빠른 명령 모두 보기'}
         aria-expanded={isUnfolded}
         onClick={() => setUnfolded(!isUnfolded)}

@@ -11,6 +11,7 @@ import {
   FloatingButton,
   FloatingPanelWindow,
   PanelHeader,
+  SmallButton,
   Spacer,
   useObservable,
   usePhoneLayout,
@@ -58,24 +59,22 @@ function WindowTools() {
   const { beforeEnlarging } = useObservable(drawer);
   return (
     <span class="ais-window-tools">
-      <Button
+      <SmallButton
         id="ais-popout-btn"
         variant="ghost"
-        size="sm"
         title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
         onClick={popout.open}
       >
         🪟 <span>창 분리</span>
-      </Button>
-      <Button
+      </SmallButton>
+      <SmallButton
         id="ais-expand-btn"
         variant="ghost"
-        size="sm"
         title="창 크게보기 / 기본크기 전환"
         onClick={drawer.toggleEnlarged}
       >
         {beforeEnlarging ? '⤡' : '⤢'} <span>{beforeEnlarging ? '기본' : '크게'}</span>
-      </Button>
+      </SmallButton>
     </span>
   );
 }
@@ -97,10 +96,9 @@ function Header() {
       {!isPhone && <WindowTools />}
       <Button id="ais-close-btn" icon="✕" title="창 닫기" onClick={drawer.close} />
       <div class="ais-toolbar">
-        <Button
+        <SmallButton
           id="ais-memory-btn"
           variant="ghost"
-          size="sm"
           title="AI 비서가 영구 기억 중인 교정·규칙 보기 및 관리"
           onClick={() => {
             keyPanelOpen.set(false);
@@ -109,30 +107,28 @@ function Header() {
         >
           🧠 기억
           <MemoryCount />
-        </Button>
+        </SmallButton>
         <ApiKeyButton />
         <Region name="assistant-tools" />
         <Spacer />
         {!isPhone && (
-          <Button
+          <SmallButton
             id="ais-center-btn"
             variant="ghost"
-            size="sm"
             title="AI 비서 창 크기·위치를 화면 중앙 기본상태로 즉시 복구"
             onClick={centre}
           >
             🎯 복구
-          </Button>
+          </SmallButton>
         )}
-        <Button
+        <SmallButton
           id="ais-clear-btn"
           variant="ghost"
-          size="sm"
           title="현재 대화 내용 초기화"
           onClick={() => showWelcome()}
         >
           🧹 지우기
-        </Button>
+        </SmallButton>
       </div>
     </PanelHeader>
   );

@@ -13,6 +13,7 @@ import {
   observable,
   Segmented,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   useDraft,
@@ -91,12 +92,10 @@ function EditedMemory({ item: { id, ...item } }: { item: AiMemoryItem }) {
     <li class="ais-mem-row edited">
       <Select aria-label="분류" options={MEMORY_CATEGORIES} {...draft.bind('category')} />
       <TextInput aria-label="기억할 내용" {...draft.bind('fact')} onEnter={save} inputRef={focusOnce} />
-      <Button size="sm" variant="primary" onClick={save}>
+      <SmallButton variant="primary" onClick={save}>
         ✅ 저장
-      </Button>
-      <Button size="sm" onClick={leave}>
-        취소
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={leave}>취소</SmallButton>
     </li>
   );
 }
@@ -116,8 +115,8 @@ function MemoryRow({ item }: { item: AiMemoryItem }) {
           {updatedAt.slice(0, 10)} · {author || '관리자'}
         </small>
       </div>
-      <Button icon="✏️" size="sm" title="인라인 수정" onClick={() => view.patch({ editedId: id })} />
-      <Button icon="🗑️" size="sm" title="삭제" onClick={remove} />
+      <SmallButton icon="✏️" title="인라인 수정" onClick={() => view.patch({ editedId: id })} />
+      <SmallButton icon="🗑️" title="삭제" onClick={remove} />
     </li>
   );
 }
@@ -152,9 +151,9 @@ function Memories() {
           </span>
         </h3>
         <Spacer />
-        <Button id="ais-mem-close-btn" size="sm" onClick={() => showMemoryPanel(false)}>
+        <SmallButton id="ais-mem-close-btn" onClick={() => showMemoryPanel(false)}>
           닫기
-        </Button>
+        </SmallButton>
       </header>
       <Hint>
         대화 중 틀린 답변을 바로잡아 주시면 자동 저장되어, 앱을 껐다 켜도 최우선으로 적용됩니다. ☁️ 모든 PC·웹

@@ -33,6 +33,7 @@ import {
   pageValues,
   quietEmoji,
   Select,
+  SmallButton,
   Stack,
   type TableHandle,
   Toolbar,
@@ -154,11 +155,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
     header: '관리',
     width: 92,
     align: 'right',
-    cell: ({ id }) => (
-      <Button size="sm" onClick={() => openEventModal(id)}>
-        수정/상세
-      </Button>
-    ),
+    cell: ({ id }) => <SmallButton onClick={() => openEventModal(id)}>수정/상세</SmallButton>,
   },
 ];
 

@@ -4,7 +4,7 @@ import type { QuoteAttachment } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { getFileIconBadge } from '../../images/file-badge';
 import { ImageStrip } from '../../images/image-strip';
-import { Button, Icon } from '../../ui';
+import { Icon, SmallButton } from '../../ui';
 import { copyQuoteAttachmentAt, openQuoteAttachmentAt, saveQuoteAttachmentAt } from './actions';
 
 interface Props {
@@ -35,13 +35,9 @@ function FileCard({ files, eventId, onRemove, index }: Props & { index: number }
           {size ? `${badge.label} · ${formatAmount(Math.max(1, size / 1024))}KB` : badge.label}
         </span>
       </button>
-      <Button size="sm" onClick={open}>
-        📂 열기
-      </Button>
-      <Button size="sm" onClick={(click) => saveQuoteAttachmentAt(index, eventId, click)}>
-        💾 저장
-      </Button>
-      {onRemove && <Button icon="✕" size="sm" title="첨부 삭제" onClick={() => onRemove(index)} />}
+      <SmallButton onClick={open}>📂 열기</SmallButton>
+      <SmallButton onClick={(click) => saveQuoteAttachmentAt(index, eventId, click)}>💾 저장</SmallButton>
+      {onRemove && <SmallButton icon="✕" title="첨부 삭제" onClick={() => onRemove(index)} />}
     </div>
   );
 }

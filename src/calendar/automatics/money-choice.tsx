@@ -6,7 +6,7 @@ import { hasToPay } from '../../books/titles/settled-debt';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { wordsFor } from '../../korean/vocabulary';
-import { Button, Choices, Icon } from '../../ui';
+import { Choices, Icon, SmallButton } from '../../ui';
 
 const LABELS: Record<MoneyKind, string> = {
   billed: '청구',
@@ -107,13 +107,13 @@ export function MoneyChoice({ id, options, onChoose, chosen, whenSaved }: MoneyC
       }
     >
       {options.map((option, at) => (
-        <Button key={labels[at]} size="sm" active={isChosen(option)} onClick={() => onChoose(option)}>
+        <SmallButton key={labels[at]} active={isChosen(option)} onClick={() => onChoose(option)}>
           {labels[at]}
-        </Button>
+        </SmallButton>
       ))}
-      <Button size="sm" variant="ghost" active={isChosen(null)} onClick={() => onChoose(undefined)}>
+      <SmallButton variant="ghost" active={isChosen(null)} onClick={() => onChoose(undefined)}>
         적지 않음
-      </Button>
+      </SmallButton>
     </Choices>
   );
 }

@@ -15,7 +15,7 @@ import { spokenDay, weekdayOf } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
-import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
+import { Choices, Icon, Notice, SmallButton, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
@@ -66,18 +66,16 @@ export function StoredPriceNotice() {
           [{vat.party}]에 하던 대로 부가세를 셈하면 {formatWon(vat.total)}인데, 청구액은{' '}
           {formatWon(form.amount)}입니다.
         </span>
-        <Button size="sm" onClick={() => toggleSmartParsedVatQuick(vat.vatMode)}>
+        <SmallButton onClick={() => toggleSmartParsedVatQuick(vat.vatMode)}>
           {formatWon(vat.total)}으로 변경
-        </Button>
+        </SmallButton>
       </Notice>
     );
   const calledOff = noteOnCalledOff(form);
   return calledOff ? (
     <Notice tone="warn">
       <span>{calledOff}</span>
-      <Button size="sm" onClick={() => eventDraft.set({ amount: 0 })}>
-        청구액 지우기
-      </Button>
+      <SmallButton onClick={() => eventDraft.set({ amount: 0 })}>청구액 지우기</SmallButton>
     </Notice>
   ) : null;
 }
@@ -115,11 +113,11 @@ export function SmartTitleBanner() {
         )}
       </span>
       {mayBook && !isOverruled && (
-        <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
+        <SmallButton onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop
             ? `정액 ${formatWon(sum)}(부가세포함) 전환`
             : `+VAT별도(${formatWon(getQuoteVatBreakdown(sum, 'exclusive').grandTotal)}) 전환`}
-        </Button>
+        </SmallButton>
       )}
     </Notice>
   );
@@ -158,9 +156,9 @@ export function KnownClientOffer() {
   return (
     <Choices id="evt-title-known-client" question="이미 있는 거래처의 일이면 눌러 주세요.">
       {offers.map(({ name, text }) => (
-        <Button key={name} size="sm" onClick={() => choose(name, text)}>
+        <SmallButton key={name} onClick={() => choose(name, text)}>
           🏢 {name}
-        </Button>
+        </SmallButton>
       ))}
     </Choices>
   );
@@ -180,13 +178,9 @@ export function OtherClientNotice() {
       <span>
         제목은 [{other}], 거래처는 [{client}]입니다.
       </span>
-      <Button size="sm" onClick={change}>
-        거래처를 [{other}](으)로 변경
-      </Button>
+      <SmallButton onClick={change}>거래처를 [{other}](으)로 변경</SmallButton>
       {other === otherClient && (
-        <Button size="sm" onClick={() => eventDraft.set({ otherClient: '' })}>
-          [{client}] 맞음
-        </Button>
+        <SmallButton onClick={() => eventDraft.set({ otherClient: '' })}>[{client}] 맞음</SmallButton>
       )}
     </Notice>
   );
@@ -202,9 +196,7 @@ export function PastPriceHint() {
       <span>
         ⚡ 과거 동일 내역 [{job}] {formatWon(past.totalAmount)}
       </span>
-      <Button size="sm" onClick={takePastPrice}>
-        이 금액으로 청구
-      </Button>
+      <SmallButton onClick={takePastPrice}>이 금액으로 청구</SmallButton>
     </Notice>
   );
 }
@@ -223,9 +215,7 @@ export function ProofHint() {
       <span>
         <Icon emoji="🧾" /> {name} 이미 발행하셨으면 눌러 주세요.
       </span>
-      <Button size="sm" onClick={() => eventDraft.set({ taxInvoiceStatus: proof })}>
-        발행함
-      </Button>
+      <SmallButton onClick={() => eventDraft.set({ taxInvoiceStatus: proof })}>발행함</SmallButton>
     </Notice>
   );
 }
@@ -270,17 +260,16 @@ export function LessOwed() {
   return (
     <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
       {waysToOweLess(less, party, form).map(({ id, name, fields }) => (
-        <Button
+        <SmallButton
           key={id}
-          size="sm"
           onClick={() => callCommand('openErpVoucherModal', id, { ...fields, whenSaved: leaveToVoucher })}
         >
           {name}
-        </Button>
+        </SmallButton>
       ))}
-      <Button size="sm" variant="ghost" onClick={() => takeMoney(undefined)}>
+      <SmallButton variant="ghost" onClick={() => takeMoney(undefined)}>
         이미 반영함
-      </Button>
+      </SmallButton>
     </Choices>
   );
 }
@@ -306,13 +295,13 @@ export function AppointmentHint() {
       <span>
         <Icon emoji="⏰" /> 제목에 적은 일시: {inWords(read)}
       </span>
-      <Button size="sm" onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
+      <SmallButton onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
         이 일시로 잡기
-      </Button>
+      </SmallButton>
       {read.otherwise && (
-        <Button size="sm" onClick={() => eventDraft.set({ title: tag + read.otherwise!.title })}>
+        <SmallButton onClick={() => eventDraft.set({ title: tag + read.otherwise!.title })}>
           {spokenDay(read.otherwise.day)}이면
-        </Button>
+        </SmallButton>
       )}
     </Notice>
   );

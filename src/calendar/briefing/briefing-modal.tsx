@@ -18,6 +18,7 @@ import {
   ModalHeader,
   quietEmoji,
   Section,
+  SmallButton,
   showModal,
   useEmitter,
   useRows,
@@ -56,9 +57,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
           {quietEmoji('📞 전화')}
         </a>
       )}
-      <Button size="sm" onClick={leaveFor(() => openEventModal(event.id, today()))}>
-        📄 열기
-      </Button>
+      <SmallButton onClick={leaveFor(() => openEventModal(event.id, today()))}>📄 열기</SmallButton>
     </li>
   );
 }
@@ -117,9 +116,7 @@ function Briefing() {
         <Section
           title={`📋 오늘 예정 일정 (${events.length}건)`}
           actions={
-            <Button size="sm" onClick={leaveFor(() => openEventModal(null, date))}>
-              + 오늘 일정 추가
-            </Button>
+            <SmallButton onClick={leaveFor(() => openEventModal(null, date))}>+ 오늘 일정 추가</SmallButton>
           }
         >
           {events.length ? (
@@ -136,9 +133,9 @@ function Briefing() {
           <Section
             title={`💰 미수금 확인 필요 (상위 ${largestUnpaid.length}건)`}
             actions={
-              <Button size="sm" onClick={leaveFor(() => callCommand('openSettlementModal'))}>
+              <SmallButton onClick={leaveFor(() => callCommand('openSettlementModal'))}>
                 전체 정산소 →
-              </Button>
+              </SmallButton>
             }
           >
             <ul>

@@ -7,7 +7,7 @@ import { fullDay, today, weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isFlatWindow } from '../../shell/look/layout';
-import { Badge, Button, cx, EmptyState, useObservable } from '../../ui';
+import { Badge, cx, EmptyState, SmallButton, useObservable } from '../../ui';
 import { getDoneOffers } from '../actions/done-offer';
 import { getEventsForDate, wholeDayOf } from '../date-index';
 import { isSame } from '../day-view';
@@ -36,24 +36,22 @@ const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney, isLine 
 
 const headerButtons = (
   <div class="day-panel-actions">
-    <Button
+    <SmallButton
       id="btn-open-route-modal"
-      size="sm"
       aria-label="현장동선"
       title="선택한 날짜의 현장 방문 코스를 시간순 동선으로 보기"
       onClick={() => openRouteModal()}
     >
       🚗<span class="action-word"> 현장동선</span>
-    </Button>
-    <Button
+    </SmallButton>
+    <SmallButton
       id="btn-add-selected-date"
-      size="sm"
       aria-label="+ 일정추가"
       title="일정추가"
       onClick={() => openEventModal(null, state.selectedDate)}
     >
       +<span class="action-word"> 일정추가</span>
-    </Button>
+    </SmallButton>
   </div>
 );
 

@@ -25,7 +25,6 @@ import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '..
 import { ImageStrip } from '../../images/image-strip';
 import {
   Badge,
-  Button,
   Checkbox,
   copyWithFeedback,
   cx,
@@ -33,6 +32,7 @@ import {
   isOnControl,
   quietEmoji,
   runAction,
+  SmallButton,
   toneClass,
 } from '../../ui';
 import { scheduleFollowUpAS } from '../actions/follow-up';
@@ -185,9 +185,8 @@ export interface CardProps {
 }
 
 const UnfoldButton = ({ isOpen, toggle }: { isOpen: boolean; toggle: () => void }) => (
-  <Button
+  <SmallButton
     icon={isOpen ? '▲' : '▼'}
-    size="sm"
     class="day-event-unfold"
     title={isOpen ? '접기' : '더보기'}
     aria-expanded={isOpen}
@@ -241,9 +240,8 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         {event.is_done && canBeTicked && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
         <UnfoldButton isOpen={isOpen} toggle={() => setOpen(!isOpen)} />
-        <Button
+        <SmallButton
           icon={event.is_starred ? '⭐' : '☆'}
-          size="sm"
           title="중요 일정 상단 고정"
           onClick={() => void toggleEventStar(id)}
         />
@@ -292,25 +290,23 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           <span>{quietEmoji(`⏰ 알림: ${alertsOf(event) || '없음'}`)}</span>
         </p>
         <footer>
-          <Button
+          <SmallButton
             variant="ghost"
-            size="sm"
             title="현장에 갈 직원에게 보낼 안내문 복사 (회사 메모와 진행체크 포함)"
             onClick={() => copyEventForKakao(id, null, date)}
           >
             💬직원안내
-          </Button>
-          <Button
+          </SmallButton>
+          <SmallButton
             variant="ghost"
-            size="sm"
             title="1년 뒤 A/S·정기점검 일정 원클릭 예약"
             onClick={() => scheduleFollowUpAS(id, null, date)}
           >
             🔧점검예약
-          </Button>
-          <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id, date)}>
+          </SmallButton>
+          <SmallButton variant="ghost" title="이 일정 복제하기" onClick={() => duplicateEvent(id, date)}>
             📋복제
-          </Button>
+          </SmallButton>
         </footer>
       </div>
     </article>

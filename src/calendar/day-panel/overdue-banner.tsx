@@ -5,7 +5,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
-import { Button, quietEmoji, useObservable } from '../../ui';
+import { quietEmoji, SmallButton, useObservable } from '../../ui';
 import { getDoneOffers, settleDoneOffer } from '../actions/done-offer';
 import { toggleEventDone } from '../actions/quick-actions';
 import { lastStep, steps } from '../actions/taken-back';
@@ -38,28 +38,23 @@ interface GroupProps {
 
 const workActions = (id: string) => (
   <>
-    <Button variant="ghost" size="sm" title="오늘 날짜로 이동" onClick={() => carryOverEventToToday(id)}>
+    <SmallButton variant="ghost" title="오늘 날짜로 이동" onClick={() => carryOverEventToToday(id)}>
       ➡오늘로
-    </Button>
-    <Button variant="ghost" size="sm" title="완료 처리" onClick={() => toggleEventDone(id)}>
+    </SmallButton>
+    <SmallButton variant="ghost" title="완료 처리" onClick={() => toggleEventDone(id)}>
       ✅완료
-    </Button>
+    </SmallButton>
   </>
 );
 
 const billingActions = (id: string) => (
   <>
-    <Button
-      variant="ghost"
-      size="sm"
-      title="견적 금액을 장부에 청구"
-      onClick={() => settleDoneOffer(id, true)}
-    >
+    <SmallButton variant="ghost" title="견적 금액을 장부에 청구" onClick={() => settleDoneOffer(id, true)}>
       💰청구
-    </Button>
-    <Button variant="ghost" size="sm" title="아직 청구하지 않음" onClick={() => settleDoneOffer(id, false)}>
+    </SmallButton>
+    <SmallButton variant="ghost" title="아직 청구하지 않음" onClick={() => settleDoneOffer(id, false)}>
       견적으로 두기
-    </Button>
+    </SmallButton>
   </>
 );
 
@@ -139,9 +134,7 @@ export function OverdueBanner() {
         folded={foldedRows()}
         actions={workActions}
       >
-        <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
-          📅 모두 오늘로 이월
-        </Button>
+        <SmallButton onClick={() => carryOverAllOverdueToToday()}>📅 모두 오늘로 이월</SmallButton>
       </Group>
       <Group
         heading={`완료 표시만 남은 일정 ${settled.length}건`}
@@ -149,16 +142,14 @@ export function OverdueBanner() {
         folded={0}
         actions={workActions}
       >
-        <Button size="sm" onClick={finishSettledEvents}>
-          ✅ 모두 완료
-        </Button>
+        <SmallButton onClick={finishSettledEvents}>✅ 모두 완료</SmallButton>
       </Group>
       <DoneOffers folded={foldedRows()} />
       <Unbooked />
       {step && (
-        <Button size="sm" onClick={() => undoCarryOver()}>
+        <SmallButton onClick={() => undoCarryOver()}>
           ↩️ {step.name} {step.rows.length}건 되돌리기
-        </Button>
+        </SmallButton>
       )}
     </section>
   );

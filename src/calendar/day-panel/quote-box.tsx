@@ -5,7 +5,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../papers/event-outputs';
-import { Button, Icon } from '../../ui';
+import { Icon, SmallButton } from '../../ui';
 import { AttachmentList } from '../attachments/attachment-list';
 
 export function QuoteBox({ event }: { event: CalendarEvent }) {
@@ -38,12 +38,12 @@ export function QuoteBox({ event }: { event: CalendarEvent }) {
       {files.length > 0 && <AttachmentList files={files} eventId={event.id} />}
       {!isBought && (
         <div class="day-event-quote-actions">
-          <Button size="sm" title="견적 내역 카톡 복사" onClick={() => copyEventQuoteForKakaoById(event.id)}>
+          <SmallButton title="견적 내역 카톡 복사" onClick={() => copyEventQuoteForKakaoById(event.id)}>
             💬견적복사
-          </Button>
-          <Button size="sm" title="견적서 양식 인쇄/보기" onClick={() => openEventQuotePrintById(event.id)}>
+          </SmallButton>
+          <SmallButton title="견적서 양식 인쇄/보기" onClick={() => openEventQuotePrintById(event.id)}>
             🖨️견적서
-          </Button>
+          </SmallButton>
         </div>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { Button, Checkbox, cx, Hint, TextInput, useObservable, usePhoneLayout } from '../../ui';
+import { Button, Checkbox, cx, Hint, SmallButton, TextInput, useObservable, usePhoneLayout } from '../../ui';
 import { SubtaskPresetBar } from '../quote-panel/preset-bars';
 import { addSubtaskQuick, eventDraft } from './draft';
 import { Fold } from './fold';
@@ -51,9 +51,9 @@ export function ChecklistSection() {
             <Checkbox value={step.done} onChange={() => toggleModalSubtask(index)}>
               {step.text}
             </Checkbox>
-            <Button variant="ghost" size="sm" title="이 항목 삭제" onClick={() => removeModalSubtask(index)}>
+            <SmallButton variant="ghost" title="이 항목 삭제" onClick={() => removeModalSubtask(index)}>
               삭제
-            </Button>
+            </SmallButton>
           </div>
         ))}
         {!subtasks.length && (

@@ -9,6 +9,7 @@ import {
   Field,
   FormGrid,
   Icon,
+  SmallButton,
   TextInput,
   Toolbar,
   useObservable,
@@ -99,16 +100,15 @@ export function ClientDetails() {
         </Field>
       </FormGrid>
       <Toolbar>
-        <Button size="sm" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
+        <SmallButton onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
           📋 계산서정보 복사
-        </Button>
-        <Button
-          size="sm"
+        </SmallButton>
+        <SmallButton
           title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
           onClick={() => callCommand('openDesignerPelmoHubModal')}
         >
           🎨 디자인소스
-        </Button>
+        </SmallButton>
       </Toolbar>
     </Fold>
   );

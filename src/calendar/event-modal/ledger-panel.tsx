@@ -20,7 +20,6 @@ import {
 } from '../../korean/money/payment-methods';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
-  Button,
   Card,
   Checkbox,
   Disclosure,
@@ -30,6 +29,7 @@ import {
   Notice,
   quietEmoji,
   Select,
+  SmallButton,
   useObservable,
   useRows,
 } from '../../ui';
@@ -181,9 +181,9 @@ export function LedgerPanel() {
       id="ledger-panel-box"
       title="📒 매출 · 수금 장부"
       actions={
-        <Button size="sm" variant="ghost" onClick={() => captureDocument({ source: 'event' })}>
+        <SmallButton variant="ghost" onClick={() => captureDocument({ source: 'event' })}>
           📸 견적·명세서·영수증 OCR 자동입력
-        </Button>
+        </SmallButton>
       }
     >
       <OfBookedDay>

@@ -2,11 +2,11 @@ import { ATTACHABLE_TYPES } from '../../books/attachment';
 import { callCommand } from '../../core/command';
 import { ImageStrip } from '../../images/image-strip';
 import {
-  Button,
   Field,
   FileButton,
   quietEmoji,
   Section,
+  SmallButton,
   Spacer,
   TextArea,
   Toolbar,
@@ -64,9 +64,9 @@ export function MemoFields() {
           <Toolbar>
             <span class="evt-label">{quietEmoji(`📷 첨부 이미지 ${images.length}장`)}</span>
             <Spacer />
-            <Button variant="ghost" size="sm" onClick={() => clearEventImg()}>
+            <SmallButton variant="ghost" onClick={() => clearEventImg()}>
               전체 삭제
-            </Button>
+            </SmallButton>
           </Toolbar>
           <ImageStrip
             images={images}

@@ -13,7 +13,16 @@ import { safeColor } from '../../core/values/colors';
 import { daysBetween, fullDay, today, weekdayOf } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { menuActionOf } from '../../shell/navigation';
-import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservable } from '../../ui';
+import {
+  Button,
+  cx,
+  EmptyState,
+  observable,
+  quietEmoji,
+  SmallButton,
+  useClosing,
+  useObservable,
+} from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { Contacts } from '../contacts';
 import { wholeDayOf } from '../date-index';
@@ -132,12 +141,9 @@ function Actions() {
   return (
     <div class="m-row sheet-actions">
       <p id="m-sheet-date-sub">{subtitleOf(state.selectedDate)}</p>
-      <Button size="sm" onClick={() => openRouteModal()}>
-        🚗 현장동선
-      </Button>
+      <SmallButton onClick={() => openRouteModal()}>🚗 현장동선</SmallButton>
       {openOcr && (
-        <Button
-          size="sm"
+        <SmallButton
           class="m-finance-only-btn"
           onClick={() => {
             closeMobileDaySheet();
@@ -145,11 +151,11 @@ function Actions() {
           }}
         >
           📸 명세표OCR
-        </Button>
+        </SmallButton>
       )}
-      <Button id="m-sheet-open-full-modal" size="sm" onClick={openFullForm}>
+      <SmallButton id="m-sheet-open-full-modal" onClick={openFullForm}>
         + 상세등록
-      </Button>
+      </SmallButton>
     </div>
   );
 }
@@ -183,7 +189,7 @@ function Hint() {
   return (
     <p id="m-sheet-hint-bar" class={cx(isClosed && 'hidden')}>
       원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
-      <Button id="m-sheet-hint-close" icon="✕" size="sm" title="안내 닫기" onClick={close} />
+      <SmallButton id="m-sheet-hint-close" icon="✕" title="안내 닫기" onClick={close} />
     </p>
   );
 }

@@ -16,6 +16,7 @@ import {
   Icon,
   observable,
   quietEmoji,
+  SmallButton,
   useClosing,
   useObservable,
   usePhoneLayout,
@@ -159,9 +160,9 @@ function Header() {
           <PeriodLabel />
         </button>
         <Button id="m-btn-prev" icon="‹" title="이전 기간" onClick={() => movePeriod(-1)} />
-        <Button id="m-btn-today" size="sm" onClick={showToday}>
+        <SmallButton id="m-btn-today" onClick={showToday}>
           오늘
-        </Button>
+        </SmallButton>
         <Button id="m-btn-next" icon="›" title="다음 기간" onClick={() => movePeriod(1)} />
         <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={toggleSearch} />
         <button id="m-btn-tools" class="chip" onClick={() => isSheetOpen.set(true)}>

@@ -8,7 +8,16 @@ import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
 import { spokenDay } from '../../core/values/dates';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
-import { Button, cx, isPhoneLayout, observable, TextInput, useEmitter, useObservable } from '../../ui';
+import {
+  Button,
+  cx,
+  isPhoneLayout,
+  observable,
+  SmallButton,
+  TextInput,
+  useEmitter,
+  useObservable,
+} from '../../ui';
 import { MoneyChoice, saidOption } from '../automatics/money-choice';
 import { dependsOnName } from '../automatics/open-money';
 import {
@@ -119,14 +128,14 @@ function NameAndDay({ text, open }: { text: string; open: Whose | undefined }) {
         />
       )}
       {(open ? [] : offeredClients(text)).map(({ name, text }) => (
-        <Button key={name} class="m-quick-client" size="sm" onClick={() => quickLine.patch({ text })}>
+        <SmallButton key={name} class="m-quick-client" onClick={() => quickLine.patch({ text })}>
           🏢 거래처: {name}
-        </Button>
+        </SmallButton>
       ))}
       {otherwise && (
-        <Button class="m-quick-day" size="sm" onClick={() => quickLine.patch({ text: otherwise.title })}>
+        <SmallButton class="m-quick-day" onClick={() => quickLine.patch({ text: otherwise.title })}>
           ⏰ {spokenDay(otherwise.day)}이면
-        </Button>
+        </SmallButton>
       )}
     </>
   );

@@ -9,7 +9,7 @@ import {
 } from '../../core/data/shared-lists';
 import type { FirmListName } from '../../core/device/stored';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
-import { Button, Hint, Toolbar, useEmitter, useRows } from '../../ui';
+import { Hint, SmallButton, Toolbar, useEmitter, useRows } from '../../ui';
 import { mayReplace, ownOf } from './preset-editing';
 
 type Entry = string | { label?: string; name: string };
@@ -25,17 +25,14 @@ export function ListOwner({ name, list }: { name: FirmListName; list: readonly E
       <Toolbar>
         <Hint>이 기기에서만 쓰는 목록입니다.</Hint>
         {ofFirm && (
-          <Button
-            size="sm"
+          <SmallButton
             onClick={async () => (await mayReplace(ownOf(list, ofFirm, labelOf))) && followFirmList(name)}
           >
             회사 목록 쓰기
-          </Button>
+          </SmallButton>
         )}
         {hasProvenFinance() && (
-          <Button size="sm" onClick={() => makeFirmList(name, list)}>
-            이 목록을 회사 목록으로
-          </Button>
+          <SmallButton onClick={() => makeFirmList(name, list)}>이 목록을 회사 목록으로</SmallButton>
         )}
       </Toolbar>
     );
@@ -43,9 +40,7 @@ export function ListOwner({ name, list }: { name: FirmListName; list: readonly E
   return (
     <Toolbar>
       <Hint>회사의 모든 기기가 함께 쓰는 목록입니다.</Hint>
-      <Button size="sm" onClick={() => keepOwnList(name)}>
-        이 기기만 따로 쓰기
-      </Button>
+      <SmallButton onClick={() => keepOwnList(name)}>이 기기만 따로 쓰기</SmallButton>
     </Toolbar>
   );
 }

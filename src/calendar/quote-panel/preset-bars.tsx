@@ -12,6 +12,7 @@ import {
   MoneyInput,
   quietEmoji,
   Section,
+  SmallButton,
   Spacer,
   Stack,
   TextInput,
@@ -49,7 +50,7 @@ const triggerQuotePreset = command('triggerQuotePreset', (index: number): void =
 const Chip = ({ onRemove, children }: { onRemove: () => unknown; children: ComponentChildren }) => (
   <span class="preset-chip">
     {children}
-    <Button icon="✕" size="sm" title="삭제" onClick={onRemove} />
+    <SmallButton icon="✕" title="삭제" onClick={onRemove} />
   </span>
 );
 
@@ -63,20 +64,19 @@ export function SubtaskPresetBar() {
       <Toolbar>
         <div id="subtask-preset-tags" class="preset-tags">
           {presets.map((text, index) => (
-            <Button key={index} size="sm" title={`${text} 추가`} onClick={() => triggerSubtaskPreset(index)}>
+            <SmallButton key={index} title={`${text} 추가`} onClick={() => triggerSubtaskPreset(index)}>
               {`+${text.length > CAPTION_LENGTH ? `${text.slice(0, CAPTION_LENGTH)}…` : text}`}
-            </Button>
+            </SmallButton>
           ))}
         </div>
-        <Button
-          size="sm"
+        <SmallButton
           variant="ghost"
           active={isOpen}
           title="자주 쓰는 체크리스트 버튼을 직접 추가·삭제합니다"
           onClick={toggleSubtaskPresetEditor}
         >
           ⚙️ 버튼편집
-        </Button>
+        </SmallButton>
       </Toolbar>
       {isOpen && (
         <Stack id="subtask-preset-editor-bar" gap={2} class="preset-editor">
@@ -110,9 +110,9 @@ export function QuotePresetButtons({ id, onPick }: { id: string; onPick: (index:
   return (
     <div id={id} class="preset-tags">
       {getQuotePresets().map((preset, index) => (
-        <Button key={index} size="sm" title={presetTooltip(preset)} onClick={() => onPick(index)}>
+        <SmallButton key={index} title={presetTooltip(preset)} onClick={() => onPick(index)}>
           {quietEmoji(preset.label)}
-        </Button>
+        </SmallButton>
       ))}
     </div>
   );
@@ -121,9 +121,9 @@ export function QuotePresetButtons({ id, onPick }: { id: string; onPick: (index:
 const PackButtons = ({ onPick }: { onPick: (key: string) => unknown }) => (
   <div class="pack-buttons">
     {Object.entries(INDUSTRY_PACKS).map(([key, { title }]) => (
-      <Button key={key} size="sm" onClick={() => onPick(key)}>
+      <SmallButton key={key} onClick={() => onPick(key)}>
         {title + (key === 'signage' ? ' (기본)' : '')}
-      </Button>
+      </SmallButton>
     ))}
   </div>
 );
@@ -172,12 +172,10 @@ export function QuotePresetBar() {
     <Stack gap={2} class="preset-bar">
       <Toolbar>
         <QuotePresetButtons id="quote-preset-tags" onPick={triggerQuotePreset} />
-        <Button size="sm" onClick={() => addQuoteItemRow()}>
-          +품목직접추가
-        </Button>
-        <Button size="sm" variant="ghost" active={isOpen} onClick={() => toggleQuotePresetEditor()}>
+        <SmallButton onClick={() => addQuoteItemRow()}>+품목직접추가</SmallButton>
+        <SmallButton variant="ghost" active={isOpen} onClick={() => toggleQuotePresetEditor()}>
           ⚙️ 업종·품목버튼 설정
-        </Button>
+        </SmallButton>
       </Toolbar>
       {isOpen && <QuotePresetEditor />}
     </Stack>

@@ -11,13 +11,13 @@ import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
 import { MemoTable } from '../../smartinput/lists/memo-table';
 import {
-  Button,
   Field,
   FileButton,
   FormGrid,
   Notice,
   quietEmoji,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextArea,
@@ -79,9 +79,9 @@ function FreeNotice() {
           ? '무상으로 제공하는 일입니다. 견적서와 안내문에 합계 0원(무상 제공)으로 적힙니다.'
           : `청구액이 비어 있어 장부에는 올리지 않습니다. 견적서에는 품목 합계 ${formatWon(grandTotal)}이 적힙니다.`}
       </span>
-      <Button size="sm" onClick={() => eventDraft.set({ isFree: !isFree })}>
+      <SmallButton onClick={() => eventDraft.set({ isFree: !isFree })}>
         {isFree ? '무상 취소' : '무상으로 제공'}
-      </Button>
+      </SmallButton>
     </Notice>
   );
 }
@@ -122,15 +122,13 @@ const AttachButtons = () => (
     >
       📎 견적서 파일·이미지 첨부
     </FileButton>
-    <Button size="sm" onClick={pasteClipboardIntoQuote}>
-      📋 클립보드 붙여넣기(Ctrl+V)
-    </Button>
-    <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
+    <SmallButton onClick={pasteClipboardIntoQuote}>📋 클립보드 붙여넣기(Ctrl+V)</SmallButton>
+    <SmallButton onClick={() => captureDocument({ source: 'event_quote' })}>
       📸 견적·명세서 OCR 자동입력
-    </Button>
-    <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
+    </SmallButton>
+    <SmallButton variant="ghost" onClick={openQuoteSupplierModal}>
       🏢 업체정보·로고·도장 설정
-    </Button>
+    </SmallButton>
   </Toolbar>
 );
 
@@ -145,17 +143,16 @@ export function Attachments() {
         <b class="files-heading">{quietEmoji(`📎 첨부된 견적서 파일 · 캡처 이미지 (${files.length}건)`)}</b>
         <Spacer />
         {canScan && (
-          <Button
-            size="sm"
+          <SmallButton
             title="첨부된 견적서/명세서 이미지를 OCR로 읽어 거래처·품목·청구금액을 자동 채웁니다"
             onClick={() => runOcrFromQuoteAttachment()}
           >
             🤖 첨부 이미지 OCR로 거래처·품목·청구액 자동채우기
-          </Button>
+          </SmallButton>
         )}
-        <Button size="sm" variant="ghost" onClick={clearAllQuoteFiles}>
+        <SmallButton variant="ghost" onClick={clearAllQuoteFiles}>
           전체 삭제
-        </Button>
+        </SmallButton>
       </Toolbar>
       <AttachmentList
         files={files}
@@ -202,13 +199,11 @@ export function QuotePanel({ hasFiles }: { hasFiles: boolean }) {
       <AgreedNotice />
       <FreeNotice />
       <Toolbar class="quote-total">
-        <Button size="sm" variant="ghost" onClick={clearAllQuoteItems}>
+        <SmallButton variant="ghost" onClick={clearAllQuoteItems}>
           🗑️ 품목비우기
-        </Button>
+        </SmallButton>
         <Total />
-        <Button size="sm" onClick={() => applyQuoteTotalToLedger(true)}>
-          ⬇️ 청구액에 반영
-        </Button>
+        <SmallButton onClick={() => applyQuoteTotalToLedger(true)}>⬇️ 청구액에 반영</SmallButton>
       </Toolbar>
       <Terms />
       <AttachButtons />

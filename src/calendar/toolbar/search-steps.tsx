@@ -3,7 +3,7 @@ import { getWorkItems } from '../../books/work-items';
 import { calendarView, state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { monthOf } from '../../core/values/dates';
-import { Button, quietEmoji, useObservable } from '../../ui';
+import { quietEmoji, SmallButton, useObservable } from '../../ui';
 import { datedMonths, eventsDatedIn, shownEventsOf } from '../date-index';
 import { revealSelectedDay, showDay } from '../views';
 
@@ -47,12 +47,8 @@ export function SearchSteps() {
   return (
     <div id="search-steps">
       <span class="truncate">{quietEmoji(`🔍 '${query}' 다른 날짜에서 찾기`)}</span>
-      <Button size="sm" onClick={() => showNextFoundDay(-1)}>
-        ◀ 이전 일정
-      </Button>
-      <Button size="sm" onClick={() => showNextFoundDay(1)}>
-        다음 일정 ▶
-      </Button>
+      <SmallButton onClick={() => showNextFoundDay(-1)}>◀ 이전 일정</SmallButton>
+      <SmallButton onClick={() => showNextFoundDay(1)}>다음 일정 ▶</SmallButton>
     </div>
   );
 }

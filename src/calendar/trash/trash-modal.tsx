@@ -17,6 +17,7 @@ import {
   EmptyState,
   Hint,
   Modal,
+  SmallButton,
   Spacer,
   showModal,
   useEmitter,
@@ -97,17 +98,14 @@ const COLUMNS: Column<Row>[] = [
     cell: (row) => (
       <div class="trash-row">
         {row.kind === 'event' ? <EventText event={row.event} /> : <MemoText memo={row.memo} />}
-        <Button size="sm" onClick={() => restoreTrashItem(row.kind, row.id)}>
-          ♻️ 1초 복구
-        </Button>
+        <SmallButton onClick={() => restoreTrashItem(row.kind, row.id)}>♻️ 1초 복구</SmallButton>
         {/* The second half of a double click would land on the row that has moved up. */}
-        <Button
-          size="sm"
+        <SmallButton
           variant="danger"
           onClick={({ detail }) => detail < 2 && permanentDeleteTrashItem(row.kind, row.id)}
         >
           ✕ 영구삭제
-        </Button>
+        </SmallButton>
       </div>
     ),
   },

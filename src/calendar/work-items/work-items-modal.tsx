@@ -19,6 +19,7 @@ import {
   Hint,
   Modal,
   observable,
+  SmallButton,
   Spacer,
   showModal,
   TextInput,
@@ -121,9 +122,9 @@ function Editor() {
             />
             <ItemField item={item} field="color" type="color" title="색상 변경" aria-label="색상 변경" />
             <div class="work-item-buttons">
-              <Button icon="▲" size="sm" title="위로" onClick={() => void moveWorkItem(index, -1)} />
-              <Button icon="▼" size="sm" title="아래로" onClick={() => void moveWorkItem(index, 1)} />
-              <Button icon="✕" size="sm" title="삭제" onClick={() => deleteWorkItem(item.id)} />
+              <SmallButton icon="▲" title="위로" onClick={() => void moveWorkItem(index, -1)} />
+              <SmallButton icon="▼" title="아래로" onClick={() => void moveWorkItem(index, 1)} />
+              <SmallButton icon="✕" title="삭제" onClick={() => deleteWorkItem(item.id)} />
             </div>
           </div>
         ))}

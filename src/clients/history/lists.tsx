@@ -29,13 +29,13 @@ import { openEventGalleryLightbox } from '../../images/event-images';
 import { openEventQuotePrintById, printQuoteForEventId } from '../../papers/event-outputs';
 import {
   Badge,
-  Button,
   type Column,
   closeModal,
   DataTable,
   EmptyState,
   Icon,
   quietEmoji,
+  SmallButton,
   useObservable,
 } from '../../ui';
 import { chooseClient } from './profile';
@@ -148,13 +148,13 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
         {showsMoney && !isSettlementVoucher(event) && !isOpeningBalance(event) && (
           <>
             {!isBought && (
-              <Button size="sm" variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>
+              <SmallButton variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>
                 📐 견적서
-              </Button>
+              </SmallButton>
             )}
-            <Button size="sm" variant="ghost" onClick={() => printQuoteForEventId(event.id)}>
+            <SmallButton variant="ghost" onClick={() => printQuoteForEventId(event.id)}>
               {isBought ? '🧾 매입명세표' : '🧾 거래명세서'}
-            </Button>
+            </SmallButton>
           </>
         )}
         <Badge>{event.category || '업무'}</Badge>

@@ -8,7 +8,7 @@ import { requireFinance } from '../../core/user/rights';
 import { mayBeOneFirm } from '../../korean/names/parties';
 import { textOfMerging } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { Button, confirmPresent, Notice } from '../../ui';
+import { confirmPresent, Notice, SmallButton } from '../../ui';
 import { openClientHistoryModal } from './view';
 
 async function merge(former: string, name: string): Promise<void> {
@@ -27,9 +27,7 @@ const Offer = ({ names: [name = '', ...others] }: { names: readonly string[] }) 
     {others.map((other) => (
       <Notice key={other} tone="warn" role="status">
         '{other}'와(과) '{name}'이(가) 따로 등록되어 있습니다. 같은 곳이면 장부를 하나로 모으세요.{' '}
-        <Button size="sm" onClick={() => merge(other, name)}>
-          '{name}'(으)로 합치기
-        </Button>
+        <SmallButton onClick={() => merge(other, name)}>'{name}'(으)로 합치기</SmallButton>
       </Notice>
     ))}
   </>

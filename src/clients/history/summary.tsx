@@ -22,13 +22,13 @@ import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import {
   Badge,
-  Button,
   Hint,
   Icon,
   Kpi,
   KpiRow,
   Notice,
   quietEmoji,
+  SmallButton,
   Spacer,
   Toolbar,
   usePhoneLayout,
@@ -80,13 +80,12 @@ function sidesOf(name: string) {
 function PaymentButtons({ name }: { name: string }) {
   const { isPaidByUs, paysUs } = sidesOf(name);
   const button = (isSales: boolean, label: string) => (
-    <Button
-      size="sm"
+    <SmallButton
       class="cli-pay"
       onClick={() => openErpVoucherModal('', { direction: settlementDirection(isSales, false), party: name })}
     >
       {label}
-    </Button>
+    </SmallButton>
   );
   return (
     <>
@@ -98,16 +97,10 @@ function PaymentButtons({ name }: { name: string }) {
 
 const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
   <>
-    <Button size="sm" onClick={() => copyClientTaxInvoiceInfo(name)}>
-      📋 세금계산서 정보복사
-    </Button>
-    <Button size="sm" onClick={() => copyClientStatementForKakao(name)}>
-      💬 거래명세 카톡복사
-    </Button>
+    <SmallButton onClick={() => copyClientTaxInvoiceInfo(name)}>📋 세금계산서 정보복사</SmallButton>
+    <SmallButton onClick={() => copyClientStatementForKakao(name)}>💬 거래명세 카톡복사</SmallButton>
     {totalUnpaid > 0 && (
-      <Button size="sm" onClick={() => settleAllClientUnpaid(name)}>
-        ✅ 미수금 일괄완납
-      </Button>
+      <SmallButton onClick={() => settleAllClientUnpaid(name)}>✅ 미수금 일괄완납</SmallButton>
     )}
   </>
 );
@@ -233,20 +226,18 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
       )}
       <Toolbar class="cli-actions">
         {showsMoney && <PaymentButtons name={entry.name} />}
-        <Button size="sm" onClick={() => toggleClientProfileEditor(true, entry.name)}>
+        <SmallButton onClick={() => toggleClientProfileEditor(true, entry.name)}>
           ✏️ 거래처 사업자·담당자 수정
-        </Button>
+        </SmallButton>
         {entry.workFolder && (
-          <Button size="sm" onClick={() => openWorkFolderPath(entry.workFolder)}>
-            📂 거래처 폴더 열기
-          </Button>
+          <SmallButton onClick={() => openWorkFolderPath(entry.workFolder)}>📂 거래처 폴더 열기</SmallButton>
         )}
         {showsMoney ? (
           <MoneyButtons {...entry} />
         ) : (
-          <Button size="sm" onClick={() => financePrompt('거래처 매출·미수금·거래명세서 열람')}>
+          <SmallButton onClick={() => financePrompt('거래처 매출·미수금·거래명세서 열람')}>
             🔑 매출·명세서 권한해제
-          </Button>
+          </SmallButton>
         )}
       </Toolbar>
     </>

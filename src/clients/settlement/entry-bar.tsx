@@ -8,6 +8,7 @@ import {
   Icon,
   MoneyInput,
   Select,
+  SmallButton,
   TextInput,
   useObservable,
 } from '../../ui';
@@ -48,9 +49,9 @@ export function EntryBar() {
             <Icon emoji="⚡" /> 장부 1줄 빠른 기장{' '}
             <small>(일정 창을 열지 않고 매출·매입·지출·미수금을 즉시 등록합니다)</small>
           </h3>
-          <Button size="sm" onClick={() => captureDocument({ source: 'settlement' })}>
+          <SmallButton onClick={() => captureDocument({ source: 'settlement' })}>
             📸 거래명세서·영수증 사진 찍어 매입 자동기장 (OCR)
-          </Button>
+          </SmallButton>
         </header>
         <DateInput id="ql-date" aria-label="일자" {...entryDraft.bind('date')} />
         <Select id="ql-type" aria-label="구분" {...entryDraft.bind('kind')} options={KINDS} />

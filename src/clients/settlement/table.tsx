@@ -12,13 +12,13 @@ import { openEventQuotePrintById } from '../../papers/event-outputs';
 import {
   ActionMenu,
   Badge,
-  Button,
   type Column,
   closeModal,
   DataTable,
   EmptyState,
   PartyName,
   quietEmoji,
+  SmallButton,
   type Tone,
 } from '../../ui';
 import { clientOf } from '../combined-document';
@@ -125,15 +125,14 @@ function State({ event }: RowProps) {
       ) : (
         <>
           <Badge tone={tone}>{label}</Badge>
-          <Button
-            size="sm"
+          <SmallButton
             variant="ghost"
             class="settle-proof"
             title="클릭하여 증빙 상태 전환"
             onClick={() => toggleTaxInvoiceStatus(event.id)}
           >
             {proofOf(event).badge}
-          </Button>
+          </SmallButton>
         </>
       )}
       <small>
@@ -147,27 +146,19 @@ function Controls({ event }: RowProps) {
   const { id } = event;
   const { status, revenue, expense } = getEventLedgerNums(event);
   if (isSettlementVoucher(event) || revenue < 0 || expense < 0)
-    return (
-      <Button size="sm" onClick={() => openErpVoucherModal(id)}>
-        ✏️ 전표 열기
-      </Button>
-    );
+    return <SmallButton onClick={() => openErpVoucherModal(id)}>✏️ 전표 열기</SmallButton>;
   const receive = { label: '💵 선금/부분', onClick: () => promptPartialPayment(id) };
   return (
     <>
       {status === 'paid' && (
-        <Button size="sm" variant="ghost" onClick={() => quickChangePaymentStatus(id, 'unpaid')}>
+        <SmallButton variant="ghost" onClick={() => quickChangePaymentStatus(id, 'unpaid')}>
           ⚠️ 미수전환
-        </Button>
+        </SmallButton>
       )}
       {status !== 'paid' && status !== 'expense' && (
         <>
-          <Button size="sm" onClick={() => quickChangePaymentStatus(id, 'paid')}>
-            ✅ 완납
-          </Button>
-          <Button size="sm" onClick={receive.onClick}>
-            {quietEmoji(receive.label)}
-          </Button>
+          <SmallButton onClick={() => quickChangePaymentStatus(id, 'paid')}>✅ 완납</SmallButton>
+          <SmallButton onClick={receive.onClick}>{quietEmoji(receive.label)}</SmallButton>
         </>
       )}
       <ActionMenu

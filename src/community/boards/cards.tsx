@@ -2,7 +2,7 @@ import { fmtDt } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
-import { Badge, Button, cx, Icon, Spacer, Toolbar } from '../../ui';
+import { Badge, cx, Icon, SmallButton, Spacer, Toolbar } from '../../ui';
 import { getPostCommentCount } from '../records/comments';
 import { openDesignerSiteExternal } from '../sites/sites';
 import { copyContact, removePost } from './actions';
@@ -50,13 +50,12 @@ const Photos = ({ post }: CardProps) => (
         >
           <img src={image} alt="" loading="lazy" />
         </button>
-        <Button
-          size="sm"
+        <SmallButton
           title="이 이미지를 클립보드에 복사 (포토샵·카톡 Ctrl+V)"
           onClick={(event) => copyImageDataToClipboard(image, event)}
         >
           📋 복사
-        </Button>
+        </SmallButton>
       </figure>
     ))}
   </div>
@@ -67,13 +66,13 @@ function OwnButtons({ board, post }: CardProps) {
   return (
     <>
       {board.kind.texts.hide && (
-        <Button size="sm" onClick={() => board.toggleVisibility(post.postId)}>
+        <SmallButton onClick={() => board.toggleVisibility(post.postId)}>
           {isPrivate(post) ? '🌐 전체공개로 전환' : board.kind.texts.hide}
-        </Button>
+        </SmallButton>
       )}
-      <Button size="sm" variant="ghost" onClick={() => removePost(board, post.postId)}>
+      <SmallButton variant="ghost" onClick={() => removePost(board, post.postId)}>
         🗑️ 삭제
-      </Button>
+      </SmallButton>
     </>
   );
 }
@@ -81,9 +80,9 @@ function OwnButtons({ board, post }: CardProps) {
 const LikeButton = ({ board, post, label }: CardProps & { label: string }) => {
   const liked = getPelmoLikedSet();
   return (
-    <Button size="sm" active={liked.has(post.postId)} onClick={() => board.like(post.postId)}>
+    <SmallButton active={liked.has(post.postId)} onClick={() => board.like(post.postId)}>
       {label} {likesOf(post, liked)}
-    </Button>
+    </SmallButton>
   );
 };
 
@@ -91,27 +90,23 @@ function LoungeButtons(props: CardProps) {
   const { post } = props;
   return (
     <>
-      <Button
-        size="sm"
+      <SmallButton
         title="이 게시글의 품목·단가·본문 내용을 텍스트로 복사합니다"
         onClick={() => copySummary(post)}
       >
         📋 글복사
-      </Button>
+      </SmallButton>
       {post.url && (
         <>
-          <Button size="sm" onClick={() => openDesignerSiteExternal(post.url!, post.title)}>
+          <SmallButton onClick={() => openDesignerSiteExternal(post.url!, post.title)}>
             🌐 사이트 열기 ↗
-          </Button>
-          <Button size="sm" onClick={() => bookmark(post)}>
-            ⭐ 내 모음에 담기
-          </Button>
+          </SmallButton>
+          <SmallButton onClick={() => bookmark(post)}>⭐ 내 모음에 담기</SmallButton>
         </>
       )}
       {post.unitPrice ? (
         <>
-          <Button
-            size="sm"
+          <SmallButton
             active={isImported(post)}
             onClick={() => {
               togglePrice(post);
@@ -119,10 +114,8 @@ function LoungeButtons(props: CardProps) {
             }}
           >
             {isImported(post) ? '✅ 내 단가 사전에 있음' : '⚡ 내 단가 사전에 담기'}
-          </Button>
-          <Button size="sm" onClick={() => sendToQuoteStudio(post)}>
-            🧾 견적서에 바로 추가
-          </Button>
+          </SmallButton>
+          <SmallButton onClick={() => sendToQuoteStudio(post)}>🧾 견적서에 바로 추가</SmallButton>
         </>
       ) : null}
     </>
@@ -180,13 +173,11 @@ export function PostCard(props: CardProps) {
       {post.images.length > 0 && <Photos {...props} />}
       <Toolbar>
         {board.kind.hasLikes && <LikeButton {...props} label="👍 도움돼요" />}
-        <Button size="sm" onClick={opener(props)}>
-          {commentLabel(props)}
-        </Button>
+        <SmallButton onClick={opener(props)}>{commentLabel(props)}</SmallButton>
         {post.contact && (
-          <Button size="sm" onClick={() => copyContact(post.contact!, contactLabel)}>
+          <SmallButton onClick={() => copyContact(post.contact!, contactLabel)}>
             📞 {post.contact} (복사)
-          </Button>
+          </SmallButton>
         )}
         {isLounge && <LoungeButtons {...props} />}
         <Spacer />
@@ -209,13 +200,12 @@ export function GalleryCard(props: CardProps & { isFeed: boolean }) {
           </button>
           {post.images.length > 1 && <Badge>📷 +{post.images.length}장</Badge>}
           {cover && (
-            <Button
-              size="sm"
+            <SmallButton
               title="대표 사진을 클립보드에 즉시 복사 (Ctrl+V용)"
               onClick={(event) => copyImageDataToClipboard(cover, event)}
             >
               📋 사진복사
-            </Button>
+            </SmallButton>
           )}
         </div>
       )}
@@ -236,9 +226,7 @@ export function GalleryCard(props: CardProps & { isFeed: boolean }) {
       {isFeed && post.images.length > 0 && <Photos {...props} />}
       <Toolbar>
         <LikeButton {...props} label="❤️ 멋져요" />
-        <Button size="sm" onClick={opener(props)}>
-          {commentLabel(props)}
-        </Button>
+        <SmallButton onClick={opener(props)}>{commentLabel(props)}</SmallButton>
         <Spacer />
         <OwnButtons {...props} />
       </Toolbar>

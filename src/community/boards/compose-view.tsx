@@ -8,6 +8,7 @@ import {
   FormGrid,
   Segmented,
   Select,
+  SmallButton,
   Spacer,
   TextArea,
   TextInput,
@@ -33,18 +34,15 @@ function Images({ compose }: { compose: Compose }) {
         <FileButton size="sm" accept="image/*" multiple onFiles={compose.takeFiles}>
           📷 사진 첨부
         </FileButton>
-        <Button size="sm" onClick={compose.paste}>
-          📋 붙여넣기
-        </Button>
+        <SmallButton onClick={compose.paste}>📋 붙여넣기</SmallButton>
         {images.length > 0 && (
-          <Button
+          <SmallButton
             id={`btn-clear-${form.prefix.replace('dph-', '')}-imgs`}
-            size="sm"
             variant="ghost"
             onClick={compose.clearImages}
           >
             전체 삭제
-          </Button>
+          </SmallButton>
         )}
       </Toolbar>
       {images.length > 0 && (

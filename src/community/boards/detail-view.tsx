@@ -8,6 +8,7 @@ import {
   Modal,
   ModalContent,
   Section,
+  SmallButton,
   Spacer,
   TextArea,
   TextInput,
@@ -70,12 +71,8 @@ function Photos() {
           </span>
         </div>
         <Spacer />
-        <Button size="sm" onClick={copyPhoto}>
-          📋 사진 복사
-        </Button>
-        <Button size="sm" onClick={savePhoto}>
-          💾 사진 저장
-        </Button>
+        <SmallButton onClick={copyPhoto}>📋 사진 복사</SmallButton>
+        <SmallButton onClick={savePhoto}>💾 사진 저장</SmallButton>
       </Toolbar>
     </section>
   );
@@ -99,15 +96,9 @@ function Extras({ post, source }: { post: CommunityPost; source: Source }) {
       )}
       <Spacer />
       {url && (
-        <Button size="sm" onClick={() => openDesignerSiteExternal(url, title)}>
-          🌐 참고 사이트 열기 ↗
-        </Button>
+        <SmallButton onClick={() => openDesignerSiteExternal(url, title)}>🌐 참고 사이트 열기 ↗</SmallButton>
       )}
-      {isPriced && (
-        <Button size="sm" onClick={() => sendToQuoteStudio(post)}>
-          🧾 견적서에 바로 추가
-        </Button>
-      )}
+      {isPriced && <SmallButton onClick={() => sendToQuoteStudio(post)}>🧾 견적서에 바로 추가</SmallButton>}
     </Toolbar>
   );
 }
@@ -134,14 +125,13 @@ function Comments({ postId }: { postId: string }) {
                 </b>
                 <span>{fmtDt(each.createdAt).slice(5)}</span>
                 {isOwn(each) && (
-                  <Button
-                    size="sm"
+                  <SmallButton
                     variant="ghost"
                     title="내 댓글 삭제"
                     onClick={() => deleteComment(each.commentId)}
                   >
                     ✕
-                  </Button>
+                  </SmallButton>
                 )}
               </header>
               <p>{each.content}</p>

@@ -16,6 +16,7 @@ import {
   quietEmoji,
   Segmented,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   Toolbar,
@@ -92,21 +93,16 @@ function SiteCard({ site, isFavourite }: { site: DesignerSite; isFavourite: bool
         </span>
         {isCustom || isOwn(site) ? (
           <>
-            <Button
-              size="sm"
-              title="공개/비공개 전환"
-              onClick={(event) => toggleCustomSiteVisibility(id, event)}
-            >
+            <SmallButton title="공개/비공개 전환" onClick={(event) => toggleCustomSiteVisibility(id, event)}>
               {isCustom ? '🌐공개전환' : '🔒비공개'}
-            </Button>
-            <Button
-              size="sm"
+            </SmallButton>
+            <SmallButton
               variant="ghost"
               title="삭제"
               onClick={(event) => deleteCloudOrCustomDesignerSite(id, event)}
             >
               ✕
-            </Button>
+            </SmallButton>
           </>
         ) : (
           <span class="dph-open">열기 ↗</span>
@@ -144,9 +140,9 @@ const AddSite = () => (
     id="dph-add-site-box"
     title="➕ 디자인소스 · 실무 사이트 등록 (공개 공유 / 나만보기 선택)"
     actions={
-      <Button variant="ghost" size="sm" onClick={() => toggleAddCustomDesignerSiteForm()}>
+      <SmallButton variant="ghost" onClick={() => toggleAddCustomDesignerSiteForm()}>
         닫기 ✕
-      </Button>
+      </SmallButton>
     }
   >
     <Segmented id="dph-site-vis" {...siteDraft.bind('visibility')} options={VISIBILITIES} />
@@ -257,9 +253,7 @@ function Hub() {
       />
       {lastDeleted && (
         <Toolbar>
-          <Button size="sm" onClick={restoreDeletedSite}>
-            ↩️ [{lastDeleted.name}] 삭제 되돌리기
-          </Button>
+          <SmallButton onClick={restoreDeletedSite}>↩️ [{lastDeleted.name}] 삭제 되돌리기</SmallButton>
         </Toolbar>
       )}
       <Grid />

@@ -6,13 +6,13 @@ import { formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import {
   Badge,
-  Button,
   Checkbox,
   type Column,
   DataTable,
   EmptyState,
   Icon,
   quietEmoji,
+  SmallButton,
   Toolbar,
 } from '../../ui';
 import { jumpToGiroCalendarDate, onGbmRowCheckChange, selectGbmIssuer, toggleGbmSelectAll } from '../centre';
@@ -48,12 +48,10 @@ function Radar({ bills }: { bills: readonly GiroBillDetails[] }) {
         </p>
       </div>
       <Toolbar>
-        <Button size="sm" onClick={() => giroView.patch({ payFilter: 'overdue_soon' })}>
+        <SmallButton onClick={() => giroView.patch({ payFilter: 'overdue_soon' })}>
           ⚡ 임박·경과 건만 모아보기
-        </Button>
-        <Button size="sm" onClick={() => jumpToGiroCalendarDate(first.dueDate)}>
-          📅 납기일 달력 확인
-        </Button>
+        </SmallButton>
+        <SmallButton onClick={() => jumpToGiroCalendarDate(first.dueDate)}>📅 납기일 달력 확인</SmallButton>
       </Toolbar>
     </div>
   );
@@ -101,35 +99,33 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
           </span>
         )}
         {bill.images.length > 0 && (
-          <Button size="sm" variant="ghost" onClick={() => openEventGalleryLightbox(id, 0)}>
+          <SmallButton variant="ghost" onClick={() => openEventGalleryLightbox(id, 0)}>
             📸 고지서 원본사진
-          </Button>
+          </SmallButton>
         )}
       </div>
       <div class="gbm-card-actions">
         <PortalButton of={bill.giroCategory} variant="ghost" />
-        <Button
-          size="sm"
+        <SmallButton
           variant="ghost"
           title="달력에서 이 납부기한 날짜 스케줄 바로 확인하기"
           onClick={() => jumpToGiroCalendarDate(bill.dueDate)}
         >
           📅 납기일 달력보기
-        </Button>
-        <Button
-          size="sm"
+        </SmallButton>
+        <SmallButton
           variant="ghost"
           title="달력 칸에 납부기한 알림을 표시할지 전환합니다"
           onClick={() => toggleGiroBillCalendarVisibility(id)}
         >
           {bill.showOnCalendar ? '📅 달력표시 ON' : '🙈 달력숨김'}
-        </Button>
-        <Button size="sm" variant="ghost" onClick={() => deleteGiroBillById(id)}>
+        </SmallButton>
+        <SmallButton variant="ghost" onClick={() => deleteGiroBillById(id)}>
           🗑️ 삭제
-        </Button>
-        <Button size="sm" class="gbm-pay" onClick={() => toggleGiroBillPaidStatus(id)}>
+        </SmallButton>
+        <SmallButton class="gbm-pay" onClick={() => toggleGiroBillPaidStatus(id)}>
           {bill.isPaid ? '✅ 납부완료 (클릭시 미납 전환)' : '🚨 미납 (클릭시 납부완료 처리)'}
-        </Button>
+        </SmallButton>
       </div>
     </article>
   );
@@ -179,12 +175,10 @@ export function BillList({ bills }: { bills: readonly GiroBillDetails[] }) {
           건)
         </h3>
         {tickedCount > 0 && <Badge tone="primary">{tickedCount}건 선택</Badge>}
-        <Button size="sm" class="gbm-batch" onClick={() => batchSettleSelectedGiroBills()}>
+        <SmallButton class="gbm-batch" onClick={() => batchSettleSelectedGiroBills()}>
           ✅ 선택 고지서 일괄 납부완료 처리
-        </Button>
-        <Button size="sm" onClick={() => batchDeleteSelectedGiroBills()}>
-          🗑️ 선택 일괄 삭제
-        </Button>
+        </SmallButton>
+        <SmallButton onClick={() => batchDeleteSelectedGiroBills()}>🗑️ 선택 일괄 삭제</SmallButton>
       </Toolbar>
       <DataTable
         id="gbm-bills-container"

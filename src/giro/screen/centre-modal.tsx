@@ -26,6 +26,7 @@ import {
   quietEmoji,
   Segmented,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   Toolbar,
@@ -199,15 +200,9 @@ const Footer = () => (
       💡 지로 카드에서 [📋 가상계좌 복사] · [📋 전자납부번호 복사] · [🌐 납부사이트 열기] · [🚨 미납 ↔ ✅
       납부완료]를 원클릭으로 처리할 수 있습니다.
     </Hint>
-    <Button size="sm" onClick={switchToPurchases}>
-      📦 매입처·명세표 센터 열기
-    </Button>
-    <Button size="sm" onClick={() => openOcrForGiroBill()}>
-      📸 새 지로·고지서 사진 찍어 등록
-    </Button>
-    <Button size="sm" onClick={() => closeModal(GIRO_MODAL)}>
-      닫기
-    </Button>
+    <SmallButton onClick={switchToPurchases}>📦 매입처·명세표 센터 열기</SmallButton>
+    <SmallButton onClick={() => openOcrForGiroBill()}>📸 새 지로·고지서 사진 찍어 등록</SmallButton>
+    <SmallButton onClick={() => closeModal(GIRO_MODAL)}>닫기</SmallButton>
   </>
 );
 

@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { formatKRWShort, formatWon } from '../../core/values/money';
-import { Button, EmptyState, Hint, Icon, quietEmoji, Toolbar } from '../../ui';
+import { EmptyState, Hint, Icon, quietEmoji, SmallButton, Toolbar } from '../../ui';
 import { selectGbmIssuer } from '../centre';
 import type { IssuerGroup } from '../listing';
 import { settleAllUnpaidForGiroIssuer } from '../operations';
@@ -35,9 +35,9 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
     <nav class="gbm-issuers">
       <header>
         <h3>{quietEmoji('🏛️ 청구기관(상호)별 목록')}</h3>
-        <Button size="sm" variant="ghost" onClick={() => selectGbmIssuer()}>
+        <SmallButton variant="ghost" onClick={() => selectGbmIssuer()}>
           전체보기
-        </Button>
+        </SmallButton>
       </header>
       <div id="gbm-issuer-sidebar-list">
         <button aria-pressed={!selected} onClick={() => selectGbmIssuer()}>
@@ -99,13 +99,11 @@ const GroupBanner = ({ name, giroCategory, count, unpaidAmount, virtualAccount }
     <Toolbar>
       <PortalButton of={giroCategory} />
       {unpaidAmount > 0 && (
-        <Button size="sm" onClick={() => settleAllUnpaidForGiroIssuer(name)}>
+        <SmallButton onClick={() => settleAllUnpaidForGiroIssuer(name)}>
           ✅ 미납({formatWon(unpaidAmount)}) 일괄 납부완료
-        </Button>
+        </SmallButton>
       )}
-      <Button size="sm" onClick={() => printGiroBillReport(name)}>
-        🖨️ 이 기관 지로 내역서 인쇄
-      </Button>
+      <SmallButton onClick={() => printGiroBillReport(name)}>🖨️ 이 기관 지로 내역서 인쇄</SmallButton>
     </Toolbar>
   </>
 );

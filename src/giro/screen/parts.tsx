@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { GIRO_CATEGORY_META, type GiroCategory } from '../../books/documents/giro-categories';
-import { Badge, Button, type ButtonProps, quietEmoji } from '../../ui';
+import { Badge, type ButtonProps, quietEmoji, SmallButton } from '../../ui';
 import { copyGiroFieldText, openGiroPaymentPortal } from '../centre';
 
 export function CategoryBadge({ of, children }: { of: GiroCategory; children?: ComponentChildren }) {
@@ -16,9 +16,9 @@ export function CategoryBadge({ of, children }: { of: GiroCategory; children?: C
 }
 
 export const PortalButton = ({ of, children, ...button }: ButtonProps & { of: GiroCategory }) => (
-  <Button size="sm" {...button} onClick={() => openGiroPaymentPortal(of)}>
+  <SmallButton {...button} onClick={() => openGiroPaymentPortal(of)}>
     {children ?? `🌐 ${GIRO_CATEGORY_META[of].portalLabel} ↗`}
-  </Button>
+  </SmallButton>
 );
 
 interface CopyableProps {
@@ -34,8 +34,8 @@ export const Copyable = ({ caption, text, label, button = '📋 복사' }: Copya
     <span>
       {quietEmoji(caption)}: <b>{text}</b>
     </span>
-    <Button size="sm" variant="ghost" onClick={() => copyGiroFieldText(text, label)}>
+    <SmallButton variant="ghost" onClick={() => copyGiroFieldText(text, label)}>
       {button}
-    </Button>
+    </SmallButton>
   </span>
 );

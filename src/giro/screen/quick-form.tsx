@@ -12,6 +12,7 @@ import {
   FormGrid,
   MoneyInput,
   Select,
+  SmallButton,
   TextInput,
   useObservable,
 } from '../../ui';
@@ -41,12 +42,12 @@ export function QuickForm() {
       title="✍️ 지로 · 통행료 · 범칙금 · 세금 · 건강보험 3초 수기 등록"
       actions={
         <>
-          <Button size="sm" onClick={() => openOcrForGiroBill()}>
+          <SmallButton onClick={() => openOcrForGiroBill()}>
             📸 고지서 사진 찍어 자동판독(OCR)으로 전환
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => toggleQuickGiroBillForm()}>
+          </SmallButton>
+          <SmallButton variant="ghost" onClick={() => toggleQuickGiroBillForm()}>
             닫기 ✕
-          </Button>
+          </SmallButton>
         </>
       }
     >

@@ -35,6 +35,7 @@ import {
   type Option,
   quietEmoji,
   Select,
+  SmallButton,
   TextInput,
   Toolbar,
 } from '../../ui';
@@ -210,9 +211,7 @@ function OpenBalance({ form }: FormProps) {
       <b class="tone-danger">
         현재 {isSales ? '미수잔액' : '미지급잔액'}: {amount}
       </b>
-      <Button size="sm" onClick={() => fillErpVoucherFullUnpaid()}>
-        전액채우기
-      </Button>
+      <SmallButton onClick={() => fillErpVoucherFullUnpaid()}>전액채우기</SmallButton>
       {tooMuch > 0 && (
         <span role="status" class="tone-warn">
           잔액보다 {formatWon(tooMuch)} 많습니다. 남는 돈은 {isSales ? '선수금' : '선지급금'}이 됩니다.

@@ -14,12 +14,12 @@ import {
 } from '../../smartinput/lists/item-forms';
 import { ClientChips, ItemInput } from '../../smartinput/lists/item-list';
 import {
-  Button,
   EmptyState,
   goToNextCell,
   MoneyInput,
   NumberInput,
   Section,
+  SmallButton,
   TextInput,
   useObservable,
 } from '../../ui';
@@ -121,7 +121,7 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
         <TextInput placeholder="참고사항" {...text('note')} />
       </td>
       <td data-field="remove">
-        <Button icon="✕" size="sm" title="이 줄 삭제" onClick={() => removeErpVoucherRow(index)} />
+        <SmallButton icon="✕" title="이 줄 삭제" onClick={() => removeErpVoucherRow(index)} />
       </td>
     </tr>
   );
@@ -142,12 +142,8 @@ export function ItemTable() {
       title="📦 세부 품목 내역"
       actions={
         <>
-          <Button size="sm" onClick={() => openErpItemPopup()}>
-            ＋ 품목 및 세부항목 추가
-          </Button>
-          <Button size="sm" onClick={() => addErpVoucherBlankRow()}>
-            + 빈 줄 추가
-          </Button>
+          <SmallButton onClick={() => openErpItemPopup()}>＋ 품목 및 세부항목 추가</SmallButton>
+          <SmallButton onClick={() => addErpVoucherBlankRow()}>+ 빈 줄 추가</SmallButton>
         </>
       }
     >

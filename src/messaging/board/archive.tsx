@@ -13,7 +13,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { requireLogin } from '../../people/login-modal';
-import { Badge, Button, confirmAction, EmptyState } from '../../ui';
+import { Badge, confirmAction, EmptyState, SmallButton } from '../../ui';
 import { Pictures } from '../members/picture';
 import { openMemoDetailModal } from './detail-modal';
 import { normalizePostitColor } from './postits';
@@ -100,9 +100,9 @@ export function Archive() {
       <div class="board-bar">
         <span class="hint">삭제 후 30일 보관</span>
         <span class="spacer" />
-        <Button size="sm" variant="danger" onClick={() => emptyMemoArchiveNow()}>
+        <SmallButton variant="danger" onClick={() => emptyMemoArchiveNow()}>
           비우기
-        </Button>
+        </SmallButton>
       </div>
       {memos.map((memo, index) => (
         <ArchivedCard key={memo.id} memo={memo} index={index} />

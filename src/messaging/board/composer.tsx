@@ -5,13 +5,13 @@ import { openLoginModal } from '../../people/login-modal';
 import { openUserModal } from '../../people/user-modal';
 import { keepSetting, numberSetting } from '../../shell/device-settings';
 import {
-  Button,
   cx,
   FileButton,
   Icon,
   isEnter,
   isTouchScreen,
   Select,
+  SmallButton,
   TextArea,
   useEmitter,
   useObservable,
@@ -100,9 +100,9 @@ function PicturePreview({ draft }: { draft: QuickMemo }) {
       <span class="hint">
         <Icon emoji="📷" /> 이미지 첨부됨 (붙이기 클릭 시 저장)
       </span>
-      <Button size="sm" variant="ghost" onClick={() => draft.set({ picture: '' })}>
+      <SmallButton variant="ghost" onClick={() => draft.set({ picture: '' })}>
         ✕ 취소
-      </Button>
+      </SmallButton>
     </div>
   );
 }
@@ -186,9 +186,9 @@ export function Composer({ tab }: { tab: BoardTab }) {
           title="사진·캡처 이미지 첨부 (Ctrl+V)"
           onFiles={attach}
         />
-        <Button id="btn-add-memo" size="sm" onClick={() => addNewMemo()}>
+        <SmallButton id="btn-add-memo" onClick={() => addNewMemo()}>
           {isNote ? '보내기' : '등록'}
-        </Button>
+        </SmallButton>
       </div>
     </div>
   );

@@ -26,6 +26,7 @@ import {
   observable,
   readPictures,
   Select,
+  SmallButton,
   Spacer,
   showModal,
   TextArea,
@@ -150,13 +151,11 @@ function PictureBar({ sources, isFixed }: { sources: readonly string[]; isFixed:
             <Icon emoji="📷" /> 첨부 이미지 (클릭: 확대 / 우클릭: 복사)
           </span>
           <Spacer />
-          <Button size="sm" onClick={(event) => copyImageDataToClipboard(source, event)}>
-            📋 복사
-          </Button>
+          <SmallButton onClick={(event) => copyImageDataToClipboard(source, event)}>📋 복사</SmallButton>
           {!isFixed && (
-            <Button size="sm" variant="danger" onClick={() => remove(source)}>
+            <SmallButton variant="danger" onClick={() => remove(source)}>
               🗑️ 제거
-            </Button>
+            </SmallButton>
           )}
         </div>
       ))}

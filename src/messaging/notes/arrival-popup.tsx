@@ -1,6 +1,6 @@
 import './arrival-popup.css';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { Button, cx, TextInput, useObservable } from '../../ui';
+import { Button, cx, SmallButton, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
 import { chatPanel } from '../chat/state';
 import { isBossMember } from '../members/identity';
@@ -78,10 +78,10 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
     >
       <header>
         <h3 id="dm-arrival-sender">{headlineOf(arrival)}</h3>
-        <Button id="dm-arrival-open-btn" size="sm" variant="ghost" onClick={() => openDmFromArrivalPopup()}>
+        <SmallButton id="dm-arrival-open-btn" variant="ghost" onClick={() => openDmFromArrivalPopup()}>
           대화창 열기 ↗
-        </Button>
-        <Button size="sm" icon="✕" title="닫기" onClick={() => dismissDmArrivalPopup()} />
+        </SmallButton>
+        <SmallButton icon="✕" title="닫기" onClick={() => dismissDmArrivalPopup()} />
       </header>
       <p id="dm-arrival-from">
         보낸이: {arrival.sender} · {arrival.isForAll ? '전체 단톡방' : '1:1 개인 메시지'}
@@ -95,9 +95,9 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
       </p>
       <div class="dm-arrival-replies">
         {QUICK_REPLIES.map(([label, words]) => (
-          <Button key={label} size="sm" onClick={() => void sendQuickReplyFromArrivalPopup(words)}>
+          <SmallButton key={label} onClick={() => void sendQuickReplyFromArrivalPopup(words)}>
             {label}
-          </Button>
+          </SmallButton>
         ))}
       </div>
       <footer>

@@ -1,7 +1,7 @@
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import type { Memo } from '../../core/types';
 import { fmtDt } from '../../core/values/dates';
-import { Button, cx, EmptyState, Segmented, useObservable } from '../../ui';
+import { cx, EmptyState, Segmented, SmallButton, useObservable } from '../../ui';
 import { openMemoDetailModal } from '../board/detail-modal';
 import { deleteMemoItem } from '../board/postits';
 import { selectedText } from '../chat/actions';
@@ -51,31 +51,18 @@ function Note({ memo }: { memo: Memo }) {
       </p>
       <Pictures memo={memo} title="쪽지 첨부 이미지" class="postit-picture" />
       <footer>
-        {isUnread && (
-          <Button size="sm" onClick={() => markDmAsRead(memo.id)}>
-            ✓ 확인
-          </Button>
-        )}
-        {!isMine && (
-          <Button size="sm" onClick={() => replyToDmSender(sender, memo.id)}>
-            ↩ 답장
-          </Button>
-        )}
-        <Button size="sm" variant="ghost" onClick={() => convertMemoToEvent(memo.id)}>
+        {isUnread && <SmallButton onClick={() => markDmAsRead(memo.id)}>✓ 확인</SmallButton>}
+        {!isMine && <SmallButton onClick={() => replyToDmSender(sender, memo.id)}>↩ 답장</SmallButton>}
+        <SmallButton variant="ghost" onClick={() => convertMemoToEvent(memo.id)}>
           일정등록
-        </Button>
+        </SmallButton>
         <span class="spacer" />
         {isMine && (
-          <Button
-            size="sm"
-            variant="ghost"
-            title="받은 분에게서도 지우기"
-            onClick={() => takeBackNote(memo.id)}
-          >
+          <SmallButton variant="ghost" title="받은 분에게서도 지우기" onClick={() => takeBackNote(memo.id)}>
             회수
-          </Button>
+          </SmallButton>
         )}
-        <Button size="sm" icon="✕" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)} />
+        <SmallButton icon="✕" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)} />
       </footer>
     </article>
   );
@@ -105,12 +92,11 @@ export function NoteList() {
         />
         <span class="spacer" />
         {unread.length > 0 && (
-          <Button size="sm" variant="ghost" title="모두 읽음" onClick={() => markAllDmsRead()}>
+          <SmallButton variant="ghost" title="모두 읽음" onClick={() => markAllDmsRead()}>
             ✓<span class="board-wide"> 모두 읽음</span>
-          </Button>
+          </SmallButton>
         )}
-        <Button
-          size="sm"
+        <SmallButton
           icon="🔊"
           title="클릭하여 현재 내 직급 알림 음성 미리듣기"
           aria-label="음성미리듣기"

@@ -1,16 +1,15 @@
 /** The voice that greets the user when the assistant opens. */
 import { drawer } from '../../ai-secretary/screen/panel';
-import { Button } from '../../ui';
+import { SmallButton } from '../../ui';
 import { playAiSecretaryGreetingVoice, stopActiveAiGreetingVoice, toggleAiGreetingVoice } from './play';
 import { useVoice } from './voice-list';
 
 export function GreetingButton() {
   const { isGreetingOn, isBoss } = useVoice();
   return (
-    <Button
+    <SmallButton
       id="ais-greet-btn"
       variant="ghost"
-      size="sm"
       class={isGreetingOn ? undefined : 'voice-off'}
       title={
         isGreetingOn
@@ -20,7 +19,7 @@ export function GreetingButton() {
       onClick={() => toggleAiGreetingVoice(true)}
     >
       {isGreetingOn ? '🔊 인사' : '🔇 인사끔'}
-    </Button>
+    </SmallButton>
   );
 }
 

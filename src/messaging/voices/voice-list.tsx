@@ -2,7 +2,18 @@
 import './voices.css';
 import { userChanged } from '../../core/app-events';
 import type { SettingsCard } from '../../shell/feature';
-import { Badge, Button, Card, cx, Icon, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
+import {
+  Badge,
+  Button,
+  Card,
+  cx,
+  Icon,
+  quietEmoji,
+  SmallButton,
+  Toolbar,
+  useEmitter,
+  useObservable,
+} from '../../ui';
 import { isBossMember } from '../members/identity';
 import {
   _SECRETARY_VOICE_ORDER,
@@ -53,14 +64,13 @@ const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
               {_SECRETARY_VOICE_PERSONAS[key].desc} · {clipOf(key, isBoss).fileName}
             </small>
           </button>
-          <Button
-            size="sm"
+          <SmallButton
             variant="ghost"
             title={`${labelOf(key)} 미리듣기`}
             onClick={() => previewSecretaryVoice(key)}
           >
             ▶ 미리듣기
-          </Button>
+          </SmallButton>
         </li>
       ))}
     </ul>
@@ -76,9 +86,9 @@ export function VoiceMenu({ onChoose }: { onChoose: () => void }) {
     <div id="office-chat-voice-menu" class="chat-sheet">
       <header>
         <h3>{quietEmoji('🎙️ 비서 목소리 선택')}</h3>
-        <Button size="sm" active={isOn} onClick={() => toggleMsgBellSound()}>
+        <SmallButton active={isOn} onClick={() => toggleMsgBellSound()}>
           {isOn ? '🔔 알림음 ON' : '🔕 알림음 OFF'}
-        </Button>
+        </SmallButton>
       </header>
       <p class="hint">
         {isBoss ? quietEmoji('👑 대표님용') : quietEmoji('👤 직원용')} · "

@@ -1,4 +1,4 @@
-import { Badge, Button, useObservable } from '../../ui';
+import { Badge, SmallButton, useObservable } from '../../ui';
 import { clearDirectNotice, directNotice, hideDirectNotice } from './direct-notice';
 import { openNote } from './notes';
 
@@ -15,9 +15,9 @@ export function DirectNoticeBar() {
     <div id="direct-member-banner" role="status">
       <Badge tone="success">💌 관리자 1:1 안내</Badge>
       <p id="direct-member-banner-text">{notice.text}</p>
-      <Button id="btn-dismiss-direct-notice" size="sm" onClick={dismiss}>
+      <SmallButton id="btn-dismiss-direct-notice" onClick={dismiss}>
         ✓ 확인 닫기
-      </Button>
+      </SmallButton>
     </div>
   );
 }

@@ -7,7 +7,6 @@ import { PartyInput } from '../../smartinput/lists/party-list';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   BizNumberInput,
-  Button,
   Card,
   Checkbox,
   cx,
@@ -24,6 +23,7 @@ import {
   Section,
   Segmented,
   Select,
+  SmallButton,
   TextInput,
   Toolbar,
   useObservable,
@@ -65,9 +65,9 @@ function Chips() {
       </span>
       <div id="ocr-detected-chips-list">
         {chips.map((chip, at) => (
-          <Button key={at} size="sm" active={chip.isMatch} onClick={() => applyOcrDetectedChip(chip)}>
+          <SmallButton key={at} active={chip.isMatch} onClick={() => applyOcrDetectedChip(chip)}>
             {quietEmoji(chip.label)}
-          </Button>
+          </SmallButton>
         ))}
       </div>
     </div>
@@ -219,9 +219,9 @@ const Giro = () => (
   >
     <Toolbar>
       {GIRO_PRESETS.map(({ label, issuer, category }) => (
-        <Button key={label} size="sm" onClick={() => applyQuickGiroIssuerPreset(issuer, category)}>
+        <SmallButton key={label} onClick={() => applyQuickGiroIssuerPreset(issuer, category)}>
           {quietEmoji(label)}
-        </Button>
+        </SmallButton>
       ))}
     </Toolbar>
     <FormGrid columns={3}>
@@ -302,11 +302,7 @@ const Items = ({ title }: { title: string }) => (
   <Section
     id="ocr-purchase-items-box"
     title={title}
-    actions={
-      <Button size="sm" onClick={() => addOcrExtractedItemRow()}>
-        + 품목 줄 추가
-      </Button>
-    }
+    actions={<SmallButton onClick={() => addOcrExtractedItemRow()}>+ 품목 줄 추가</SmallButton>}
   >
     <div id="ocr-items-list">
       <div class="ocr-item-head" aria-hidden="true">
@@ -341,15 +337,14 @@ const Items = ({ title }: { title: string }) => (
             value={item.unitPrice}
             onChange={(unitPrice) => updateOcrExtractedItem(at, { unitPrice })}
           />
-          <Button
-            size="sm"
+          <SmallButton
             variant="ghost"
             title="품목 삭제"
             aria-label="품목 삭제"
             onClick={() => removeOcrExtractedItemRow(at)}
           >
             ✕
-          </Button>
+          </SmallButton>
         </div>
       ))}
     </div>

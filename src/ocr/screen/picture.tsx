@@ -7,6 +7,7 @@ import {
   FileButton,
   isTouchScreen,
   quietEmoji,
+  SmallButton,
   TextArea,
   Toolbar,
   useObservable,
@@ -80,15 +81,15 @@ const RARE_ACTIONS = [
 
 const PictureTools = () => (
   <Toolbar class="ocr-picture-tools">
-    <Button size="sm" title="좌회전" aria-label="↺ 좌회전" onClick={() => void rotateOcrCurrentImage(-90)}>
+    <SmallButton title="좌회전" aria-label="↺ 좌회전" onClick={() => void rotateOcrCurrentImage(-90)}>
       ↺
-    </Button>
-    <Button size="sm" title="우회전" aria-label="↻ 우회전" onClick={() => void rotateOcrCurrentImage(90)}>
+    </SmallButton>
+    <SmallButton title="우회전" aria-label="↻ 우회전" onClick={() => void rotateOcrCurrentImage(90)}>
       ↻
-    </Button>
-    <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
+    </SmallButton>
+    <SmallButton id="ocr-preview-zoom-btn" onClick={() => openOcrPreviewLightbox()}>
       🔍 원본 크게 확대
-    </Button>
+    </SmallButton>
     <ActionMenu size="sm" items={RARE_ACTIONS} />
   </Toolbar>
 );

@@ -1,7 +1,16 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { started } from '../../shell/start-up';
-import { Button, FieldError, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
+import {
+  Button,
+  FieldError,
+  Icon,
+  Notice,
+  SmallButton,
+  showCustomInputModal,
+  TextInput,
+  useEmitter,
+} from '../../ui';
 import { pageCover } from '../page-cover';
 import { hasPinOfOwner, isPinOfOwner } from '../pins';
 import { NEEDS_CLOUD } from '../reset-request';
@@ -104,9 +113,9 @@ function LockScreen() {
       <Button variant="primary" onClick={unlock}>
         잠금 해제
       </Button>
-      <Button variant="ghost" size="sm" onClick={async () => setError(await resetForgottenLock())}>
+      <SmallButton variant="ghost" onClick={async () => setError(await resetForgottenLock())}>
         비밀번호를 잊으셨나요? (이 기기 잠금 초기화)
-      </Button>
+      </SmallButton>
     </>
   );
 }

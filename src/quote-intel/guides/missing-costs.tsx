@@ -3,7 +3,7 @@ import './guides.css';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
-import { Button, Notice, quietEmoji, Toolbar, useObservable } from '../../ui';
+import { Notice, quietEmoji, SmallButton, Toolbar, useObservable } from '../../ui';
 import { published } from '../database/published';
 import { missingCosts } from '../memory/price-guide';
 import { addQhiMissingCostRow } from './actions';
@@ -21,13 +21,9 @@ export function MissingCosts({ editor }: Regions['quote-items']) {
       </span>
       <Toolbar>
         {missing.map(({ name, label, price, isRecorded }) => (
-          <Button
-            key={name}
-            size="sm"
-            onClick={() => addQhiMissingCostRow(editor.key, name, price, isRecorded)}
-          >
+          <SmallButton key={name} onClick={() => addQhiMissingCostRow(editor.key, name, price, isRecorded)}>
             {`+ ${label} 추가 (${formatWon(price)})`}
-          </Button>
+          </SmallButton>
         ))}
       </Toolbar>
     </Notice>

@@ -7,7 +7,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { WrittenQuote } from '../../smartinput/lists/quote-editor';
-import { Badge, Button, quietEmoji, useObservable } from '../../ui';
+import { Badge, quietEmoji, SmallButton, useObservable } from '../../ui';
 import { hasLearned, published } from '../database/published';
 import { inferSubcontractCategory, isAcrylicSubcontractRelated } from '../memory/categories';
 import { costOf } from '../memory/cost';
@@ -49,9 +49,9 @@ function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: n
   // The price of something else is none for this item.
   if (!last) return null;
   return (
-    <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(last)}>
+    <SmallButton title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(last)}>
       {`💡 ${lastPer ? `${lastPer}당 ` : ''}참고단가 ${formatWon(last)} 적용`}
-    </Button>
+    </SmallButton>
   );
 }
 
@@ -161,9 +161,8 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
               <Margin price={supplyInQuote(Number(item.unitPrice) || 0, vatMode)} cost={known.cost} />
             )}
           </div>
-          <Button
+          <SmallButton
             icon={isOpen ? '▲' : '▼'}
-            size="sm"
             title="과거 단가와 하청원가 자세히"
             aria-expanded={isOpen}
             onClick={() => setOpen(!isOpen)}

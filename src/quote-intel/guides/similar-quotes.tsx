@@ -5,7 +5,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { formatAmount, formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { ItemEditor, QuoteEditor, WrittenQuote } from '../../smartinput/lists/quote-editor';
-import { Button, cx, quietEmoji, useObservable } from '../../ui';
+import { cx, quietEmoji, SmallButton, useObservable } from '../../ui';
 import { published } from '../database/published';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from '../memory/quotes';
 import { findSimilarHistoricalQuotes } from '../memory/similar';
@@ -46,9 +46,9 @@ const PastQuote = ({ quote, mode }: { quote: CleanHistoricalQuote; mode: ItemEdi
       </p>
     ))}
     {quote.items.length > SHOWN_ITEMS && <small>{`... 외 ${quote.items.length - SHOWN_ITEMS}품목`}</small>}
-    <Button size="sm" onClick={() => loadHistoricalQuoteItemsIntoEditor(mode, quote.idx)}>
+    <SmallButton onClick={() => loadHistoricalQuoteItemsIntoEditor(mode, quote.idx)}>
       📥 품목 불러오기
-    </Button>
+    </SmallButton>
   </li>
 );
 
@@ -77,9 +77,9 @@ export function SimilarQuotes({ editor }: Regions['quote-help']) {
               : `📚 최근 우리 회사 과거 견적 참고 TOP ${found.length} (전체 ${formatAmount(getCleanHistoricalQuotes().length)}건 DB 연동)`,
           )}
         </h4>
-        <Button size="sm" onClick={() => askAiAboutCurrentDraftQuote()}>
+        <SmallButton onClick={() => askAiAboutCurrentDraftQuote()}>
           🤖 AI 비서에게 이 견적 단가 검수받기
-        </Button>
+        </SmallButton>
       </header>
       <ul>
         {found.map((quote) => (

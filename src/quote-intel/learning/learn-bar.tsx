@@ -9,13 +9,13 @@ import { STUDIO_MODAL } from '../../quotes/studio/draft';
 import { LeftOutList } from '../../smartinput/lists/left-out-rows';
 import {
   Badge,
-  Button,
   cx,
   Hint,
   isModalOpen,
   openModals,
   quietEmoji,
   runAction,
+  SmallButton,
   Spacer,
   Toolbar,
   useFileDrop,
@@ -80,18 +80,17 @@ const FolderButton = () => {
   const isFirstStep = !useObservable(published, hasLearned) && !path;
   const isRunning = useObservable(progress, isLearningRunning);
   return hasFolders() ? (
-    <Button size="sm" variant={isFirstStep ? 'primary' : 'default'} onClick={pickFolder}>
+    <SmallButton variant={isFirstStep ? 'primary' : 'default'} onClick={pickFolder}>
       {path ? '📁 폴더 지정/변경' : '📁 견적·하청 학습폴더 지정'}
-    </Button>
+    </SmallButton>
   ) : (
-    <Button
-      size="sm"
+    <SmallButton
       variant={isFirstStep ? 'primary' : 'default'}
       disabled={isRunning}
       onClick={chooseWholeFolder}
     >
       📂 폴더 통째로 학습
-    </Button>
+    </SmallButton>
   );
 };
 
@@ -131,15 +130,15 @@ function FolderBox() {
         <FolderButton />
         {hasFolders() && path && (
           <>
-            <Button size="sm" title="지정된 학습 폴더를 윈도우 탐색기로 열기" onClick={openFolder}>
+            <SmallButton title="지정된 학습 폴더를 윈도우 탐색기로 열기" onClick={openFolder}>
               📂 폴더 열기
-            </Button>
-            <Button size="sm" active={isWatched} onClick={toggleWatch}>
+            </SmallButton>
+            <SmallButton active={isWatched} onClick={toggleWatch}>
               {isWatched ? '🟢 자동감시 ON' : '⚪ 자동감시 OFF'}
-            </Button>
-            <Button size="sm" disabled={isRunning} onClick={scanNow}>
+            </SmallButton>
+            <SmallButton disabled={isRunning} onClick={scanNow}>
               🔄 지금 스캔
-            </Button>
+            </SmallButton>
           </>
         )}
       </Toolbar>
@@ -149,13 +148,12 @@ function FolderBox() {
           <b>견적서 · 하청단가표 · 거래명세서(엑셀·PDF·사진·카톡txt)</b>를 넣어두기만 하면 AI가 자동으로
           단가와 하청원가를 누적 학습합니다. (파일을 이 카드에 끌어다 놓아도 바로 학습!)
         </Hint>
-        <Button
-          size="sm"
+        <SmallButton
           title="종이 견적서·하청단가표·카톡 캡처(Ctrl+V)를 장부에 등록하지 않고 순수 AI 단가 학습 DB로만 OCR 스캔합니다"
           onClick={openLearningOcrModal}
         >
           📸 AI 학습용 OCR (사진·캡처·PDF)
-        </Button>
+        </SmallButton>
       </Toolbar>
     </div>
   );
@@ -165,27 +163,23 @@ function Actions() {
   const isRunning = useObservable(progress, isLearningRunning);
   return (
     <Toolbar>
-      <Button size="sm" disabled={isRunning} onClick={chooseFiles}>
+      <SmallButton disabled={isRunning} onClick={chooseFiles}>
         📄 파일·사진 바로 학습
-      </Button>
-      <Button size="sm" onClick={askAiQuote}>
-        🤖 AI 견적 물어보기
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={askAiQuote}>🤖 AI 견적 물어보기</SmallButton>
       <Spacer />
-      <Button
-        size="sm"
+      <SmallButton
         title="AI가 학습한 견적·하청단가 DB를 내 PC에 .json 백업 파일로 저장합니다 (서버 용량 0)"
         onClick={exportLearnedDbJson}
       >
         💾 DB 백업
-      </Button>
-      <Button
-        size="sm"
+      </SmallButton>
+      <SmallButton
         title="백업해 둔 AI 학습 DB(.json) 파일을 불러와 안전하게 병합·복원합니다"
         onClick={triggerImportLearnedDbJson}
       >
         📥 DB 복원
-      </Button>
+      </SmallButton>
     </Toolbar>
   );
 }
@@ -197,9 +191,7 @@ function ProgressBox() {
     <div id="qhi-learn-prog" role="status">
       <span>{quietEmoji(progressText(now))}</span>
       <progress max={100} value={percentOf(now)} />
-      <Button size="sm" onClick={stop}>
-        ⏹️ 중지
-      </Button>
+      <SmallButton onClick={stop}>⏹️ 중지</SmallButton>
     </div>
   );
 }
@@ -316,13 +308,12 @@ export function LearnButton() {
   if (!hasFinancePermission()) return null;
   const asked = undecidedFiles().length;
   return (
-    <Button
-      size="sm"
+    <SmallButton
       active={isOpen}
       onClick={isOpen ? () => learnBar.set({ isOpen: false, isHighlighted: false }) : focusHighlight}
     >
       {asked ? `🧠 AI 견적학습 · 확인 ${asked}` : '🧠 AI 견적학습'}
-    </Button>
+    </SmallButton>
   );
 }
 

@@ -1,5 +1,5 @@
 import { formatWon } from '../../core/values/money';
-import { Button, Notice, Toolbar, useObservable } from '../../ui';
+import { Notice, SmallButton, Toolbar, useObservable } from '../../ui';
 import { published } from '../database/published';
 import type { DocType } from '../readers/extraction';
 import { sayWhosePrices, type UndecidedFile, undecidedFiles } from './undecided';
@@ -13,9 +13,9 @@ const Answers = ({ files, prefix = '' }: { files: readonly UndecidedFile[]; pref
   // Side by side also where they have a line of their own, on a phone.
   <Toolbar>
     {ANSWERS.map(([docType, label]) => (
-      <Button key={docType} size="sm" onClick={() => sayWhosePrices(files, docType)}>
+      <SmallButton key={docType} onClick={() => sayWhosePrices(files, docType)}>
         {prefix + label}
-      </Button>
+      </SmallButton>
     ))}
   </Toolbar>
 );

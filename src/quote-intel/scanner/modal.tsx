@@ -22,6 +22,7 @@ import {
   runAction,
   Section,
   Segmented,
+  SmallButton,
   Spacer,
   Stack,
   TextArea,
@@ -93,9 +94,9 @@ function PastedText() {
         />
       </Field>
       <Toolbar>
-        <Button id="qlo-run-txt-btn" size="sm" onClick={scanTypedText}>
+        <SmallButton id="qlo-run-txt-btn" onClick={scanTypedText}>
           🧠 텍스트 AI 단가 분석
-        </Button>
+        </SmallButton>
       </Toolbar>
     </Stack>
   );
@@ -274,13 +275,9 @@ function ReviewForm({ review }: { review: Review }) {
             <span id="qlo-total-lbl">
               {`(총 ${items.length}개 품목 · 공급가 합계 ${formatWon(sumOf(items))})`}
             </span>
-            <Button
-              id="qlo-add-row-btn"
-              size="sm"
-              onClick={() => changeReview({ items: [...items, EMPTY_ROW] })}
-            >
+            <SmallButton id="qlo-add-row-btn" onClick={() => changeReview({ items: [...items, EMPTY_ROW] })}>
               + 품목 추가
-            </Button>
+            </SmallButton>
           </>
         }
       >

@@ -7,12 +7,12 @@ import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
-  Button,
   closeModal,
   isPhoneLayout,
   Loading,
   Modal,
   ModalContent,
+  SmallButton,
   Toolbar,
   useIsPainted,
 } from '../../ui';
@@ -44,12 +44,12 @@ function showVault() {
 const HeaderActions = () => (
   <Toolbar>
     <Region name="quote-centre-header" />
-    <Button size="sm" title="저장된 견적에서 찾아 불러오기" onClick={showVault}>
+    <SmallButton title="저장된 견적에서 찾아 불러오기" onClick={showVault}>
       📂 보관함
-    </Button>
-    <Button class="new-document" size="sm" onClick={() => beginDocument(true)}>
+    </SmallButton>
+    <SmallButton class="new-document" onClick={() => beginDocument(true)}>
       ✨ 새 견적·명세서 작성
-    </Button>
+    </SmallButton>
     <ActionMenu
       size="sm"
       items={[

@@ -10,7 +10,6 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { profileChanged } from '../../profile/sync';
 import {
   Badge,
-  Button,
   Card,
   type Column,
   DataTable,
@@ -21,6 +20,7 @@ import {
   type Option,
   Segmented,
   Select,
+  SmallButton,
   TextInput,
   Toolbar,
   useEmitter,
@@ -126,14 +126,13 @@ const COLUMNS: Column<ListedDocument>[] = [
       if (row.isVoucher || row.isOpening) return null;
       const [label, tone] = invoiceStateOf(row);
       return (
-        <Button
-          size="sm"
+        <SmallButton
           class={`status-chip tone-${tone}`}
           title="클릭하여 세금계산서 발행 상태 변경"
           onClick={() => toggleQsmEventTaxStatus(row.id)}
         >
           {label}
-        </Button>
+        </SmallButton>
       );
     },
   },
@@ -145,11 +144,8 @@ const COLUMNS: Column<ListedDocument>[] = [
     cell: ({ id, isVoucher, isOpening }) =>
       !(isVoucher || isOpening) && (
         <>
-          <Button size="sm" onClick={() => loadEventIntoQsmStudio(id)}>
-            ✏️ 스튜디오 불러오기
-          </Button>
-          <Button
-            size="sm"
+          <SmallButton onClick={() => loadEventIntoQsmStudio(id)}>✏️ 스튜디오 불러오기</SmallButton>
+          <SmallButton
             icon="🏛️"
             title="홈택스 세금계산서 발행 정보 복사"
             onClick={() => copyEventTaxInvoiceFromQsm(id)}
@@ -237,18 +233,12 @@ function SelectionBar({ selected }: { selected: readonly ListedDocument[] }) {
           ? `☑️ 현재 ${selected.length}건 선택됨 (선택 합계: ${formatWon(addUp(selected).total)}) — 우측 버튼으로 합산 거래명세서·견적서를 발행하세요!`
           : '체크박스로 여러 건을 선택하면 한 장의 합산 거래명세서·견적서로 묶어서 발행할 수 있습니다'}
       </Hint>
-      <Button size="sm" onClick={() => printConsolidatedFromQsm('statement')}>
+      <SmallButton onClick={() => printConsolidatedFromQsm('statement')}>
         🧾 선택 건 합산 거래명세서 발행
-      </Button>
-      <Button size="sm" onClick={() => printConsolidatedFromQsm('quote')}>
-        📄 선택 건 합산 견적서 발행
-      </Button>
-      <Button size="sm" onClick={copyConsolidatedFromQsmKakao}>
-        💬 합산 카톡 복사
-      </Button>
-      <Button size="sm" onClick={settleSelectedFromQsm}>
-        ✅ 일괄 완납
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={() => printConsolidatedFromQsm('quote')}>📄 선택 건 합산 견적서 발행</SmallButton>
+      <SmallButton onClick={copyConsolidatedFromQsmKakao}>💬 합산 카톡 복사</SmallButton>
+      <SmallButton onClick={settleSelectedFromQsm}>✅ 일괄 완납</SmallButton>
     </Toolbar>
   );
 }

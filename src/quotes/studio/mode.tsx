@@ -1,4 +1,4 @@
-import { Badge, Button, type MenuItem } from '../../ui';
+import { Badge, type MenuItem, SmallButton } from '../../ui';
 import { toggleQsmStudioBody } from './open';
 import { useField } from './use-field';
 
@@ -22,7 +22,7 @@ export const foldItem: MenuItem = {
 };
 
 export const UnfoldButton = () => (
-  <Button id={TOGGLE_ID} size="sm" onClick={() => toggleQsmStudioBody(true)}>
+  <SmallButton id={TOGGLE_ID} onClick={() => toggleQsmStudioBody(true)}>
     🔽 스튜디오 펼치기
-  </Button>
+  </SmallButton>
 );

@@ -12,7 +12,6 @@ import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import {
   BizNumberInput,
-  Button,
   DateInput,
   Disclosure,
   EmailInput,
@@ -23,6 +22,7 @@ import {
   pastedText,
   quietEmoji,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextArea,
@@ -114,18 +114,14 @@ const Rows = () => (
 const RowSources = () => (
   <Stack gap={2} class="row-sources">
     <Toolbar>
-      <Button size="sm" onClick={() => addQsmItemRow()}>
-        ➕ 빈 품목 줄 추가
-      </Button>
-      <Button size="sm" onClick={pasteExcelIntoQsmStudio}>
-        📊 엑셀 표 붙여넣기
-      </Button>
-      <Button size="sm" onClick={() => captureDocument({ source: 'qsm' })}>
+      <SmallButton onClick={() => addQsmItemRow()}>➕ 빈 품목 줄 추가</SmallButton>
+      <SmallButton onClick={pasteExcelIntoQsmStudio}>📊 엑셀 표 붙여넣기</SmallButton>
+      <SmallButton onClick={() => captureDocument({ source: 'qsm' })}>
         📸 명세서·영수증 사진 OCR 자동입력
-      </Button>
-      <Button size="sm" variant="ghost" onClick={clearQsmItems}>
+      </SmallButton>
+      <SmallButton variant="ghost" onClick={clearQsmItems}>
         🗑️ 비우기
-      </Button>
+      </SmallButton>
       <Spacer />
       <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 이 기기의 고정단가로 등록</Hint>
     </Toolbar>
@@ -173,13 +169,12 @@ function RecipientDetails() {
         </Field>
       </FormGrid>
       <NamesakeNotice draft={studioDraft} follow={onQsmClientInput} />
-      <Button
-        size="sm"
+      <SmallButton
         title="입력한 사업자번호·담당자·이메일·주소를 거래처 원장에 저장합니다"
         onClick={() => saveQsmClientToCrm(true)}
       >
         거래처 정보 저장
-      </Button>
+      </SmallButton>
     </Disclosure>
   );
 }

@@ -10,7 +10,6 @@ import { formatWon } from '../../core/values/money';
 import {
   ActionMenu,
   Badge,
-  Button,
   Card,
   type Column,
   DataTable,
@@ -19,6 +18,7 @@ import {
   observable,
   pageValues,
   Segmented,
+  SmallButton,
   Spacer,
   TextInput,
   type Tone,
@@ -56,14 +56,13 @@ const STAGE_TONES: Record<string, Tone> = { 견적발송: 'info', 계약확정: 
 function StageChip({ quote }: { quote: CalendarEvent }) {
   const { quoteStage } = vaultDataOf(quote);
   return (
-    <Button
-      size="sm"
+    <SmallButton
       class={`status-chip ${toneClass(STAGE_TONES[quoteStage] ?? 'muted')}`}
       title="클릭하여 상태 변경 (상담중 → 견적발송 → 계약확정 → 보류)"
       onClick={() => cycleVaultQuoteStage(quote.id)}
     >
       {quoteStage}
-    </Button>
+    </SmallButton>
   );
 }
 
@@ -97,28 +96,24 @@ function Actions({ quote }: { quote: CalendarEvent }) {
   return (
     <>
       {earlier > 0 && (
-        <Button
-          size="sm"
+        <SmallButton
           variant="ghost"
           title={`직전 버전(v${earlier}) 금액·품목으로 되돌려 불러오기`}
           onClick={() => restorePreviousVaultVersion(id)}
         >
           {`이전 v${earlier}`}
-        </Button>
+        </SmallButton>
       )}
-      <Button size="sm" onClick={() => loadSavedQuoteFromVault(id)}>
-        불러오기
-      </Button>
-      <Button size="sm" title="이 견적서 즉시 A4 인쇄 / PDF 저장" onClick={() => printSavedVaultQuote(id)}>
+      <SmallButton onClick={() => loadSavedQuoteFromVault(id)}>불러오기</SmallButton>
+      <SmallButton title="이 견적서 즉시 A4 인쇄 / PDF 저장" onClick={() => printSavedVaultQuote(id)}>
         인쇄
-      </Button>
-      <Button
-        size="sm"
+      </SmallButton>
+      <SmallButton
         title="계약 확정된 견적을 달력 일정 및 매출·미수금 장부로 즉시 등록"
         onClick={() => promoteVaultQuoteToCalendar(id)}
       >
         달력반영
-      </Button>
+      </SmallButton>
       <ActionMenu
         size="sm"
         items={[

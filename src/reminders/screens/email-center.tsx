@@ -22,6 +22,7 @@ import {
   KpiRow,
   Notice,
   quietEmoji,
+  SmallButton,
   Spacer,
   Stack,
   TextInput,
@@ -57,14 +58,8 @@ function Result({ mail }: { mail: EmailLog }) {
       <small class={`tone-${mail.last_error ? statusTone(mail) : 'success'}`} title={mail.last_error}>
         {note}
       </small>
-      <Button size="sm" onClick={() => openEmailLogPreviewModal(mail.id)}>
-        👁️ 내용
-      </Button>
-      {canRetry(mail) && (
-        <Button size="sm" onClick={() => retrySingleEmail(mail.id)}>
-          🔄 재전송
-        </Button>
-      )}
+      <SmallButton onClick={() => openEmailLogPreviewModal(mail.id)}>👁️ 내용</SmallButton>
+      {canRetry(mail) && <SmallButton onClick={() => retrySingleEmail(mail.id)}>🔄 재전송</SmallButton>}
     </div>
   );
 }
@@ -160,9 +155,7 @@ export function EmailCenter() {
       {isDesktop() && !hasMailAccount() && (
         <Notice tone="warn">
           이 PC에는 발신 메일 계정이 없습니다. 계정을 저장한 PC가 켜져 있을 때 메일이 발송됩니다.{' '}
-          <Button size="sm" onClick={() => switchTab('settings')}>
-            ⚙️ 환경·메일 설정
-          </Button>
+          <SmallButton onClick={() => switchTab('settings')}>⚙️ 환경·메일 설정</SmallButton>
         </Notice>
       )}
       <Counters />

@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
 import { MAILS } from '../../mail/log';
 import { switchTab } from '../../shell/navigation';
-import { Badge, Button, cx, quietEmoji, useEmitter, useRows } from '../../ui';
+import { Badge, cx, quietEmoji, SmallButton, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';
 import { isOutdated } from '../queue';
 import { morningTimeOf } from '../rules';
@@ -68,15 +68,14 @@ export function StatusCard() {
           </b>
         </button>
       </p>
-      <Button
+      <SmallButton
         id="btn-send-my-morning-now"
-        size="sm"
         aria-label="오늘 아침 일정 브리핑 지금 즉시 발송"
         title="오늘 아침 일정 브리핑 지금 즉시 발송"
         onClick={() => sendMorningBriefingForUser(state.currentUser?.id, true)}
       >
         📨<span class="status-word"> 오늘 아침 일정 브리핑 지금 즉시 발송</span>
-      </Button>
+      </SmallButton>
     </section>
   );
 }

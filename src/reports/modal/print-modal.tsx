@@ -19,6 +19,7 @@ import {
   ModalContent,
   quietEmoji,
   Segmented,
+  SmallButton,
   Spacer,
   useObservable,
   useRows,
@@ -81,15 +82,12 @@ const ReportCard = ({ kind, title, text, mayShare }: (typeof CARDS)[number] & { 
     <h3>{quietEmoji(title)}</h3>
     <p>{text}</p>
     <div>
-      <Button size="sm" class="preview" onClick={() => generateAndOpenErpReport(kind, false)}>
+      <SmallButton class="preview" onClick={() => generateAndOpenErpReport(kind, false)}>
         👁️ 미리보기
-      </Button>
-      <Button size="sm" onClick={() => generateAndOpenErpReport(kind, true)}>
-        📥 PDF저장
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={() => generateAndOpenErpReport(kind, true)}>📥 PDF저장</SmallButton>
       {mayShare && (
-        <Button
-          size="sm"
+        <SmallButton
           title={
             kind === COMBINED_KIND
               ? undefined
@@ -98,7 +96,7 @@ const ReportCard = ({ kind, title, text, mayShare }: (typeof CARDS)[number] & { 
           onClick={() => generateAndOpenErpReport(kind, 'kakao_pdf')}
         >
           💬 카톡PDF
-        </Button>
+        </SmallButton>
       )}
     </div>
   </article>
@@ -199,9 +197,9 @@ const Look = () => (
       id="erp-pr-theme"
       label="🎨 양식 디자인 테마:"
       aside={
-        <Button size="sm" variant="ghost" onClick={() => openQuoteSupplierModal()}>
+        <SmallButton variant="ghost" onClick={() => openQuoteSupplierModal()}>
           🏢 회사 로고·직인·계좌 설정
-        </Button>
+        </SmallButton>
       }
     >
       <input id="erp-pr-theme" type="hidden" value={printForm.get().theme} />

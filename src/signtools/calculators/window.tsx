@@ -4,7 +4,6 @@ import type { ComponentChildren } from 'preact';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/user/rights';
 import {
-  Button,
   Card,
   Field,
   FormGrid,
@@ -16,6 +15,7 @@ import {
   quietEmoji,
   Segmented,
   Select,
+  SmallButton,
   useEmitter,
   useObservable,
 } from '../../ui';
@@ -70,9 +70,7 @@ const Calculator = ({ title, kind, resultId, result, children }: CalculatorProps
     title={title}
     actions={
       hasFinancePermission() && (
-        <Button size="sm" onClick={() => pushCalcResultToQuote(kind)}>
-          🧾 견적서에 넣기
-        </Button>
+        <SmallButton onClick={() => pushCalcResultToQuote(kind)}>🧾 견적서에 넣기</SmallButton>
       )
     }
   >

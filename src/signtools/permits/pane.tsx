@@ -19,6 +19,7 @@ import {
   Kpi,
   KpiRow,
   Select,
+  SmallButton,
   Stack,
   TextInput,
   type Tone,
@@ -90,10 +91,8 @@ function copyNotice(row: PermitTrackerRecord) {
 
 const Actions = ({ row }: { row: PermitTrackerRecord }) => (
   <>
-    <Button size="sm" onClick={() => copyNotice(row)}>
-      💬 안내문 카톡복사
-    </Button>
-    {mayRemove(row) && <Button size="sm" icon="✕" title="삭제" onClick={() => remove(row)} />}
+    <SmallButton onClick={() => copyNotice(row)}>💬 안내문 카톡복사</SmallButton>
+    {mayRemove(row) && <SmallButton icon="✕" title="삭제" onClick={() => remove(row)} />}
   </>
 );
 

@@ -18,6 +18,7 @@ import {
   Modal,
   ModalContent,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextArea,
@@ -111,9 +112,9 @@ function JobFields() {
           <Select {...reportDraft.bind('fit')} options={PHOTO_FITS} />
         </Field>
       </FormGrid>
-      <Button size="sm" variant="ghost" onClick={() => resetPhotoReportForm()}>
+      <SmallButton variant="ghost" onClick={() => resetPhotoReportForm()}>
         ↺ 새로 비우기
-      </Button>
+      </SmallButton>
     </FoldedOnPhone>
   );
 }

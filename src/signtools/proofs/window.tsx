@@ -28,6 +28,7 @@ import {
   Section,
   Segmented,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextInput,
@@ -125,13 +126,11 @@ function DropZone() {
         <FileButton size="sm" inputId="dps-file-input" accept="image/*" multiple onFiles={onDpsFilesSelected}>
           ➕ 시안 이미지 추가
         </FileButton>
-        <Button size="sm" onClick={() => importFromMesuroToProofStudio()}>
-          📐 실측 치수사진 가져오기
-        </Button>
+        <SmallButton onClick={() => importFromMesuroToProofStudio()}>📐 실측 치수사진 가져오기</SmallButton>
         {hasDrafts && (
-          <Button size="sm" variant="ghost" onClick={() => clearAllDpsItems()}>
+          <SmallButton variant="ghost" onClick={() => clearAllDpsItems()}>
             비우기
-          </Button>
+          </SmallButton>
         )}
       </Toolbar>
       <EventSelect />
@@ -149,15 +148,14 @@ function Draft({ item, index, count }: { item: ProofDraftItem; index: number; co
       <img src={item.dataUrl} alt="" />
       <span class="draft-name">
         <TextInput aria-label="시안 이름" placeholder="예: A안 · 전면간판" {...bind('label')} />
-        <Button icon="▲" size="sm" title="위로" disabled={!index} onClick={() => moveDpsItem(index, -1)} />
-        <Button
+        <SmallButton icon="▲" title="위로" disabled={!index} onClick={() => moveDpsItem(index, -1)} />
+        <SmallButton
           icon="▼"
-          size="sm"
           title="아래로"
           disabled={index === count - 1}
           onClick={() => moveDpsItem(index, 1)}
         />
-        <Button icon="✕" size="sm" title="삭제" onClick={() => removeDpsItem(index)} />
+        <SmallButton icon="✕" title="삭제" onClick={() => removeDpsItem(index)} />
       </span>
       <TextInput aria-label="규격" placeholder="규격 (예: 600*1800, 4200×950)" {...bind('spec')} />
       <TextInput aria-label="재질" placeholder="재질 (예: PET무광, 갈바+LED)" {...bind('material')} />
@@ -185,9 +183,9 @@ function Drafts() {
         </>
       }
       actions={
-        <Button size="sm" variant="ghost" onClick={() => openQuoteSupplierModal()}>
+        <SmallButton variant="ghost" onClick={() => openQuoteSupplierModal()}>
           🏢 내 상호·로고 설정
-        </Button>
+        </SmallButton>
       }
     >
       {items.length ? (

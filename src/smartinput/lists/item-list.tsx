@@ -7,9 +7,9 @@ import { shortDay } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {
   Badge,
-  Button,
   ComboBox,
   quietEmoji,
+  SmallButton,
   type TextInputProps,
   type Tone,
   useObservable,
@@ -192,15 +192,14 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_BARS }) {
         // What a press enters: with VAT only where the prices hold it.
         const price = item.unitPrice || item.grossPrice;
         return (
-          <Button
+          <SmallButton
             key={item.normKey}
-            size="sm"
             title="클릭 시 품목명·규격·단가·금액이 즉시 자동 입력됩니다"
             onClick={() => form.addItem?.(item)}
           >
             <span class="truncate">⭐ {item.name}</span>
             {price > 0 && ` · ${formatWon(price)}`}
-          </Button>
+          </SmallButton>
         );
       })}
     </div>

@@ -8,7 +8,7 @@ import { specCountedIn } from '../../books/quotes/spec-unit';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
-import { Button, goToNextCell, MoneyInput, NumberInput, TextInput, useObservable } from '../../ui';
+import { goToNextCell, MoneyInput, NumberInput, SmallButton, TextInput, useObservable } from '../../ui';
 import { ItemInput } from './item-list';
 import { LeftOutRows } from './left-out-rows';
 import type { QuoteEditor } from './quote-editor';
@@ -89,15 +89,14 @@ function ItemRow({ editor, item, index, vatMode }: RowProps) {
           value={item.note}
           onChange={(note) => change('note', note)}
         />
-        <Button
+        <SmallButton
           class="item-remove"
           variant="ghost"
-          size="sm"
           title={remove.title}
           onClick={() => actions.remove(index)}
         >
           {remove.label}
-        </Button>
+        </SmallButton>
       </div>
       <Region name="quote-item" editor={editor} index={index} item={item} />
     </div>

@@ -13,7 +13,7 @@ import { isFilledItem } from '../../books/quotes/rows';
 import type { QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
-import { Button, Notice, useObservable } from '../../ui';
+import { Notice, SmallButton, useObservable } from '../../ui';
 import type { QuoteEditor } from './quote-editor';
 
 type Row = Pick<QuoteItem, 'name' | 'spec' | 'note' | 'qty' | 'unitPrice'>;
@@ -38,23 +38,17 @@ function RowChoices<R extends Row>({ rows, title, labels, onChoose, onClose }: R
     <Notice tone="warn" class="left-out-rows">
       <header>
         <b>{`${title} ${rows.length}개`}</b>
-        {rows.length > 1 && (
-          <Button size="sm" onClick={() => onChoose(rows)}>
-            {labels.all}
-          </Button>
-        )}
-        <Button size="sm" variant="ghost" onClick={onClose}>
+        {rows.length > 1 && <SmallButton onClick={() => onChoose(rows)}>{labels.all}</SmallButton>}
+        <SmallButton variant="ghost" onClick={onClose}>
           닫기
-        </Button>
+        </SmallButton>
       </header>
       <ul>
         {rows.map((row, at) => (
           <li key={at}>
             <span>{textOf(row)}</span>
             <b>{Number(row.unitPrice) ? sumOfRow(row) : '금액 없음'}</b>
-            <Button size="sm" onClick={() => onChoose([row])}>
-              {labels.one(row)}
-            </Button>
+            <SmallButton onClick={() => onChoose([row])}>{labels.one(row)}</SmallButton>
           </li>
         ))}
       </ul>
@@ -109,14 +103,14 @@ function TextsBeside<R extends Row>({ rows, onChange }: ReadingsProps<R>) {
           const own = texts.filter((text) => text.column === column);
           const said = [...new Set(own.map(({ text }) => text))];
           return (
-            <Button size="sm" key={column} title={said.join(', ')} onClick={() => take(column)}>
+            <SmallButton key={column} title={said.join(', ')} onClick={() => take(column)}>
               {column || withOthers(said[0]!, said.length)}
-            </Button>
+            </SmallButton>
           );
         })}
-        <Button size="sm" variant="ghost" onClick={() => onChange(rows.map(withoutTextsBeside))}>
+        <SmallButton variant="ghost" onClick={() => onChange(rows.map(withoutTextsBeside))}>
           닫기
-        </Button>
+        </SmallButton>
       </header>
     </Notice>
   );

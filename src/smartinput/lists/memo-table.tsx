@@ -1,7 +1,7 @@
 import { useMemo } from 'preact/hooks';
 import { tableInMemo } from '../../books/quotes/pasted-rows';
 import type { VatMode } from '../../core/types';
-import { Button, Notice } from '../../ui';
+import { Notice, SmallButton } from '../../ui';
 
 interface MemoTableProps {
   memo: string;
@@ -17,9 +17,7 @@ export function MemoTable({ memo, vatMode, onMove }: MemoTableProps) {
   return (
     <Notice tone="warn" class="span-full">
       <span>{`메모에 적힌 품목 ${table.count}건은 합계에 들어가지 않습니다.`}</span>
-      <Button size="sm" onClick={() => onMove(table.notes)}>
-        품목으로 옮기기
-      </Button>
+      <SmallButton onClick={() => onMove(table.notes)}>품목으로 옮기기</SmallButton>
     </Notice>
   );
 }

@@ -1,5 +1,5 @@
 import { namesakeOf } from '../../books/party/namesakes';
-import { Button, type Draft, Notice, useObservable } from '../../ui';
+import { type Draft, Notice, SmallButton, useObservable } from '../../ui';
 
 interface Fields {
   client: string;
@@ -32,9 +32,7 @@ export function NamesakeNotice<T extends Fields>({ draft, follow }: Props<T>) {
   return (
     <Notice tone="warn" role="status">
       '{name}'은(는) 이미 있는 거래처입니다 ({known}). 다른 분이면 이름을 구분해 주세요.{' '}
-      <Button size="sm" onClick={distinguish}>
-        이름 구분: {distinctName}
-      </Button>
+      <SmallButton onClick={distinguish}>이름 구분: {distinctName}</SmallButton>
     </Notice>
   );
 }

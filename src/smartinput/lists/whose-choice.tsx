@@ -1,5 +1,5 @@
 import type { Whose } from '../../books/party/whose';
-import { Button, Choices, Icon } from '../../ui';
+import { Choices, Icon, SmallButton } from '../../ui';
 
 interface Props {
   id: string;
@@ -20,9 +20,9 @@ export const WhoseChoice = ({ id, whose: { written, choices }, chosen, onChoose 
     }
   >
     {choices.map(({ name, isNew }) => (
-      <Button key={name} size="sm" active={name === chosen} onClick={() => onChoose(name)}>
+      <SmallButton key={name} active={name === chosen} onClick={() => onChoose(name)}>
         {isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`}
-      </Button>
+      </SmallButton>
     ))}
   </Choices>
 );

@@ -12,7 +12,7 @@ import {
   openErpQuickSettlementVoucher,
   openErpVoucherModal,
 } from '../../ledger/voucher/commands';
-import { ActionMenu, Badge, Button, Icon, type MenuItem, quietEmoji, usePhoneLayout } from '../../ui';
+import { ActionMenu, Badge, Icon, type MenuItem, quietEmoji, SmallButton, usePhoneLayout } from '../../ui';
 import type { Listing } from '../model/listing';
 import type { PsmPartyEntry } from '../model/parties';
 import { nounsOf } from '../nouns';
@@ -34,16 +34,15 @@ export const ItemButtons = ({ items, variant }: { items: Items; variant?: 'ghost
     {items.map(
       (item, index) =>
         item && (
-          <Button
+          <SmallButton
             key={index}
             id={item.id}
             title={item.title}
-            size="sm"
             variant={item.danger ? 'danger' : variant}
             onClick={() => item.onClick()}
           >
             {item.label}
-          </Button>
+          </SmallButton>
         ),
     )}
   </>

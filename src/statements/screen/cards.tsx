@@ -24,7 +24,7 @@ import {
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { printQuoteForEventId } from '../../papers/event-outputs';
-import { Button, cx, EmptyState, Icon, quietEmoji, Spacer, Toolbar, useObservable } from '../../ui';
+import { cx, EmptyState, Icon, quietEmoji, SmallButton, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
 import { cardPayLabel, cardTaxLabel, endOfAdvance } from '../model/row-labels';
@@ -106,9 +106,9 @@ function StatementCard({ row, isSales }: CardProps) {
   const isVoucher = isVoucherRow(row);
   const showPhotos = () => openEventGalleryLightbox(id, 0);
   const action = (label: string, onClick: () => unknown) => (
-    <Button variant="ghost" size="sm" onClick={onClick}>
+    <SmallButton variant="ghost" onClick={onClick}>
       {quietEmoji(label)}
-    </Button>
+    </SmallButton>
   );
   return (
     <article class={cx('psm-card', isTicked && 'is-ticked', row.isPaid && 'is-paid')}>

@@ -2,7 +2,16 @@ import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import type { PayFilter, TaxFilter } from '../../books/rules/ledger/filters';
 import { ledgerView } from '../../ledger/view-state';
-import { Button, DateInput, type Option, Select, TextInput, Toolbar, useObservable } from '../../ui';
+import {
+  Button,
+  DateInput,
+  type Option,
+  Select,
+  SmallButton,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../../ui';
 import { onPsmPayFilterChange } from '../manager';
 import { nounsOf } from '../nouns';
 import {
@@ -95,9 +104,9 @@ export function FilterBar({ isSales, children }: { isSales: boolean; children?: 
           onChange={(month) => onPsmYearMonthSelectChange({ month })}
         />
         <Button icon="▶" title="다음 달로 이동" onClick={() => stepPsmYearMonth(1)} />
-        <Button variant="ghost" size="sm" title="전체 기간 보기" onClick={resetPsmYearMonthAll}>
+        <SmallButton variant="ghost" title="전체 기간 보기" onClick={resetPsmYearMonthAll}>
           전체
-        </Button>
+        </SmallButton>
       </span>
       {view.period === 'custom_range' && (
         <span id="psm-custom-range-wrap">

@@ -8,11 +8,11 @@ import { ledgerView } from '../../ledger/view-state';
 import { kindOnSide } from '../../reports/documents/report';
 import {
   ActionMenu,
-  Button,
   closeModal,
   type MenuItem,
   quietEmoji,
   Select,
+  SmallButton,
   useObservable,
   usePhoneLayout,
 } from '../../ui';
@@ -83,9 +83,9 @@ export function Footer({ isSales }: { isSales: boolean }) {
         }
       />
       {!count && (
-        <Button size="sm" data-close={MANAGER_ID} onClick={() => closeModal(MANAGER_ID)}>
+        <SmallButton data-close={MANAGER_ID} onClick={() => closeModal(MANAGER_ID)}>
           닫기
-        </Button>
+        </SmallButton>
       )}
     </>
   );

@@ -17,6 +17,7 @@ import {
   EmptyState,
   Icon,
   quietEmoji,
+  SmallButton,
   useObservable,
 } from '../../ui';
 import { onErpRowClick, togglePsmTableDateSort } from '../manager';
@@ -74,9 +75,9 @@ const settledCell = ({ paid, closings }: RowSums) => (
 function monthCells({ ym, ids, count, total, ...sums }: PsmMonthGroup): Cells {
   const isTicked = areAllTicked(ids);
   const share = (label: string, title: string, as: 'kakao_pdf' | 'image') => (
-    <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
+    <SmallButton variant="ghost" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
       {label}
-    </Button>
+    </SmallButton>
   );
   return {
     tick: ids.length > 0 && (
@@ -137,9 +138,9 @@ function footerCells(listing: Listing): Cells {
       </span>
     ),
     status: (
-      <Button size="sm" class="psm-report" onClick={() => openErpPrintModal()}>
+      <SmallButton class="psm-report" onClick={() => openErpPrintModal()}>
         🖨️ 기간보고서·PDF
-      </Button>
+      </SmallButton>
     ),
   };
 }

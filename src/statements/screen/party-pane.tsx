@@ -9,13 +9,13 @@ import { cleanupEmptyPurchaseVendors, deletePurchaseVendor } from '../../ledger/
 import { ledgerView } from '../../ledger/view-state';
 import {
   Badge,
-  Button,
   cx,
   EmptyState,
   Icon,
   isComposing,
   PartyName,
   quietEmoji,
+  SmallButton,
   TextInput,
   useObservable,
 } from '../../ui';
@@ -120,10 +120,9 @@ function PartyNode({
         </span>
       </button>
       <span class="psm-party-actions">
-        <Button icon="✏️" size="sm" title="장부/세금 설정 수정" onClick={() => openErpPartyModal(name)} />
-        <Button
+        <SmallButton icon="✏️" title="장부/세금 설정 수정" onClick={() => openErpPartyModal(name)} />
+        <SmallButton
           icon="✕"
-          size="sm"
           title={`이 ${nounsOf(isSales).party} 삭제`}
           onClick={(click) => deletePurchaseVendor(name, click)}
         />
@@ -247,7 +246,7 @@ function PartySearch() {
         onEnter={selectFirstVisiblePsmVendor}
         onKeyDown={stepThroughParties}
       />
-      {query && <Button icon="✕" size="sm" title="검색어 지우기" onClick={clear} />}
+      {query && <SmallButton icon="✕" title="검색어 지우기" onClick={clear} />}
     </div>
   );
 }
@@ -266,27 +265,25 @@ export function PartyPane({ listing }: { listing: Listing }) {
     <aside class="psm-pane">
       <h3 id="psm-sidebar-title">{quietEmoji(`📒 장부와 ${noun} 원장`)}</h3>
       <div class="psm-pane-tools">
-        <Button
+        <SmallButton
           id="psm-btn-sort-toggle"
-          size="sm"
           title="가나다순 / 미수·외상순 정렬 전환"
           onClick={togglePsmVendorSort}
         >
           {psmSortMode === 'alpha' ? '🔤 가나다순' : '🚨 외상순'}
-        </Button>
-        <Button
+        </SmallButton>
+        <SmallButton
           id="psm-btn-cleanup"
-          size="sm"
           title="전표가 0장인 빈 거래처를 한 번에 정리합니다"
           onClick={() =>
             cleanupEmptyPurchaseVendors(visibleParties(overview.parties).map(({ name }) => name))
           }
         >
           🧹 0장 정리
-        </Button>
-        <Button id="psm-btn-add-party" size="sm" onClick={() => openErpPartyModal()}>
+        </SmallButton>
+        <SmallButton id="psm-btn-add-party" onClick={() => openErpPartyModal()}>
           + 장부 추가
-        </Button>
+        </SmallButton>
       </div>
       <PartySearch />
       <nav id="psm-vendor-sidebar-list">

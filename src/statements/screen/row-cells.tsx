@@ -13,7 +13,7 @@ import {
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
 import { printQuoteForEventId } from '../../papers/event-outputs';
-import { Button, cx, PartyName } from '../../ui';
+import { cx, PartyName, SmallButton } from '../../ui';
 import { onErpRowClick, selectPsmVendor } from '../manager';
 import type { Listing } from '../model/listing';
 import { dueLabel, payLabel, summaryOf, taxLabel, typeOf } from '../model/row-labels';
@@ -47,7 +47,7 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
 function actions(row: EnrichedStatement) {
   const { id } = row.rawEvent;
   const button = (icon: string, title: string, onClick: () => unknown) => (
-    <Button icon={icon} size="sm" title={title} onClick={onClick} />
+    <SmallButton icon={icon} title={title} onClick={onClick} />
   );
   return (
     <span class="psm-row-actions">

@@ -3,7 +3,15 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { Button, Checkbox, Segmented, Select, useEmitter, useObservable, usePhoneLayout } from '../../ui';
+import {
+  Checkbox,
+  Segmented,
+  Select,
+  SmallButton,
+  useEmitter,
+  useObservable,
+  usePhoneLayout,
+} from '../../ui';
 import { setPsmViewStyle } from '../manager';
 import type { Listing } from '../model/listing';
 import { entryIds } from '../model/sums';
@@ -72,16 +80,16 @@ function ListHeader({ listing }: { listing: Listing }) {
       {!isPhone && <RowSearch />}
       <span class="psm-scroll-buttons">
         {SCROLL_BUTTONS.map(([icon, word, title, scroll]) => (
-          <Button key={icon} variant="ghost" size="sm" title={title} onClick={() => scroll()}>
+          <SmallButton key={icon} variant="ghost" title={title} onClick={() => scroll()}>
             {icon}
             <span class="psm-roomy">{word}</span>
-          </Button>
+          </SmallButton>
         ))}
       </span>
       <Segmented<string> value={psmViewStyle} options={VIEWS} onChange={setPsmViewStyle} />
-      <Button size="sm" class="psm-roomy" onClick={() => openErpVoucherModal()}>
+      <SmallButton class="psm-roomy" onClick={() => openErpVoucherModal()}>
         ➕ 전표 추가
-      </Button>
+      </SmallButton>
     </header>
   );
 }

@@ -12,6 +12,7 @@ import {
   type Option,
   observable,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   Toolbar,
@@ -81,12 +82,10 @@ const columnsOf = (isSales: boolean): Column<PsmPartyEntry>[] => [
     card: 'actions',
     cell: ({ name }) => (
       <>
-        <Button size="sm" onClick={() => jumpToUnpaidVendorFromModal(name)}>
-          📂 원장
-        </Button>
-        <Button size="sm" onClick={() => openUnpaidVendorSettleModal(name)}>
+        <SmallButton onClick={() => jumpToUnpaidVendorFromModal(name)}>📂 원장</SmallButton>
+        <SmallButton onClick={() => openUnpaidVendorSettleModal(name)}>
           {isSales ? '💵 수금등록' : '💸 지급등록'}
-        </Button>
+        </SmallButton>
       </>
     ),
   },

@@ -12,6 +12,7 @@ import {
   Notice,
   type Option,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   Toolbar,
@@ -119,16 +120,15 @@ export function AccountCard({ session }: { session: BatchSession }) {
       }
       actions={
         <>
-          <Button size="sm" onClick={() => openPsmSmtpHelpModal(session.account.get().provider)}>
+          <SmallButton onClick={() => openPsmSmtpHelpModal(session.account.get().provider)}>
             📖 설정 도움말
-          </Button>
-          <Button
-            size="sm"
+          </SmallButton>
+          <SmallButton
             aria-expanded={isShown}
             onClick={() => session.view.patch({ isAccountShown: !isShown })}
           >
             {isShown ? '⚙️ 계정 설정 접기 ▴' : '⚙️ 계정 설정 펼치기 ▾'}
-          </Button>
+          </SmallButton>
         </>
       }
     >

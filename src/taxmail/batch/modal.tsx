@@ -17,6 +17,7 @@ import {
   type Option,
   quietEmoji,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextArea,
@@ -65,15 +66,12 @@ function ScheduleButtons({ view }: { view: BatchState }) {
   const counted = (count: number) => count > 0 && ` (${count})`;
   return (
     <div class="toolbar-row">
-      <Button
-        size="sm"
-        onClick={() => openPsmAutoScheduleModal({ initialTab: 'history', ledgerMode: view.side })}
-      >
+      <SmallButton onClick={() => openPsmAutoScheduleModal({ initialTab: 'history', ledgerMode: view.side })}>
         📊 발송 내역{counted(getMailLog().filter(isStatementMail).length)}
-      </Button>
-      <Button size="sm" onClick={() => openPsmAutoScheduleModal(ruleDefaults(view))}>
+      </SmallButton>
+      <SmallButton onClick={() => openPsmAutoScheduleModal(ruleDefaults(view))}>
         🗓️ 예약·자동발송 관리{counted(loadPsmAutoSchedules().filter(({ enabled }) => enabled).length)}
-      </Button>
+      </SmallButton>
     </div>
   );
 }

@@ -9,7 +9,6 @@ import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
 import { nounsOf } from '../../statements/nouns';
 import {
   Badge,
-  Button,
   type Column,
   cx,
   DataTable,
@@ -18,6 +17,7 @@ import {
   Icon,
   quietEmoji,
   Section,
+  SmallButton,
   TextInput,
   Toolbar,
 } from '../../ui';
@@ -108,13 +108,12 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
             onChange={(text) => typeEmail(session, name, text)}
             onBlur={() => saveTypedEmail(session, name)}
           />
-          <Button
-            size="sm"
+          <SmallButton
             title="이 거래처 PDF 미리보기"
             onClick={() => previewStatement(orderFor(view.get(), name))}
           >
             👁️ 보기
-          </Button>
+          </SmallButton>
         </div>
       ),
     },
@@ -132,14 +131,13 @@ export function PartyList({ session, parties }: { session: BatchSession; parties
     : parties;
   const isReachable = ({ name }: PartyFigures) => hasAddress(emailOf(view, name));
   const choice = (label: string, isWanted: (party: PartyFigures) => boolean) => (
-    <Button
-      size="sm"
+    <SmallButton
       onClick={() =>
         session.view.patch({ selectedVendors: new Set(parties.filter(isWanted).map(({ name }) => name)) })
       }
     >
       {quietEmoji(label)}
-    </Button>
+    </SmallButton>
   );
   return (
     <Section grow class="party-choice">

@@ -30,6 +30,7 @@ import {
   quietEmoji,
   Section,
   Select,
+  SmallButton,
   Spacer,
   Stack,
   TextInput,
@@ -163,9 +164,7 @@ function Corrections() {
         {sales.slice(0, MOST_CORRECTIONS).map((event) => (
           <li key={event.id}>
             {event.start_date} {tellCorrection(event)} <Difference event={event} />{' '}
-            <Button size="sm" onClick={() => askAboutCorrection(event.id)}>
-              발행 완료
-            </Button>
+            <SmallButton onClick={() => askAboutCorrection(event.id)}>발행 완료</SmallButton>
           </li>
         ))}
         {sales.length > MOST_CORRECTIONS && <li>외 {sales.length - MOST_CORRECTIONS}건</li>}
@@ -320,9 +319,9 @@ function HometaxExport() {
           />
           {BULK_CHOICES.filter(([mode]) => mode !== 'currentOnly' || view.psmSelectedVendor).map(
             ([mode, label]) => (
-              <Button key={mode} size="sm" onClick={() => bulkSelectVendors(mode)}>
+              <SmallButton key={mode} onClick={() => bulkSelectVendors(mode)}>
                 {quietEmoji(label)}
-              </Button>
+              </SmallButton>
             ),
           )}
         </Toolbar>

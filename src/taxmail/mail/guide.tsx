@@ -2,7 +2,6 @@
 import { command } from '../../core/command';
 import {
   Badge,
-  Button,
   Card,
   Icon,
   Modal,
@@ -11,6 +10,7 @@ import {
   observable,
   openLink,
   Segmented,
+  SmallButton,
   showModal,
   useObservable,
 } from '../../ui';
@@ -133,13 +133,7 @@ function Guide() {
               <Badge tone="primary">STEP {index + 1}</Badge> {title}
             </>
           }
-          actions={
-            link && (
-              <Button size="sm" onClick={() => openLink(link[1])}>
-                {link[0]} ↗
-              </Button>
-            )
-          }
+          actions={link && <SmallButton onClick={() => openLink(link[1])}>{link[0]} ↗</SmallButton>}
         >
           <p>{text}</p>
           {path && <Notice>{path.join(' → ')}</Notice>}

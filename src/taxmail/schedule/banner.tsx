@@ -1,7 +1,7 @@
 /** The rules at a glance, in the e-mail centre. */
 import { schedulerTicked, workspaceChanged } from '../../core/app-events';
 import { weekdayOf } from '../../core/values/dates';
-import { Badge, Button, Card, Icon, useEmitter } from '../../ui';
+import { Badge, Card, Icon, SmallButton, useEmitter } from '../../ui';
 import { checkAndRunScheduledStatementEmails } from './check';
 import { openPsmAutoScheduleModal } from './manager/form';
 import { loadPsmAutoSchedules, rulesChanged } from './store';
@@ -17,9 +17,7 @@ export const sendMoment = ({ triggerYmd, rule }: RuleSlot) =>
   `${triggerYmd}(${weekdayOf(triggerYmd)}) ${rule.sendTime}`;
 
 export const CheckNowButton = () => (
-  <Button size="sm" onClick={() => checkAndRunScheduledStatementEmails(true)}>
-    ⚡ 지금 예약 점검
-  </Button>
+  <SmallButton onClick={() => checkAndRunScheduledStatementEmails(true)}>⚡ 지금 예약 점검</SmallButton>
 );
 
 export function ScheduleBanner() {
@@ -52,12 +50,10 @@ export function ScheduleBanner() {
       actions={
         <>
           <CheckNowButton />
-          <Button size="sm" onClick={() => openPsmAutoScheduleModal({ initialTab: 'history' })}>
+          <SmallButton onClick={() => openPsmAutoScheduleModal({ initialTab: 'history' })}>
             📊 명세표 발송내역
-          </Button>
-          <Button size="sm" onClick={() => openPsmAutoScheduleModal()}>
-            🗓️ 예약 규칙 추가 · 관리
-          </Button>
+          </SmallButton>
+          <SmallButton onClick={() => openPsmAutoScheduleModal()}>🗓️ 예약 규칙 추가 · 관리</SmallButton>
         </>
       }
     />

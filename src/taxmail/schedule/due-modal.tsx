@@ -10,6 +10,7 @@ import {
   Modal,
   ModalContent,
   Notice,
+  SmallButton,
   Spacer,
   useObservable,
 } from '../../ui';
@@ -51,9 +52,7 @@ const COLUMNS: Column<DueRow>[] = [
     align: 'right',
     card: 'actions',
     cell: ({ rule, periodInfo }) => (
-      <Button size="sm" onClick={() => previewStatement(orderOf(rule, periodInfo))}>
-        👁️ 보기
-      </Button>
+      <SmallButton onClick={() => previewStatement(orderOf(rule, periodInfo))}>👁️ 보기</SmallButton>
     ),
   },
 ];

@@ -7,7 +7,7 @@ import { command } from '../../core/command';
 import { observable, pageValues } from '../../core/observable';
 import { slot } from '../../core/slot';
 import { clamp } from '../../core/values/numbers';
-import { Button } from '../button';
+import { SmallButton } from '../button';
 import { isComposing } from '../forms/keys';
 import { useObservable, windowResized } from '../hooks';
 import { Modal, ModalHeader } from '../modal/modal';
@@ -176,7 +176,7 @@ function refitOnResize() {
 }
 
 const ZoomButton = ({ mode, ...props }: { mode: ZoomMode; title: string; children: string }) => (
-  <Button size="sm" variant="ghost" onClick={() => applyInAppA4ViewerZoom(mode)} {...props} />
+  <SmallButton variant="ghost" onClick={() => applyInAppA4ViewerZoom(mode)} {...props} />
 );
 
 const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
@@ -188,36 +188,32 @@ const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
       <ZoomButton mode="fit-width" title="가로 폭에 딱 맞게 확대">
         ↔ 폭맞춤
       </ZoomButton>
-      <Button size="sm" icon="−" title="축소" onClick={() => stepInAppA4ViewerZoom(-0.1)} />
+      <SmallButton icon="−" title="축소" onClick={() => stepInAppA4ViewerZoom(-0.1)} />
       <span id="inapp-a4-zoom-label">{Math.round(useObservable(zoom).scale * 100)}%</span>
-      <Button size="sm" icon="+" title="확대" onClick={() => stepInAppA4ViewerZoom(0.1)} />
+      <SmallButton icon="+" title="확대" onClick={() => stepInAppA4ViewerZoom(0.1)} />
       <ZoomButton mode={1} title="원본 100% 크기">
         원본
       </ZoomButton>
     </div>
-    <Button
-      size="sm"
+    <SmallButton
       title="PC 카톡방에 Ctrl+V로 PDF 파일 즉시 전송 / 모바일 카톡 PDF 바로 공유"
       onClick={() => viewerActions.sharePdf()}
     >
       💬 카톡 PDF공유
-    </Button>
-    <Button
-      size="sm"
+    </SmallButton>
+    <SmallButton
       title="고화질 이미지로 카톡 바로 공유 / PC 클립보드 복사(Ctrl+V)"
       onClick={() => viewerActions.shareImage()}
     >
       🖼️ 이미지
-    </Button>
-    <Button size="sm" class="viewer-download" onClick={() => viewerActions.downloadPdf()}>
+    </SmallButton>
+    <SmallButton class="viewer-download" onClick={() => viewerActions.downloadPdf()}>
       📥 PDF
-    </Button>
-    <Button size="sm" variant="primary" onClick={printShownDocument}>
+    </SmallButton>
+    <SmallButton variant="primary" onClick={printShownDocument}>
       🖨️ 인쇄
-    </Button>
-    <Button size="sm" onClick={() => viewerActions.editSupplier()}>
-      🏢 공급자
-    </Button>
+    </SmallButton>
+    <SmallButton onClick={() => viewerActions.editSupplier()}>🏢 공급자</SmallButton>
   </div>
 );
 
@@ -234,9 +230,9 @@ function Viewer() {
           <p>(화면 더블탭 확대/축소 · 상단바 드래그 창 이동)</p>
         </div>
         <Actions hasSidebar={shown?.hasSidebar} />
-        <Button size="sm" variant="ghost" class="viewer-close" onClick={() => closeInAppPrintableViewer()}>
+        <SmallButton variant="ghost" class="viewer-close" onClick={() => closeInAppPrintableViewer()}>
           ✕ 닫기
-        </Button>
+        </SmallButton>
       </ModalHeader>
       <iframe
         key={showings}

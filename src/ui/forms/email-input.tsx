@@ -1,6 +1,6 @@
 import { showToast } from '../../core/toast';
 import { detectEmailTypo, withoutTypo } from '../../core/values/emails';
-import { Button } from '../button';
+import { SmallButton } from '../button';
 import { quietEmoji } from '../quiet-emoji';
 import { TextInput, type TextInputProps } from './inputs';
 
@@ -20,9 +20,7 @@ export function EmailInput(props: TextInputProps) {
           <span>
             {quietEmoji('🚨 오타 의심:')} {typo.bad} → <b>{typo.fixed}</b>
           </span>
-          <Button size="sm" onClick={fix}>
-            🔧 자동 수정
-          </Button>
+          <SmallButton onClick={fix}>🔧 자동 수정</SmallButton>
         </div>
       )}
     </>

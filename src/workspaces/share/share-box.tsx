@@ -24,6 +24,7 @@ import {
   Section,
   Segmented,
   Select,
+  SmallButton,
   Stack,
   Toolbar,
   useObservable,
@@ -121,9 +122,7 @@ function Warnings() {
             <Icon emoji="☁️" /> 클라우드 주소가 설정되지 않아 초대받은 기기와 자료가 공유되지 않습니다.
             클라우드를 먼저 설정해 주세요.
           </p>
-          <Button size="sm" onClick={() => openUserManualModal('m8')}>
-            📘 설정 방법
-          </Button>
+          <SmallButton onClick={() => openUserManualModal('m8')}>📘 설정 방법</SmallButton>
         </Notice>
       )}
       {cloud.raw && !settings.supabaseUrl && !OFFICIAL_MOBILE_WEB_URL && (
@@ -138,9 +137,9 @@ function Warnings() {
             <Icon emoji="🔑" /> 대표님 PIN 번호가 아직 없습니다. 링크를 받은 사람이 대표 권한으로 들어올 수
             있으니 초대하기 전에 먼저 정해 주세요.
           </p>
-          <Button size="sm" onClick={() => openUserModal(state.currentUser?.id, 'pin')}>
+          <SmallButton onClick={() => openUserModal(state.currentUser?.id, 'pin')}>
             PIN 번호 정하기
-          </Button>
+          </SmallButton>
         </Notice>
       )}
     </>
@@ -212,15 +211,9 @@ const InstallerSection = () => (
   <Section title="🪟 Windows PC 설치파일 공유 (직원 컴퓨터 설치용)">
     <Hint id="ws-win-installer-url-text">{ORVIK_WIN_INSTALLER_URL || NO_INSTALLER}</Hint>
     <Toolbar>
-      <Button size="sm" onClick={() => openWindowsInstallerDownload()}>
-        ⬇️ 다운로드
-      </Button>
-      <Button size="sm" onClick={() => copyWindowsInstallerUrl()}>
-        📋 설치파일 링크 복사
-      </Button>
-      <Button size="sm" onClick={() => copyWindowsInstallerKakaoGuide()}>
-        💬 PC설치 카톡안내 복사
-      </Button>
+      <SmallButton onClick={() => openWindowsInstallerDownload()}>⬇️ 다운로드</SmallButton>
+      <SmallButton onClick={() => copyWindowsInstallerUrl()}>📋 설치파일 링크 복사</SmallButton>
+      <SmallButton onClick={() => copyWindowsInstallerKakaoGuide()}>💬 PC설치 카톡안내 복사</SmallButton>
     </Toolbar>
   </Section>
 );

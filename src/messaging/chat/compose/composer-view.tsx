@@ -4,7 +4,7 @@
  */
 import './composer.css';
 import { useRef } from 'preact/hooks';
-import { Button, FileButton } from '../../../ui/button';
+import { Button, FileButton, SmallButton } from '../../../ui/button';
 import { TextArea } from '../../../ui/forms/inputs';
 import { Icon } from '../../../ui/quiet-emoji';
 import { withWholeBrackets } from '../../members/content';
@@ -72,7 +72,7 @@ export function ComposerView({ room, draft, readOnly, isEmojiOpen, autofocus, ac
             </b>{' '}
             {reply.text}
           </span>
-          <Button size="sm" icon="✕" title="답장 취소" onClick={() => actions.change({ reply: undefined })} />
+          <SmallButton icon="✕" title="답장 취소" onClick={() => actions.change({ reply: undefined })} />
         </div>
       )}
       {picture && (
@@ -81,7 +81,7 @@ export function ComposerView({ room, draft, readOnly, isEmojiOpen, autofocus, ac
           <span>
             <Icon emoji="📷" /> 사진 첨부됨
           </span>
-          <Button size="sm" icon="✕" title="사진 빼기" onClick={() => actions.change({ picture: '' })} />
+          <SmallButton icon="✕" title="사진 빼기" onClick={() => actions.change({ picture: '' })} />
         </div>
       )}
       <footer class="chat-composer">

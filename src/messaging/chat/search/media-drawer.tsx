@@ -4,13 +4,13 @@ import type { Memo } from '../../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
 import { copyImageDataToClipboard } from '../../../images/copy-save';
 import {
-  Button,
   copyWithFeedback,
   EmptyState,
   Icon,
   openLink,
   quietEmoji,
   Segmented,
+  SmallButton,
   useObservable,
 } from '../../../ui';
 import { parseChatStickerContent } from '../../members/content';
@@ -63,20 +63,17 @@ function Photos({ messages }: { messages: readonly Memo[] }) {
                     />
                     <figcaption class="truncate">{sender}</figcaption>
                     <div>
-                      <Button
-                        size="sm"
+                      <SmallButton
                         icon="📋"
                         title="이미지 클립보드 복사"
                         onClick={(event) => copyImageDataToClipboard(source, event)}
                       />
-                      <Button
-                        size="sm"
+                      <SmallButton
                         icon="💾"
                         title="내 PC에 저장"
                         onClick={() => downloadChatAttachmentImg(source, sender, day)}
                       />
-                      <Button
-                        size="sm"
+                      <SmallButton
                         icon="↗"
                         title="이 사진이 전송된 대화 위치로 이동"
                         onClick={() => jumpToOfficeChatMessage(memo.id)}
@@ -119,20 +116,13 @@ function Links({ items }: { items: readonly Found[] }) {
             {quietEmoji(SHARED_KINDS[kind])} · {senderOf(memo)} <time>{timeOf(memo)}</time>
           </small>
           <p>{value}</p>
-          {kind === 'link' && (
-            <Button size="sm" onClick={() => openLink(withScheme(value))}>
-              🌐 열기
-            </Button>
-          )}
-          <Button
-            size="sm"
-            onClick={() => copyWithFeedback(value, { toast: '📋 클립보드에 복사되었습니다!' })}
-          >
+          {kind === 'link' && <SmallButton onClick={() => openLink(withScheme(value))}>🌐 열기</SmallButton>}
+          <SmallButton onClick={() => copyWithFeedback(value, { toast: '📋 클립보드에 복사되었습니다!' })}>
             📋 복사
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => jumpToOfficeChatMessage(memo.id)}>
+          </SmallButton>
+          <SmallButton variant="ghost" onClick={() => jumpToOfficeChatMessage(memo.id)}>
             ↗ 대화위치
-          </Button>
+          </SmallButton>
         </li>
       ))}
     </ul>
@@ -160,16 +150,15 @@ export function MediaDrawer({ close }: { close: () => void }) {
       <header>
         <Segmented options={tabs} value={tab} onChange={setTab} />
         <span class="spacer" />
-        <Button
+        <SmallButton
           id="chat-drawer-scope-btn"
-          size="sm"
           active={isEverywhere}
           title="현재 대화방 / 전체 대화방 모아보기 전환"
           onClick={() => setEverywhere(!isEverywhere)}
         >
           {isEverywhere ? '전체방' : '현재방'}
-        </Button>
-        <Button size="sm" icon="✕" title="서랍 닫기" onClick={close} />
+        </SmallButton>
+        <SmallButton icon="✕" title="서랍 닫기" onClick={close} />
       </header>
       <div id="office-chat-drawer-body">
         {tab === 'photos' ? <Photos messages={photos} /> : <Links items={items} />}

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, isComposing, isEnter, TextInput, useObservable } from '../../../ui';
+import { isComposing, isEnter, SmallButton, TextInput, useObservable } from '../../../ui';
 import {
   chatSearch,
   onOfficeChatSearchInput,
@@ -25,15 +25,14 @@ function Bar() {
   }
   return (
     <div id="office-chat-search-bar">
-      <Button
+      <SmallButton
         id="office-chat-search-scope"
-        size="sm"
         active={isEverywhere}
         title="현재 대화방 / 전체 대화방 통합검색 전환"
         onClick={() => toggleOfficeChatSearchScope()}
       >
         {isEverywhere ? '전체방' : '현재방'}
-      </Button>
+      </SmallButton>
       <TextInput
         id="office-chat-search-input"
         inputRef={input}
@@ -45,14 +44,9 @@ function Bar() {
       <span id="office-chat-search-count">
         {index + 1}/{found.length}
       </span>
-      <Button
-        size="sm"
-        icon="▲"
-        title="이전 검색결과 (Shift+Enter)"
-        onClick={() => stepOfficeChatSearch(-1)}
-      />
-      <Button size="sm" icon="▼" title="다음 검색결과 (Enter)" onClick={() => stepOfficeChatSearch(1)} />
-      <Button size="sm" icon="✕" title="검색 닫기 (Esc)" onClick={() => toggleOfficeChatSearchBar(false)} />
+      <SmallButton icon="▲" title="이전 검색결과 (Shift+Enter)" onClick={() => stepOfficeChatSearch(-1)} />
+      <SmallButton icon="▼" title="다음 검색결과 (Enter)" onClick={() => stepOfficeChatSearch(1)} />
+      <SmallButton icon="✕" title="검색 닫기 (Esc)" onClick={() => toggleOfficeChatSearchBar(false)} />
     </div>
   );
 }

@@ -1,5 +1,13 @@
 import { presenceChanged, userChanged } from '../../../core/app-events';
-import { Button, Icon, PanelHeader, quietEmoji, Segmented, useEmitter, useObservable } from '../../../ui';
+import {
+  Icon,
+  PanelHeader,
+  quietEmoji,
+  Segmented,
+  SmallButton,
+  useEmitter,
+  useObservable,
+} from '../../../ui';
 import { getMyMemberIdentity } from '../../members/identity';
 import { onlineSummary } from '../../members/presence';
 import { testChatSoundAndPopupNow } from '../../notes/arrival';
@@ -28,9 +36,8 @@ function VoiceButtons() {
   const isOpen = useObservable(chat, ({ sheet }) => sheet === 'voices');
   return (
     <>
-      <Button
+      <SmallButton
         id="office-chat-bell-btn"
-        size="sm"
         icon={isOn ? '🔔' : '🔕'}
         class={isOn ? undefined : 'voice-off'}
         title={
@@ -38,9 +45,8 @@ function VoiceButtons() {
         }
         onClick={() => toggleMsgBellSound(true)}
       />
-      <Button
+      <SmallButton
         id="office-chat-voice-btn"
-        size="sm"
         variant="ghost"
         class={isOn ? undefined : 'voice-off'}
         active={isOpen}
@@ -48,16 +54,15 @@ function VoiceButtons() {
         onClick={() => toggleSheet('voices')}
       >
         {isOn ? `${icon}${name}` : '🔇꺼짐'}
-      </Button>
-      <Button
+      </SmallButton>
+      <SmallButton
         id="office-chat-sound-test-btn"
-        size="sm"
         variant="ghost"
         title="선택한 비서 음성 + 도착 팝업 즉시 테스트"
         onClick={() => testChatSoundAndPopupNow()}
       >
         테스트
-      </Button>
+      </SmallButton>
     </>
   );
 }
@@ -74,55 +79,49 @@ export function ChatHeader() {
         </h2>
         <OnlineLabel />
         <span class="spacer" />
-        <Button
+        <SmallButton
           id="office-chat-popout-btn"
-          size="sm"
           variant="ghost"
           title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
           onClick={() => openOfficeChatPopout()}
         >
           🪟 분리
-        </Button>
-        <Button
+        </SmallButton>
+        <SmallButton
           id="office-chat-expand-btn"
-          size="sm"
           icon="⤢"
           title="창 크게보기 / 기본크기 전환"
           onClick={chatPanel.toggleEnlarged}
         />
-        <Button size="sm" icon="✕" title="채팅창 닫기" onClick={() => toggleOfficeChatPanel(false)} />
+        <SmallButton icon="✕" title="채팅창 닫기" onClick={() => toggleOfficeChatPanel(false)} />
       </PanelHeader>
       <div class="chat-tools">
-        <Button
+        <SmallButton
           id="office-chat-me-btn"
-          size="sm"
           variant="ghost"
           active={sheet === 'members'}
           title="클릭하여 내 채팅 이름 1초 전환"
           onClick={() => toggleSheet('members')}
         >
           나: {getMyMemberIdentity().name} ▾
-        </Button>
+        </SmallButton>
         <span class="spacer" />
-        <Button
+        <SmallButton
           id="office-chat-search-btn"
-          size="sm"
           icon="🔍"
           active={isSearching}
           title="대화 내용·초성 검색 (Ctrl+F)"
           onClick={() => toggleOfficeChatSearchBar()}
         />
-        <Button
+        <SmallButton
           id="office-chat-drawer-btn"
-          size="sm"
           icon="🗂️"
           active={sheet === 'media'}
           title="채팅방 서랍 (사진·링크·전화/계좌 모아보기)"
           onClick={() => toggleSheet('media')}
         />
-        <Button
+        <SmallButton
           id="office-chat-theme-btn"
-          size="sm"
           icon="🎨"
           active={sheet === 'themes'}
           title="채팅방 배경 테마 변경"

@@ -8,11 +8,11 @@ import { activeUsers } from '../../../core/user/roles';
 import { logIn } from '../../../people/login';
 import { hasLoginPin } from '../../../people/pins';
 import {
-  Button,
   cx,
   Icon,
   observable,
   quietEmoji,
+  SmallButton,
   showCustomInputModal,
   useEmitter,
   useObservable,
@@ -97,11 +97,8 @@ export function DuplicateNameBanner() {
       <p>
         <Icon emoji="💡" /> 다른 기기(웹·모바일 또는 다른 PC)도 '<b>{name}</b>' 이름으로 접속 중입니다.
       </p>
-      <Button size="sm" onClick={() => toggleSheet('members')}>
-        👤 내 이름 변경 ▾
-      </Button>
-      <Button
-        size="sm"
+      <SmallButton onClick={() => toggleSheet('members')}>👤 내 이름 변경 ▾</SmallButton>
+      <SmallButton
         variant="ghost"
         title="내 PC와 웹/폰을 동시에 켜둔 경우 이 안내를 숨깁니다"
         onClick={() => {
@@ -110,7 +107,7 @@ export function DuplicateNameBanner() {
         }}
       >
         ✕ 내 기기임
-      </Button>
+      </SmallButton>
     </div>
   );
 }

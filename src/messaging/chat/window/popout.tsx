@@ -6,11 +6,11 @@ import { command } from '../../../core/command';
 import { hostBridge } from '../../../core/host';
 import { holds } from '../../../core/user/desk';
 import {
-  Button,
   createPopout,
   followEnd,
   Mirror,
   quietEmoji,
+  SmallButton,
   scrollSideways,
   scrollToEnd,
   useObservable,
@@ -74,9 +74,9 @@ function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme, forceScr
         <h2>{quietEmoji('💬 멤버 채팅')}</h2>
         <span id="wcp-on">{onlineLabel}</span>
         <span class="spacer" />
-        <Button id="wcp-dock" size="sm" onClick={dock}>
+        <SmallButton id="wcp-dock" onClick={dock}>
           ↩️ 달력으로
-        </Button>
+        </SmallButton>
       </header>
       <Mirror
         class="chat-rooms-copy"

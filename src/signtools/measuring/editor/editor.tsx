@@ -3,11 +3,11 @@ import './editor.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import {
   ActionMenu,
-  Button,
   cx,
   FileButton,
   quietEmoji,
   runAction,
+  SmallButton,
   useObservable,
   usePhoneLayout,
 } from '../../../ui';
@@ -53,15 +53,13 @@ function FileActions({ open }: { open: OpenDialog }) {
       <FileButton size="sm" accept="image/*" onFiles={pickPhoto}>
         ＋ 사진 불러오기
       </FileButton>
-      <Button size="sm" title="Ctrl+Z" disabled={!canUndo} onClick={undoAction}>
+      <SmallButton title="Ctrl+Z" disabled={!canUndo} onClick={undoAction}>
         ↶<span class="mesuro-word"> 실행 취소</span>
-      </Button>
-      <Button size="sm" title="Ctrl+Y" disabled={!canRedo} onClick={redoAction}>
+      </SmallButton>
+      <SmallButton title="Ctrl+Y" disabled={!canRedo} onClick={redoAction}>
         ↷<span class="mesuro-word"> 다시 실행</span>
-      </Button>
-      <Button size="sm" onClick={() => openExportModal(open)}>
-        📥 내보내기 ▾
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={() => openExportModal(open)}>📥 내보내기 ▾</SmallButton>
       <ActionMenu
         size="sm"
         label="작업"
@@ -101,16 +99,15 @@ const chooseTool = (tool: Tool) => (tool === 'rotate' ? startFreeRotate() : sele
 const ToolButtons = ({ tools, active }: { tools: typeof PHOTO_TOOLS; active: Tool }) => (
   <>
     {tools.map(({ tool, label, title }) => (
-      <Button
+      <SmallButton
         key={tool}
-        size="sm"
         variant="ghost"
         title={title}
         active={tool === active}
         onClick={() => chooseTool(tool)}
       >
         {quietEmoji(label)}
-      </Button>
+      </SmallButton>
     ))}
   </>
 );
@@ -132,11 +129,7 @@ function PhotoTools() {
   return (
     <div>
       <ToolButtons tools={PHOTO_TOOLS} active={active} />
-      {canStraighten && (
-        <Button size="sm" {...button}>
-          {quietEmoji(label)}
-        </Button>
-      )}
+      {canStraighten && <SmallButton {...button}>{quietEmoji(label)}</SmallButton>}
     </div>
   );
 }
@@ -153,11 +146,11 @@ function ToolBar({ open }: { open: OpenDialog }) {
       <div>
         <ToolButtons tools={SHAPE_TOOLS} active={active} />
         {canFinish && (
-          <Button size="sm" variant="primary" onClick={finishPolygon}>
+          <SmallButton variant="primary" onClick={finishPolygon}>
             완료
-          </Button>
+          </SmallButton>
         )}
-        <Button size="sm" icon="✕" title="그리기 취소 (ESC)" onClick={cancelActiveDraft} />
+        <SmallButton icon="✕" title="그리기 취소 (ESC)" onClick={cancelActiveDraft} />
       </div>
       <PhotoTools />
     </header>
@@ -168,15 +161,15 @@ function ViewControls() {
   const zoom = useObservable(workspace, ({ img, zoom }) => (img ? `${Math.round(zoom * 100)}%` : '—'));
   return (
     <div class="mesuro-view">
-      <Button size="sm" variant="ghost" onClick={fitView}>
+      <SmallButton variant="ghost" onClick={fitView}>
         화면 맞춤
-      </Button>
-      <Button size="sm" variant="ghost" onClick={setZoomActual}>
+      </SmallButton>
+      <SmallButton variant="ghost" onClick={setZoomActual}>
         100%
-      </Button>
-      <Button size="sm" icon="−" title="축소" onClick={() => stepZoom(1 / 1.22)} />
+      </SmallButton>
+      <SmallButton icon="−" title="축소" onClick={() => stepZoom(1 / 1.22)} />
       <output>{zoom}</output>
-      <Button size="sm" icon="＋" title="확대" onClick={() => stepZoom(1.22)} />
+      <SmallButton icon="＋" title="확대" onClick={() => stepZoom(1.22)} />
     </div>
   );
 }

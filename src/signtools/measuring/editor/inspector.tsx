@@ -17,6 +17,7 @@ import {
   Section,
   Segmented,
   Select,
+  SmallButton,
   TextInput,
   useObservable,
 } from '../../../ui';
@@ -68,13 +69,12 @@ function ReferenceSize() {
     <div class="mesuro-reference">
       <header>
         <h4>🔲 4점 기준면 실제 규격 입력</h4>
-        <Button
-          size="sm"
+        <SmallButton
           title="화면에서 4개 모서리를 직접 클릭해서 새로 지정합니다"
           onClick={startFourPointClickCapture}
         >
           4점 직접 찍기
-        </Button>
+        </SmallButton>
       </header>
       <Hint>
         빨간 모서리 좌측위·우측위·좌측아래·우측아래를 기준 물체에 맞춘 뒤 실제 가로·세로를 입력하세요.
@@ -181,7 +181,7 @@ const ShapeRow = ({ shape, index, isSelected }: ShapeRowProps) =>
         <span class="dot" style={{ background: safeColor(shape.color) }} />
         <TextInput aria-label="명칭" value={shape.name} onChange={(name) => renameShape(index, name)} />
         <ShapeSize shape={shape} />
-        <Button icon="✕" size="sm" title="삭제" onClick={() => deleteShape(index)} />
+        <SmallButton icon="✕" title="삭제" onClick={() => deleteShape(index)} />
       </li>
     ),
     [shape, index, isSelected],

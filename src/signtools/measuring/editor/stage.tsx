@@ -1,7 +1,7 @@
 /** The photo to draw on. */
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, Field, FileButton, NumberInput, useObservable } from '../../../ui';
+import { Button, Field, FileButton, NumberInput, SmallButton, useObservable } from '../../../ui';
 import {
   isMagnifierShown,
   LAYERS,
@@ -112,7 +112,7 @@ function LengthPrompt() {
     <section ref={panel} class="mesuro-prompt" style={{ left: `${prompt.at.x}px` }}>
       <header>
         <h3>{title}</h3>
-        <Button icon="✕" size="sm" title="닫기" onClick={() => workspace.patch({ pendingPopStage: null })} />
+        <SmallButton icon="✕" title="닫기" onClick={() => workspace.patch({ pendingPopStage: null })} />
       </header>
       <Field label={label}>
         <NumberInput
@@ -158,19 +158,12 @@ function RotationBar() {
         value={Number(degrees.toFixed(1))}
         onChange={syncFreeRotate}
       />
-      °
-      <Button size="sm" onClick={() => syncFreeRotate(degrees - 0.1)}>
-        −0.1°
-      </Button>
-      <Button size="sm" onClick={() => syncFreeRotate(degrees + 0.1)}>
-        ＋0.1°
-      </Button>
-      <Button size="sm" variant="primary" onClick={commitFreeRotate}>
+      °<SmallButton onClick={() => syncFreeRotate(degrees - 0.1)}>−0.1°</SmallButton>
+      <SmallButton onClick={() => syncFreeRotate(degrees + 0.1)}>＋0.1°</SmallButton>
+      <SmallButton variant="primary" onClick={commitFreeRotate}>
         적용
-      </Button>
-      <Button size="sm" onClick={cancelFreeRotate}>
-        취소
-      </Button>
+      </SmallButton>
+      <SmallButton onClick={cancelFreeRotate}>취소</SmallButton>
     </div>
   );
 }

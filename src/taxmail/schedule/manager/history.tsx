@@ -6,11 +6,11 @@ import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
 import { openEmailLogPreviewModal, statusTone } from '../../../reminders/screens/preview';
 import {
   Badge,
-  Button,
   type Column,
   DataTable,
   Icon,
   Select,
+  SmallButton,
   Spacer,
   TextInput,
   Toolbar,
@@ -77,11 +77,7 @@ const COLUMNS: Column<EmailLog>[] = [
     width: 116,
     align: 'right',
     card: 'actions',
-    cell: ({ id }) => (
-      <Button size="sm" onClick={() => openEmailLogPreviewModal(id)}>
-        👁️ 보낸 내용
-      </Button>
-    ),
+    cell: ({ id }) => <SmallButton onClick={() => openEmailLogPreviewModal(id)}>👁️ 보낸 내용</SmallButton>,
   },
 ];
 
@@ -104,9 +100,7 @@ export function History({ mails }: { mails: readonly EmailLog[] }) {
         <Badge tone={count('failed') ? 'danger' : 'success'}>❌ 실패 {count('failed')}건</Badge>
         <Badge>📅 오늘 {mails.filter((mail) => dayOf(mail) === today()).length}건</Badge>
         <Spacer />
-        <Button size="sm" onClick={() => refreshEmailLogsFromCloud(false)}>
-          🔄 서버 최신화
-        </Button>
+        <SmallButton onClick={() => refreshEmailLogsFromCloud(false)}>🔄 서버 최신화</SmallButton>
       </Toolbar>
       <Toolbar>
         <Select aria-label="발송 상태" {...filter.bind('status')} options={STATUSES} />

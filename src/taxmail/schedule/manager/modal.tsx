@@ -1,12 +1,12 @@
 import { getMailLog, isStatementMail, MAILS } from '../../../mail/log';
 import {
   Badge,
-  Button,
   closeModal,
   Icon,
   Modal,
   ModalContent,
   Segmented,
+  SmallButton,
   Spacer,
   Toolbar,
   useObservable,
@@ -38,9 +38,7 @@ const AccountState = () => (
       <Badge tone="warn">💻 예약 저장은 웹에서도 가능 · 실제 발송은 PC 앱 실행 시 자동 처리</Badge>
     )}
     <Spacer />
-    <Button size="sm" onClick={openAccount}>
-      ⚙️ 발신 계정 설정 열기
-    </Button>
+    <SmallButton onClick={openAccount}>⚙️ 발신 계정 설정 열기</SmallButton>
   </Toolbar>
 );
 

@@ -22,6 +22,7 @@ import {
   Icon,
   Notice,
   Select,
+  SmallButton,
   Spacer,
   Toolbar,
   useObservable,
@@ -159,9 +160,9 @@ function NoMatch({ party }: { party: string }) {
       ⚠️ '{party}'은(는) 원장 거래처명과 정확히 일치하지 않아 0원으로 건너뛸 수 있습니다.
       {similar.length > 0 && ' 추천:'}
       {similar.map((name) => (
-        <Button key={name} size="sm" onClick={() => chooseParty(name)}>
+        <SmallButton key={name} onClick={() => chooseParty(name)}>
           📌 {name}
-        </Button>
+        </SmallButton>
       ))}
     </Toolbar>
   );
@@ -209,21 +210,13 @@ export function RuleForm() {
     <Card
       id="pas-form"
       title={editing ? `✏️ 예약 규칙 수정 — ${editing.vendorName}` : '➕ 새 예약 규칙 등록'}
-      actions={
-        editing && (
-          <Button size="sm" onClick={resetForm}>
-            ↩️ 새 등록으로 초기화
-          </Button>
-        )
-      }
+      actions={editing && <SmallButton onClick={resetForm}>↩️ 새 등록으로 초기화</SmallButton>}
     >
       {batch.length ? (
         <Notice>
           📌 일괄 발송 창에서 선택한 <b>{batch.length}곳</b> 거래처를 아래 설정으로 한 번에 예약 등록합니다:{' '}
           {batch.map(({ name }) => name).join(', ')}{' '}
-          <Button size="sm" onClick={resetForm}>
-            단일 거래처로 전환
-          </Button>
+          <SmallButton onClick={resetForm}>단일 거래처로 전환</SmallButton>
         </Notice>
       ) : (
         <PartyFields />

@@ -3,7 +3,6 @@ import { showToast } from '../../../core/toast';
 import { now, thisMonth, today } from '../../../core/values/dates';
 import {
   Badge,
-  Button,
   Checkbox,
   confirmAction,
   confirmPresent,
@@ -11,6 +10,7 @@ import {
   EmptyState,
   Icon,
   Section,
+  SmallButton,
   showAlert,
 } from '../../../ui';
 import { docLabelOf, tellPaper } from '../../mail/documents';
@@ -94,9 +94,9 @@ function SendNowButton({ rule }: { rule: Rule }) {
     else await showAlert(`❌ 즉시 발송 실패\n\n${'error' in result ? result.error : '알 수 없는 오류'}`);
   }
   return (
-    <Button size="sm" title="날짜를 기다리지 않고 지금 바로 테스트/즉시 발송" onClick={send}>
+    <SmallButton title="날짜를 기다리지 않고 지금 바로 테스트/즉시 발송" onClick={send}>
       {isSending ? '⏳ 발송중...' : '🚀 즉시발송'}
-    </Button>
+    </SmallButton>
   );
 }
 
@@ -136,28 +136,24 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
     </div>
     <div class="toolbar-row">
       {rule.lastSentPeriodKey && (
-        <Button
-          size="sm"
+        <SmallButton
           title="이번 회차 완료 상태를 지우고 지정 시각에 다시 자동 발송되도록 초기화"
           onClick={() => waitAgain(rule)}
         >
           🔄 재대기
-        </Button>
+        </SmallButton>
       )}
-      <Button
-        size="sm"
+      <SmallButton
         title="첨부될 PDF 미리보기"
         onClick={() => previewStatement(orderOf(rule, periodNow(rule)))}
       >
         👁️ 미리보기
-      </Button>
+      </SmallButton>
       <SendNowButton rule={rule} />
-      <Button size="sm" onClick={() => startEditing(rule)}>
-        ✏️ 수정
-      </Button>
-      <Button size="sm" title="예약 규칙 삭제" aria-label="예약 규칙 삭제" onClick={() => deleteRule(rule)}>
+      <SmallButton onClick={() => startEditing(rule)}>✏️ 수정</SmallButton>
+      <SmallButton title="예약 규칙 삭제" aria-label="예약 규칙 삭제" onClick={() => deleteRule(rule)}>
         🗑️
-      </Button>
+      </SmallButton>
     </div>
   </li>
 );
