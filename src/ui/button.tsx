@@ -60,7 +60,7 @@ export interface ButtonProps
   variant?: 'default' | 'primary' | 'danger' | 'ghost';
   /** This alone, on a square ghost unless there is a variant. Its title says what it does. */
   icon?: string;
-  size?: 'sm' | 'md';
+  size?: 'sm';
   /** For a button that stays pressed, such as a filter. */
   active?: boolean;
   class?: string;
