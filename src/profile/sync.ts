@@ -108,40 +108,43 @@ function tellOfBroughtProfile({ companyName }: SupplierConfig): void {
 }
 
 /** The newer meaningful copy wins, the workspace's on a tie. Returns the profile that holds, if there is one. */
-export const syncQuoteSupplierConfigWithCloud = command('syncQuoteSupplierConfigWithCloud', () => {
-  const local = readLocalProfile();
-  const { cfg: shared, memo } = getCloudSupplierConfigFromMemos() ?? {};
-  // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
-  const origin = readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId;
-  const isOfThisWorkspace = origin === state.workspaceId;
-  const isLocalNewerThan = (time?: string) =>
-    hasProvenFinance() &&
-    isOfThisWorkspace &&
-    isMeaningful(local) &&
-    instant(local?.updatedAt) > instant(time);
+export const syncQuoteSupplierConfigWithCloud = command(
+  'syncQuoteSupplierConfigWithCloud',
+  (): SupplierConfig | null => {
+    const local = readLocalProfile();
+    const { cfg: shared, memo } = getCloudSupplierConfigFromMemos() ?? {};
+    // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
+    const origin = readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId;
+    const isOfThisWorkspace = origin === state.workspaceId;
+    const isLocalNewerThan = (time?: string) =>
+      hasProvenFinance() &&
+      isOfThisWorkspace &&
+      isMeaningful(local) &&
+      instant(local?.updatedAt) > instant(time);
 
-  // An earlier profile may have been brought back since.
-  const isOlder = isLocalNewerThan(shared?.updatedAt) && isLocalNewerThan(memo && memoTime(memo));
-  if (shared && isMeaningful(shared) && !isOlder) {
-    if (!isOfThisWorkspace || JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
-    return shared;
-  }
-  if (!local || !isMeaningful(local)) return null;
+    // An earlier profile may have been brought back since.
+    const isOlder = isLocalNewerThan(shared?.updatedAt) && isLocalNewerThan(memo && memoTime(memo));
+    if (shared && isMeaningful(shared) && !isOlder) {
+      if (!isOfThisWorkspace || JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
+      return shared;
+    }
+    if (!local || !isMeaningful(local)) return null;
 
-  // An owner's second firm may begin with it. An employee takes no account and seal from one firm to another.
-  if (!isOfThisWorkspace && !(isOwnerDevice(origin) && isOwnerDevice())) {
-    forgetLocally();
-    return null;
-  }
-  const [newest] = supplierMemos();
-  if (newest?.is_deleted && !isLocalNewerThan(memoTime(newest))) {
-    forgetLocally();
-    return null;
-  }
-  if (!hasProvenFinance()) return local;
-  const settled = { ...local, updatedAt: local.updatedAt || now() };
-  if (!isOfThisWorkspace) tellOfBroughtProfile(settled);
-  keepLocally(settled);
-  void pushQuoteSupplierConfigToCloud(settled);
-  return settled;
-});
+    // An owner's second firm may begin with it. An employee takes no account and seal from one firm to another.
+    if (!isOfThisWorkspace && !(isOwnerDevice(origin) && isOwnerDevice())) {
+      forgetLocally();
+      return null;
+    }
+    const [newest] = supplierMemos();
+    if (newest?.is_deleted && !isLocalNewerThan(memoTime(newest))) {
+      forgetLocally();
+      return null;
+    }
+    if (!hasProvenFinance()) return local;
+    const settled = { ...local, updatedAt: local.updatedAt || now() };
+    if (!isOfThisWorkspace) tellOfBroughtProfile(settled);
+    keepLocally(settled);
+    void pushQuoteSupplierConfigToCloud(settled);
+    return settled;
+  },
+);

@@ -61,28 +61,31 @@ const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
 });
 
 /** True when the text has been sent. Without one, the conversation opens. */
-export const sendQuickReplyFromArrivalPopup = command('sendQuickReplyFromArrivalPopup', (given = '') => {
-  const { last } = arrivals.get();
-  const text = given.trim();
-  if (!last || !text) {
-    replyFromArrivalPopup();
-    return false;
-  }
-  const { kind, sender, target, memoId, isSample } = last;
-  if (isSample) {
-    dismissDmArrivalPopup();
-    showToast('🔔 알림 점검용 예시라 답장은 보내지 않았습니다.');
-    return false;
-  }
-  if (kind === 'dm') markDmAsRead(memoId, true);
-  const room = target === ALL ? '전체 단톡방' : `${target}님`;
-  const isSent =
-    kind === 'dm'
-      ? sendNote(sender, text, '', `✉️ ${sender}님에게 바로 답장 쪽지를 보냈습니다.`)
-      : sendToRoom(target, { content: text }, `💬 ${room}에게 답장을 전송했습니다!`);
-  if (isSent) dismissDmArrivalPopup();
-  return isSent;
-});
+export const sendQuickReplyFromArrivalPopup = command(
+  'sendQuickReplyFromArrivalPopup',
+  (given = ''): boolean => {
+    const { last } = arrivals.get();
+    const text = given.trim();
+    if (!last || !text) {
+      replyFromArrivalPopup();
+      return false;
+    }
+    const { kind, sender, target, memoId, isSample } = last;
+    if (isSample) {
+      dismissDmArrivalPopup();
+      showToast('🔔 알림 점검용 예시라 답장은 보내지 않았습니다.');
+      return false;
+    }
+    if (kind === 'dm') markDmAsRead(memoId, true);
+    const room = target === ALL ? '전체 단톡방' : `${target}님`;
+    const isSent =
+      kind === 'dm'
+        ? sendNote(sender, text, '', `✉️ ${sender}님에게 바로 답장 쪽지를 보냈습니다.`)
+        : sendToRoom(target, { content: text }, `💬 ${room}에게 답장을 전송했습니다!`);
+    if (isSent) dismissDmArrivalPopup();
+    return isSent;
+  },
+);
 
 function notifyOutside(arrival: Arrival): void {
   const { kind, sender, preview, target, memoId } = arrival;

@@ -121,11 +121,14 @@ export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: Per
 export const getAiGreetingClipInfo = (): Clip => greetingClip(isBossMember());
 
 /** For the assistant, when it is opened. */
-export const playAiSecretaryGreetingVoice = command('playAiSecretaryGreetingVoice', (isSample = false) => {
-  const clip = getAiGreetingClipInfo();
-  if (isSample) return play('greeting', clip);
-  return voiceSettings.get().isGreetingOn && playUnlessJustPlayed('greeting', clip);
-});
+export const playAiSecretaryGreetingVoice = command(
+  'playAiSecretaryGreetingVoice',
+  (isSample = false): boolean => {
+    const clip = getAiGreetingClipInfo();
+    if (isSample) return play('greeting', clip);
+    return voiceSettings.get().isGreetingOn && playUnlessJustPlayed('greeting', clip);
+  },
+);
 
 export const stopActiveAiGreetingVoice = command('stopActiveAiGreetingVoice', () => stop('greeting'));
 

@@ -65,8 +65,11 @@ export const fileFingerprint = (source: string) =>
   `${hashOf(source, 0x811c9dc5, 1)}${hashOf(source, 0x9e3779b9, 1)}_${source.length}`;
 
 /** The workspace's folder in the file store; the access rules build the same name. */
-export const sanitizeCalStorageWsFolder = command('sanitizeCalStorageWsFolder', (workspaceId: string) => {
-  const code = workspaceId || 'default';
-  if (/^[\w-]{1,48}$/.test(code)) return code;
-  return `${code.replace(/[^\w-]/g, '').slice(0, 16) || 'ws'}_${_fnv1aHex(code)}`;
-});
+export const sanitizeCalStorageWsFolder = command(
+  'sanitizeCalStorageWsFolder',
+  (workspaceId: string): string => {
+    const code = workspaceId || 'default';
+    if (/^[\w-]{1,48}$/.test(code)) return code;
+    return `${code.replace(/[^\w-]/g, '').slice(0, 16) || 'ws'}_${_fnv1aHex(code)}`;
+  },
+);

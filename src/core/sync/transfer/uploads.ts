@@ -136,11 +136,14 @@ async function storeInline(
   return running;
 }
 
-command('uploadImageDataUrlToCalStorage', async (value: unknown, workspaceId: string, kind = 'img') => {
-  const source = typeof value === 'string' ? value.trim() : '';
-  if (!isPicture(source) || /^data:image\/svg/i.test(source)) return source;
-  return storeInline(source, workspaceId, kind);
-});
+command(
+  'uploadImageDataUrlToCalStorage',
+  async (value: unknown, workspaceId: string, kind = 'img'): Promise<string> => {
+    const source = typeof value === 'string' ? value.trim() : '';
+    if (!isPicture(source) || /^data:image\/svg/i.test(source)) return source;
+    return storeInline(source, workspaceId, kind);
+  },
+);
 
 type WithMedia = Row & Partial<Pick<CalendarEvent, 'image_data' | 'quote_data'>>;
 
