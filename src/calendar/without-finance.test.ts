@@ -90,6 +90,21 @@ test("a colleague's remark in the title of a priced job stays off the customer's
   expect(saved!.quote_data).toMatchObject({ items: [{ name: '채널' }] });
 });
 
+test('a picture that was copied in the file manager comes to the photos, not into a quote that is out of sight', async () => {
+  const page = await openPage({ role: 'staff' });
+  const dataUrl = `data:image/png;base64,${(await page.screenshot()).toString('base64')}`;
+  await run(page, 'openEventModal', null, TODAY);
+  await page.evaluate((dataUrl) => {
+    const clipboard = { ok: true, files: [{ name: '현장.png', type: 'image', dataUrl }] };
+    Object.assign(window, { calendarApp: { readClipboardFiles: async () => clipboard } });
+    const clipboardData = new DataTransfer();
+    document
+      .querySelector('#evt-desc')!
+      .dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }));
+  }, dataUrl);
+  await page.getByText('첨부 이미지 1장').waitFor();
+});
+
 test.each([
   ['staff', 0],
   ['manager', 1],

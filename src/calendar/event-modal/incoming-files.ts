@@ -51,20 +51,21 @@ async function pasteSpreadsheet(image: File, rows: number) {
   }
 }
 
-async function pasteImage(image: File, toQuote: boolean) {
-  if (!(await (toQuote ? attachToQuote(image, '견적_이미지') : addPhotos([image])))) return;
-  showToast(
-    toQuote
-      ? '📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!'
-      : '📷 클립보드 캡처 이미지가 첨부되었습니다!',
-    'success',
-  );
+async function pasteIntoQuote(image: File) {
+  if (await attachToQuote(image, '견적_이미지'))
+    showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
+}
+
+async function pastePhotos(pictures: readonly (File | string)[]) {
+  if (await addPhotos(pictures)) showToast('📷 클립보드 캡처 이미지가 첨부되었습니다!', 'success');
 }
 
 /** A file copied in the file manager may be known only to the host. */
 async function pasteFromFileManager() {
   const reply = await hostBridge()?.readClipboardFiles?.();
   if (!reply?.ok || !reply.files.length) return;
+  const pictures = reply.files.flatMap(({ type, dataUrl }) => (type === 'image' && dataUrl) || []);
+  if (pictures.length && !quotePanel()) return pastePhotos(pictures);
   for (const file of reply.files) await attach(async () => ({ ...file, id: newAttachmentId() }));
   showToast(`📎 복사한 파일('${reply.files[0]!.name}')이 견적서에 붙여넣기 되었습니다!`, 'success');
 }
@@ -87,7 +88,7 @@ function routePaste(event: ClipboardEvent) {
   if (image && isTable) return pasteSpreadsheet(image, rows);
   if (image) {
     if (!text.includes('\t')) event.preventDefault();
-    return pasteImage(image, isForQuote(event));
+    return isForQuote(event) ? pasteIntoQuote(image) : pastePhotos([image]);
   }
   if (!text) return pasteFromFileManager();
   if (rows) showToast(`📊 엑셀 복사 품목 ${rows}건이 견적 산출표에 자동 추가되었습니다!`, 'success');

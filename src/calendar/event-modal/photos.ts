@@ -10,7 +10,7 @@ const photos = () => eventDraft.get().images;
 
 export const photoCount = () => photos().length;
 
-async function readAndAppend(files: readonly Blob[]): Promise<number> {
+async function readAndAppend(files: readonly (Blob | string)[]): Promise<number> {
   const isSameForm = watchForm();
   const pictures = await readPictures(files);
   if (!isSameForm()) return 0;
@@ -19,7 +19,7 @@ async function readAndAppend(files: readonly Blob[]): Promise<number> {
 }
 
 /** Compresses the images and appends them in their order. Returns how many were added. */
-export const addPhotos = (files: readonly Blob[]) => readBeforeSave(readAndAppend(files));
+export const addPhotos = (files: readonly (Blob | string)[]) => readBeforeSave(readAndAppend(files));
 
 export const removeEventImgAt = command('removeEventImgAt', (index: number) =>
   eventDraft.set({ images: photos().filter((_, i) => i !== index) }),
