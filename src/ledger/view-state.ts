@@ -7,52 +7,35 @@ import { observable, pageValues } from '../core/observable';
 import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 
-export interface LedgerView extends Omit<PeriodChoice, 'treeNode'> {
-  psmActiveLedgerMode: LedgerSide;
-  /** Empty for all parties. */
-  psmSelectedVendor: string;
-  /** "all", "today", "daily", "period", or "book:" and a book's name. */
-  psmTreeNode: string;
-  /** Set and cleared together with a book node. */
-  psmSelectedBook: string;
-  /** The ticked rows, in the order in which they were ticked. */
-  psmSelectedStatementIds: ReadonlySet<string>;
-  /** The row last opened or saved. */
-  psmFocusedStatementId: string;
-  psmTableSortAsc: boolean;
-  psmViewStyle: 'table' | 'cards';
-  psmSortMode: 'alpha' | 'unpaid';
-  psmLedgerGroupOpen: boolean;
-  psmPartyGroupOpen: boolean;
-
-  payFilter: PayFilter;
-  taxFilter: TaxFilter;
-  search: string;
-}
-
 export const NO_TICKS: ReadonlySet<string> = new Set();
 
-export const INITIAL_LEDGER_VIEW: LedgerView = {
-  psmActiveLedgerMode: 'purchase',
+export const INITIAL_LEDGER_VIEW = {
+  psmActiveLedgerMode: 'purchase' as LedgerSide,
+  /** Empty for all parties. */
   psmSelectedVendor: '',
+  /** "all", "today", "daily", "period", or "book:" and a book's name. */
   psmTreeNode: 'all',
+  /** Set and cleared together with a book node. */
   psmSelectedBook: '',
+  /** The ticked rows, in the order in which they were ticked. */
   psmSelectedStatementIds: NO_TICKS,
+  /** The row last opened or saved. */
   psmFocusedStatementId: '',
   psmTableSortAsc: true,
-  psmViewStyle: 'table',
-  psmSortMode: 'alpha',
+  psmViewStyle: 'table' as 'table' | 'cards',
+  psmSortMode: 'alpha' as 'alpha' | 'unpaid',
   psmLedgerGroupOpen: false,
   psmPartyGroupOpen: true,
-  period: 'all',
+  period: 'all' as PeriodChoice['period'],
   year: 'all',
   month: 'all',
   rangeStart: '',
   rangeEnd: '',
-  payFilter: 'all',
-  taxFilter: 'all',
+  payFilter: 'all' as PayFilter,
+  taxFilter: 'all' as TaxFilter,
   search: '',
 };
+export type LedgerView = typeof INITIAL_LEDGER_VIEW;
 
 export const ledgerView = observable(INITIAL_LEDGER_VIEW);
 holds([ledgerView.keep]);

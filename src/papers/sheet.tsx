@@ -1,7 +1,7 @@
 /** The A4 sheet of a quote or transaction statement. Its texts can be edited in place before printing. */
 
 import type { ComponentChildren } from 'preact';
-import type { DocumentLine } from '../books/documents/totals';
+import { type DocumentLine, linesOnPaper } from '../books/documents/totals';
 import { nameOnPapers } from '../books/party/namesakes';
 import { letterheadOf } from '../books/profile';
 import {
@@ -138,8 +138,6 @@ const COLUMNS = [
   ['note', '비고'],
 ] as const;
 
-const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
-
 const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
 
 /** Floors and walls are priced by their area, which the spec often names: 32 of "강마루 32평" are 평. */
@@ -162,7 +160,7 @@ function cellsOf(line: DocumentLine) {
 
 function Items({ doc, children }: Props & { children: ComponentChildren }) {
   const { priced, memo } = doc;
-  const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);
+  const rows = linesOnPaper(priced).map(cellsOf);
   const isDense = rows.length > ROOMY_ROWS || (!!memo && priced.lines.length > 3);
   const row = (cells: Partial<ReturnType<typeof cellsOf>>, index?: number) => (
     <tr class="line">

@@ -46,65 +46,41 @@ import { signedPrice } from './totals';
 export const PAY_METHODS = ['외상', ...PAYMENT_METHODS.map(methodInVoucher), '혼합'] as const;
 export type PayMethod = (typeof PAY_METHODS)[number];
 
-export interface VoucherForm {
+export const BLANK_FORM = {
   /** Of the edited event; empty for a new document. */
-  id: string;
-  date: string;
-  direction: VoucherDirection;
-  party: string;
-  vatMode: VatMode;
-  voucherNo: string;
-  memo: string;
-  payMethod: PayMethod;
-  ledgerBook: string;
-  payStatus: PayStatus;
-  /** These three are the document's amounts. Rows write their sums here, but they can be typed over. */
-  supply: number;
-  vat: number;
-  total: number;
-  /** A voucher's amount, or what was paid on the statement itself. */
-  paid: number;
-  /** What is given back now of the document's money. `paid` is what is left of it. */
-  refund?: Refund;
-  items: readonly VoucherItemRow[];
-  hasTaxInvoice: boolean;
-  printAfterSave: boolean;
-  showOnCalendar: boolean;
-  dueDate: string;
-  /** The stored document was paid, or the sum was typed: a new price doesn't change what came in. */
-  keepsPaid: boolean;
-  /** What vouchers have paid of the edited statement. Only shown. */
-  coveredAmount: number;
-  /** The amount last typed into the summary, and the VAT mode that it was typed in. */
-  manualBase: number;
-  manualMode?: VatMode;
-}
-
-export const BLANK_FORM: VoucherForm = {
   id: '',
   date: '',
-  direction: 'sales',
+  direction: 'sales' as VoucherDirection,
   party: '',
-  vatMode: 'inclusive',
+  vatMode: 'inclusive' as VatMode,
   voucherNo: '',
   memo: '',
-  payMethod: '외상',
+  payMethod: '외상' as PayMethod,
   ledgerBook: '',
-  payStatus: 'unpaid',
+  payStatus: 'unpaid' as PayStatus,
+  /** These three are the document's amounts. Rows write their sums here, but they can be typed over. */
   supply: 0,
   vat: 0,
   total: 0,
+  /** A voucher's amount, or what was paid on the statement itself. */
   paid: 0,
-  items: [],
+  /** What is given back now of the document's money. `paid` is what is left of it. */
+  refund: undefined as Refund | undefined,
+  items: [] as readonly VoucherItemRow[],
   hasTaxInvoice: false,
   printAfterSave: false,
   showOnCalendar: true,
   dueDate: '',
+  /** The stored document was paid, or the sum was typed: a new price doesn't change what came in. */
   keepsPaid: false,
+  /** What vouchers have paid of the edited statement. Only shown. */
   coveredAmount: 0,
+  /** The amount last typed into the summary, and the VAT mode that it was typed in. */
   manualBase: 0,
-  manualMode: undefined,
+  manualMode: undefined as VatMode | undefined,
 };
+
+export type VoucherForm = typeof BLANK_FORM;
 
 /** "Paid" means that the rest is paid, which vouchers haven't paid yet. */
 export const restOf = ({ total, coveredAmount }: VoucherForm) => Math.max(0, total - coveredAmount);

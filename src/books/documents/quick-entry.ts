@@ -12,18 +12,20 @@ import { usualVatMode } from './carry-over';
 import { settlementDirection } from './directions';
 import { documentTitle } from './document';
 
-export interface QuickEntry {
-  date: string;
-  party: string;
+export const BLANK_ENTRY = {
+  date: '',
+  party: '',
   /** Names between commas or slashes. */
-  items: string;
-  memo: string;
+  items: '',
+  memo: '',
   /** The supply amount for a party whose VAT goes on top, else the total. */
-  amount: number;
+  amount: 0,
   /** "cash" is "paid" from or into the till. */
-  payStatus: 'unpaid' | 'prepaid' | 'paid' | 'cash';
-  taxStatus: 'unissued' | 'issued' | 'card' | 'cash_receipt';
-}
+  payStatus: 'unpaid' as 'unpaid' | 'prepaid' | 'paid' | 'cash',
+  taxStatus: 'unissued' as 'unissued' | 'issued' | 'card' | 'cash_receipt',
+};
+
+export type QuickEntry = typeof BLANK_ENTRY;
 
 export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(party).vatCalc;
 

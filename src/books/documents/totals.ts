@@ -56,6 +56,10 @@ export interface PricedDocument extends QuoteVatBreakdown {
   settled?: Settled | undefined;
 }
 
+/** A paper without priced rows has an empty one. */
+export const linesOnPaper = ({ lines }: PricedDocument): readonly DocumentLine[] =>
+  lines.length ? lines : [{ name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' }];
+
 export interface Settled {
   name: string;
   sum: number;

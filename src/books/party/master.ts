@@ -6,6 +6,7 @@ import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import { connectionStatus } from '../../core/sync/transfer/status';
 import type { ClientRecord, VatMode } from '../../core/types';
+import { groupBy } from '../../core/values/groups';
 import { firmVatMode } from '../profile';
 import { readVatMode } from '../rules/amounts';
 import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
@@ -77,16 +78,9 @@ export function roleOfClient({ grade, memo }: ClientProfile): PartyRole {
   return toRole(readMemoTags(memo).role) ?? (isSupplier ? 'purchase' : 'sales');
 }
 
-const cardsByCode = derived([_getFastClientByNameMap], () => {
-  const byCode = new Map<string, ClientRecord[]>();
-  for (const card of _getFastClientByNameMap().values()) {
-    const { code } = readMemoTags(card.memo ?? '');
-    const cards = code && byCode.get(code);
-    if (cards) cards.push(card);
-    else if (code) byCode.set(code, [card]);
-  }
-  return byCode;
-});
+const cardsByCode = derived([_getFastClientByNameMap], () =>
+  groupBy(_getFastClientByNameMap().values(), ({ memo }) => readMemoTags(memo ?? '').code),
+);
 
 const endingOf = (id: string) =>
   100 + [...id].reduce((sum, char) => (sum * 31 + char.charCodeAt(0)) % 900, 0);
@@ -100,7 +94,7 @@ const hasChosenCode = ({ memo }: ClientRecord) => Boolean(readMemoTags(memo ?? '
  */
 function distinctCode(code: string, card: ClientRecord | undefined): string {
   const cards = cardsByCode().get(code) ?? [];
-  if (!card || cards.length < 2 || hasChosenCode(card)) return code;
+  if (!code || !card || cards.length < 2 || hasChosenCode(card)) return code;
   const isTaken = cards.some(
     (other) => clientNameOf(other) !== clientNameOf(card) && (other.id < card.id || hasChosenCode(other)),
   );

@@ -2,7 +2,12 @@
 
 import { customerViewOf } from '../../books/customer-view';
 import { noteForCustomer } from '../../books/documents/customer-note';
-import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
+import {
+  combineDocuments,
+  DEFAULT_SPEC,
+  type DocumentLine,
+  linesOnPaper,
+} from '../../books/documents/totals';
 import { partyDetails } from '../../books/party/client-record';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
@@ -118,17 +123,14 @@ type Texts = Pick<DocumentLine, 'name' | 'spec' | 'note'>;
 /** `item` is missing for a document without items; `day` is its "MM-DD". */
 type Labeller = (listed: ListedDocument, day: string, item?: Partial<Texts>) => Texts;
 
-const UNPRICED_LINE: DocumentLine = { name: '', spec: '', note: '', qty: 1, unitPrice: 0, amount: 0 };
-
 function combine(targets: readonly ListedDocument[], label: Labeller) {
   return combineDocuments(
     targets.map((listed) => {
       const { items } = getEventQuoteData(listed.event);
-      const lines = listed.priced.lines.length ? listed.priced.lines : [UNPRICED_LINE];
       const day = listed.date.slice(5);
       return {
         ...listed.priced,
-        lines: lines.map((line, at) => {
+        lines: linesOnPaper(listed.priced).map((line, at) => {
           // Behind the items stands what leads from their prices to the agreed one.
           const item = items.length ? (items[at] ?? { name: line.name, spec: line.spec }) : undefined;
           return { ...line, ...label(listed, day, item) };

@@ -33,8 +33,6 @@ function figuresOf(name: string, isSales: boolean) {
   return { count: ledger.length, total: turnoverOf(ledger), unpaid, planned };
 }
 
-type SideFigures = ReturnType<typeof figuresOf>;
-
 export interface ClientSmartCandidate {
   isClientCandidate: true;
   name: string;
@@ -111,19 +109,6 @@ export function buildClientSmartCandidates(
   });
 }
 
-export interface PartyComboItem {
-  name: string;
-  code: string;
-  bizNumber: string;
-  manager: string;
-  /** Empty for a party that is neither registered nor in a ledger. */
-  role: string;
-  sales: SideFigures;
-  purchase: SideFigures;
-  eventCount: number;
-  searchText: string;
-}
-
 /** For `matchKoreanSmart`: the texts, and their initial consonants. */
 export function searchTextOf(...texts: string[]): string {
   const text = texts.join('\n').toLowerCase();
@@ -135,28 +120,27 @@ export function matchKoreanSmart<T extends { searchText: string }>(items: readon
   return typed ? items.filter((item) => item.searchText.includes(typed)) : items;
 }
 
+function buildPartyItem(name: string) {
+  const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
+  const { code, bookName, bizNumber, manager, role, exists } = getPartyMasterConfig(name, 'sales');
+  const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
+  return {
+    ...{ name, code, bizNumber, manager, sales, purchase },
+    /** Empty for a party that is neither registered nor in a ledger. */
+    role: exists ? role : roleByLedger,
+    eventCount: eventsOfParty(name).length - sales.count - purchase.count,
+    searchText: searchTextOf(name, bookName, code, bizNumber),
+  };
+}
+
+export type PartyComboItem = ReturnType<typeof buildPartyItem>;
+
 const knownItems = perInputs<string, PartyComboItem>();
 
 function partyItem(name: string): PartyComboItem {
-  const config = getPartyMasterConfig(name, 'sales');
-  const events = eventsOfParty(name);
   const ledgers = [getPartyLedger(name, true), getPartyLedger(name, false)];
-  return knownItems(name, [config, ...ledgers, events, today()], () => {
-    const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
-    const { code, bookName, bizNumber, manager, role, exists } = config;
-    const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
-    return {
-      name,
-      code,
-      bizNumber,
-      manager,
-      role: exists ? role : roleByLedger,
-      sales,
-      purchase,
-      eventCount: events.length - sales.count - purchase.count,
-      searchText: searchTextOf(name, bookName, code, bizNumber),
-    };
-  });
+  const inputs = [getPartyMasterConfig(name, 'sales'), ...ledgers, eventsOfParty(name), today()];
+  return knownItems(name, inputs, () => buildPartyItem(name));
 }
 
 function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {

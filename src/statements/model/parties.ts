@@ -23,20 +23,6 @@ export interface PsmPartyEntry extends PartyFigures {
   card: ReturnType<typeof describeParty>;
 }
 
-export interface SideOverview {
-  /** By name. */
-  parties: readonly PsmPartyEntry[];
-  /** Largest amount first. */
-  unpaidParties: readonly PsmPartyEntry[];
-  totalUnpaid: number;
-  /** Open amounts of the period's days after today, which the others leave out. */
-  planned: number;
-  unpaidRowCount: number;
-  creditPartyCount: number;
-  totalCredit: number;
-  periodRowCount: number;
-}
-
 const NO_ROWS: Ledger = [];
 const LEDGER_TAG = /\[(장부번호|매출거래처|매입거래처)/;
 const BANKS =
@@ -82,14 +68,17 @@ const registeredParties = derived(['cal_clients'], () => {
   return parties;
 });
 
-function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
+/** `parties` are sorted by name. */
+function summarize(parties: readonly PsmPartyEntry[]) {
   const unpaidParties = parties
     .filter((party) => party.unpaidAmount > 0)
     .sort((a, b) => b.unpaidAmount - a.unpaidAmount);
   return {
     parties,
+    /** Largest amount first. */
     unpaidParties,
     totalUnpaid: sumOf(unpaidParties, (party) => party.unpaidAmount),
+    /** Open amounts of the period's days after today, which the others leave out. */
     planned: sumOf(parties, (party) => party.planned),
     unpaidRowCount: sumOf(unpaidParties, (party) => party.unpaidCount),
     creditPartyCount: parties.filter((party) => party.prepaidCredit > 0).length,
@@ -97,6 +86,8 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
     periodRowCount: sumOf(parties, (party) => party.periodRowCount),
   };
 }
+
+export type SideOverview = ReturnType<typeof summarize>;
 
 const overviews = perInputs<boolean, SideOverview>();
 const sortedNames = perInputs<boolean, readonly string[]>();

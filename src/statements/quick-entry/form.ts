@@ -3,6 +3,7 @@
 import { followProof } from '../../books/documents/proof';
 import {
   amountsOf,
+  BLANK_ENTRY,
   isAdvance,
   type QuickEntry,
   quickLedgerEntry,
@@ -47,16 +48,7 @@ import {
 import { nounsOf } from '../nouns';
 import { MANAGER_ID } from '../state';
 
-const EMPTY: QuickEntry = {
-  date: '',
-  party: '',
-  items: '',
-  memo: '',
-  amount: 0,
-  payStatus: 'unpaid',
-  taxStatus: 'unissued',
-};
-export const quickDraft = createDraft(EMPTY);
+export const quickDraft = createDraft(BLANK_ENTRY);
 followRenames(quickDraft, 'party');
 
 /** Stay for the next line, as several papers are often entered one after the other. */
@@ -78,7 +70,7 @@ function isLineEmpty(): boolean {
  */
 export function forgetLastLine(keys: readonly (typeof KEPT)[number][] = KEPT): void {
   const left = keys.filter((key) => quickDraft.originOf(key) === LAST_LINE);
-  quickDraft.set(Object.fromEntries(left.map((key) => [key, EMPTY[key]])), 'initial');
+  quickDraft.set(Object.fromEntries(left.map((key) => [key, BLANK_ENTRY[key]])), 'initial');
 }
 quickDraft.on(({ keys, origin }) => {
   if (keys.includes('party') && origin === 'user') forgetLastLine(['payStatus', 'taxStatus']);
