@@ -263,14 +263,14 @@ test('links, accounts and numbers are collected; others’ messages are only the
   const page = await openPage({
     role: 'staff',
     users: [BOSS, { ...STAFF, department: '대표실' }],
-    memos: [aMessage(BOSS, '국민 302-1234-5678-91 또는 010-2468-1357 (www.hanbit.kr/map)')],
+    memos: [aMessage(BOSS, '국민은행 302-1234-5678-91 또는 010-2468-1357 (www.hanbit.kr/map)')],
   });
   await open(page);
   await page.click('#office-chat-drawer-btn');
   await page.click('#chat-drawer-tab-links');
   expect(await texts(page, '#office-chat-drawer-body li p')).toEqual([
     'www.hanbit.kr/map',
-    '국민 302-1234-5678-91',
+    '국민은행 302-1234-5678-91',
     '010-2468-1357',
   ]);
   const [{ id }] = (await memos(page, 'chat')) as [Memo];
