@@ -16,6 +16,7 @@ import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/fol
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
+import { isYes, NO, YES } from './language/yes-and-no';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
 import { carryOut, showsOpenCard } from './steps/carry-out';
@@ -25,7 +26,6 @@ import { tickOffPaidJob } from './steps/finished-job';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
 import { takeBack } from './steps/take-back';
 import { askModel } from './steps/with-model';
-import { isYes, NO, YES } from './steps/yes-and-no';
 import { surroundingsNow } from './surroundings';
 import type { AttachedPicture } from './types';
 import { orderWithName } from './whose-order';

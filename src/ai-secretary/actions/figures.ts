@@ -18,6 +18,7 @@ import { earnedFrom } from '../../books/site-costs';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { searchWords } from '../../core/values/text';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { rememberContext, say } from '../conversation';
@@ -473,11 +474,7 @@ const holdsAny = (text: string, tokens: readonly string[]) => {
 
 export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): void {
   const asked = (params.keyword || params.vendorName || '').trim();
-  const tokens = asked
-    .toLowerCase()
-    .replace(/[^가-힣a-z0-9\s]/g, ' ')
-    .split(/\s+/)
-    .filter((token) => token.length >= 2);
+  const tokens = searchWords(asked);
   // 이수진 도배 견적: another customer's quote isn't meant, though there is 도배 in it.
   const { vendorName: party = '' } = params;
   const client = asked.includes(party) ? withoutLegalForm(party).trim() : '';

@@ -8,7 +8,6 @@ import { isSupply } from '../../korean/trade-words';
 import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
-import { YES_WORD } from './approval';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
@@ -19,6 +18,7 @@ import { isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
 import { asWork } from './work-done';
+import { YES_WORD } from './yes-and-no';
 
 /** 고마워 수고했어, and a yes while no card waits for one. */
 const SMALL_TALK = new RegExp(

@@ -13,8 +13,10 @@ export const isDay = (text: string | undefined): text is string =>
 export const readDay = (text: string, today: string, looking: Looking): string =>
   isDay(text) ? text : (findDays(text, { today, looking })[0]?.from ?? '');
 
-export const readTime = (text: string): string =>
-  /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : (findTimes(text)[0]?.from ?? '');
+export const isTime = (text: string | undefined): text is string =>
+  /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
+
+export const readTime = (text: string): string => (isTime(text) ? text : (findTimes(text)[0]?.from ?? ''));
 
 /** Whole won, 0 when the value names no sum. Of "50,000원 (VAT 5,000원)" the first. */
 export const readWon = (value: unknown): number =>

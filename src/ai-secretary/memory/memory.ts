@@ -15,6 +15,7 @@ import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
 import { isRecord, parseJson } from '../../core/values/json';
+import { searchWords } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { canAccessFinanceForAi } from '../money/rights';
 import { memoryPromptBlock } from './prompt';
@@ -183,10 +184,7 @@ function remove(id: string): AiMemoryItem | null {
 function removeByKeyword(said: string): AiMemoryItem | null {
   const keyword = said.trim().toLowerCase();
   if (!keyword) return null;
-  const tokens = keyword
-    .replace(/[^가-힣a-z0-9\s]/g, ' ')
-    .split(/\s+/)
-    .filter((token) => token.length >= 2);
+  const tokens = searchWords(keyword);
   const scoreOf = ({ fact, category }: AiMemoryItem) => {
     const text = `${fact} ${category}`.toLowerCase();
     return (text.includes(keyword) ? 100 : 0) + 25 * tokens.filter((token) => text.includes(token)).length;

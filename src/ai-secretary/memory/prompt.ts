@@ -1,4 +1,5 @@
 /** The remembered facts as a model gets to read them. */
+import { searchWords } from '../../core/values/text';
 import { type AiMemoryItem, MAX_MEMORIES } from './store';
 
 const MAX_INJECT = 60;
@@ -10,8 +11,7 @@ const WEIGHTY = /단가|견적|할인|부가세|규칙|필수|항상/;
 
 function scorer(userText: string) {
   const query = userText.trim().toLowerCase();
-  const words = query.replace(/[^가-힣a-z0-9\s]/g, ' ').split(/\s+/);
-  const tokens = [...new Set(words.filter((word) => word.length >= 2 && !STOP_WORDS.has(word)))];
+  const tokens = [...new Set(searchWords(query, STOP_WORDS))];
   return ({ category, fact }: AiMemoryItem) => {
     const text = `${category} ${fact}`.toLowerCase();
     return (

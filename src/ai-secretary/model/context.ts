@@ -11,6 +11,7 @@ import { state } from '../../core/state';
 import { addDays, today, weekdayOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices, nextTask } from '../../core/values/slices';
+import { searchWords } from '../../core/values/text';
 import { findParties } from '../../korean/names/parties';
 import { openMemos } from '../actions/directory';
 import { conversation } from '../conversation';
@@ -92,11 +93,7 @@ async function eventLines({ text, hasFinance }: Question): Promise<string[]> {
 }
 
 async function keywordLines(text: string, listed: ReadonlySet<string>, hasFinance: boolean) {
-  const tokens = text
-    .replace(/[^가-힣A-Za-z0-9\s]/g, ' ')
-    .toLowerCase()
-    .split(/\s+/)
-    .filter((token) => token.length >= 2 && !KEYWORD_STOPS.has(token));
+  const tokens = searchWords(text, KEYWORD_STOPS);
   const lines: string[] = [];
   if (!tokens.length) return lines;
   const isTellable = tellableEvents();

@@ -1,9 +1,9 @@
 /** What a model is told: who it is, what the firm's day looks like, and how it must answer. */
 import { today } from '../../core/values/dates';
 import { BRAND_NAME } from '../brand';
-import { isBareApproval } from '../language/approval';
 import { readFacts } from '../language/facts';
 import { isCalendarOrder as isForCalendar } from '../language/reading';
+import { isBareApproval } from '../language/yes-and-no';
 import { MEMORY_CATEGORIES } from '../memory/store';
 import type { HistoryLine } from '../types';
 

@@ -1,5 +1,6 @@
 /** A typed yes or no to the card that waits, and the answer to a question that has buttons. */
 
+import type { MoneyKind } from '../../books/titles/money';
 import { stopWaiting } from '../actions/events/event-cards';
 import { bookFromCard, isForCalendar } from '../actions/ledger/book';
 import { askFirst, cardOf, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
@@ -8,11 +9,10 @@ import { pressButton } from '../button-actions';
 import { buttonsOn, conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
 import { intent } from '../intent';
 import { CORRECTS } from '../language/corrections';
-import { kindsAnswered } from '../language/ledger/answers';
+import { ALL, BARE_YES, isYes, NO, YES } from '../language/yes-and-no';
 import { bold } from '../parts';
 import { carryOut } from './carry-out';
 import { callsOffCard } from './take-back';
-import { ALL, BARE_YES, isYes, NO, YES } from './yes-and-no';
 
 /** True when the text was the answer to a card. */
 export async function answerCard(said: string): Promise<boolean> {
@@ -86,6 +86,24 @@ export async function answerCard(said: string): Promise<boolean> {
   recordAiHistory(text, '핸즈프리 즉시 등록 완료');
   return true;
 }
+
+// ---- 받을 돈이요, 줄 거야, 매입: what is typed at a card that leaves open what the money is
+
+const END = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
+const MUST = '\\s?(?:[할될]|[돼되해]요?|합니다|됩니다)';
+const answer = (words: string) =>
+  new RegExp(`^(?:(?:우리|저희|내|제)가\\s|그거\\s|외상으로\\s)?(?:${words})${END}`);
+const ANSWERS: readonly (readonly [said: RegExp, kinds: readonly MoneyKind[]])[] = [
+  [answer(`받(?:을|아야${MUST})|매출|판|팔았어요?|청구|외상|미수`), ['billed', 'carried']],
+  [answer('견적'), ['offered']],
+  [answer('받(?:은|았어요?|음)|들어[올온]|입금(?:된|됐어요?|됨)?|수금'), ['received', 'paid']],
+  [
+    answer(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?|지출`),
+    ['spent', 'repaid'],
+  ],
+];
+const kindsAnswered = (text: string): readonly MoneyKind[] =>
+  ANSWERS.find(([said]) => said.test(text))?.[1] ?? [];
 
 /** 줄 돈이야, 외상, at a card that leaves open what the money is: with its one kind the card waits for a yes. */
 export async function answerKind(text: string): Promise<boolean> {

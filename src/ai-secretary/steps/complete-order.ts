@@ -18,7 +18,7 @@ import { withoutShortSum } from '../language/ledger/refusals';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings, saysHowPaid } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { readTold } from '../language/told-clauses';
-import { ALL, isYes, NO } from './yes-and-no';
+import { ALL, isYes, NO } from '../language/yes-and-no';
 
 const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
 

@@ -18,16 +18,15 @@ import {
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
-import { isBareApproval } from '../language/approval';
 import { isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
 import { isSmallTalk } from '../language/last-resort';
 import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
+import { BARE_YES, isBareApproval, NO } from '../language/yes-and-no';
 import { getKnownVendorList } from '../money/parties';
 import { bold } from '../parts';
 import type { EntryType } from '../types';
 import { askWhose, openNameAlone } from '../whose-order';
-import { BARE_YES, NO } from './yes-and-no';
 
 /** The job's card again, with another price. */
 function correctPrice(messageId: string, amount: number): boolean {

@@ -1,9 +1,9 @@
 /** The simple quote for a private customer: the ordinary work, and every indirect cost in one line. */
 import { A4Sheet, RowsWithEnding } from '../../ui/document/html';
-import { companyOf } from '../model/company';
 import { type BoqCostResult, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
 import { projectTitle } from '../model/projects';
+import { companyOf } from '../model/texts';
 import type { BoqProject } from '../model/types';
 
 const HEADS = ['No', '공종 / 항목', '규격', '단위', '수량', '단가', '금액'];

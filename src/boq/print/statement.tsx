@@ -2,13 +2,12 @@
 import { Fragment } from 'preact';
 import { cx } from '../../ui/classes';
 import { A4Sheet, RowsWithEnding } from '../../ui/document/html';
-import { companyOf } from '../model/company';
 import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
 import { overheadsOf } from '../model/overheads';
 import { projectTitle } from '../model/projects';
+import { companyOf, retirementNoteOf, vatBasisOf, yearAndMonth } from '../model/texts';
 import type { BoqProject } from '../model/types';
-import { retirementNoteOf, vatBasisOf, yearAndMonth } from './texts';
 
 interface Props {
   project: BoqProject;

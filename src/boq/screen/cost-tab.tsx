@@ -1,13 +1,12 @@
 import { LAST_DAY } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
-import { companyOf } from '../model/company';
 import { computeProject, effectiveVat, profitRateFor } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import { isFixable } from '../model/overheads';
 import { projectTitle } from '../model/projects';
+import { companyOf, yearAndMonth } from '../model/texts';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
 import { page, toast } from '../page';
-import { yearAndMonth } from '../print/texts';
 import { askText } from './dialogs';
 import { Button, Check, Input, NumberField } from './fields';
 import { changeProject, studio } from './studio';

@@ -15,8 +15,14 @@ import {
 import { buildSheets, workbookFileName, writeWorkbook } from '../workbook/workbook';
 import { confirm } from './dialogs';
 import { Button, Input, Select } from './fields';
-import { changeVault, openBlankProject, renderStudioBody, studio } from './studio';
-import { getStudioUiTheme, setStudioUiTheme } from './theme';
+import {
+  changeVault,
+  getStudioUiTheme,
+  openBlankProject,
+  renderStudioBody,
+  setStudioUiTheme,
+  studio,
+} from './studio';
 
 const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) => ({
   value,

@@ -1,5 +1,6 @@
 /** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
 
+import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { pickedToast } from '../../core/values/picked-toast';
 import { type BoqCostResult, computeProject, pricesIn } from '../model/engine';
 import { writtenIn } from '../model/projects';
@@ -69,6 +70,16 @@ export function renderStudioBody(): void {
   studio.computed = computeProject(studio.masterDb, studio.activeProject);
   if (studio.selectedSecIdx >= studio.activeProject.sections.length) studio.selectedSecIdx = 0;
   draw();
+}
+
+const UI_THEME = 'zodaz_boq_ui_theme_v1';
+
+/** The studio's own brightness, whatever theme the page has. */
+export const getStudioUiTheme = () => (readLocal(UI_THEME) === 'dark' ? 'dark' : 'light');
+
+export function setStudioUiTheme(mode: string): void {
+  writeLocal(UI_THEME, mode === 'dark' ? 'dark' : 'light');
+  renderStudioBody();
 }
 
 /** Rejects when the records can't be read now: new ones would take their place. */

@@ -19,6 +19,7 @@ import { ProcurementTab } from './procurement-tab';
 import { SavedPrices } from './saved-prices';
 import {
   drawWith,
+  getStudioUiTheme,
   lastRemoval,
   reloadRecords,
   renderStudioBody,
@@ -28,7 +29,6 @@ import {
 } from './studio';
 import css from './studio.css?inline';
 import { jumpToSection, SummaryTab } from './summary-tab';
-import { getStudioUiTheme } from './theme';
 import { UnitCostTab } from './unit-cost-tab';
 import { VaultTab } from './vault-tab';
 

@@ -1,7 +1,8 @@
 /** Learns prices from the workbooks of past statements, and opens a bill from one as a project. */
+
+import { rowsOf, usedPrices } from '../model/saved-prices';
 import { newProject } from '../model/storage';
 import type { BoqMasterDb, BoqProject } from '../model/types';
-import { rowsOf, usedPrices } from '../model/used-prices';
 import type { WorkbookContent } from './content';
 import type { ImportJob, ImportReply } from './import-worker';
 import workerScript from './import-worker.ts?inline';

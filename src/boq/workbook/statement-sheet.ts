@@ -3,8 +3,8 @@
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
 import { FIRST_OVERHEAD, type Overhead, overheadsOf } from '../model/overheads';
+import { RETIREMENT_FROM, RETIREMENT_NOTE, retirementNoteOf, vatBasisOf, yearAndMonth } from '../model/texts';
 import type { BoqProject, SectionType } from '../model/types';
-import { RETIREMENT_FROM, RETIREMENT_NOTE, retirementNoteOf, vatBasisOf, yearAndMonth } from '../print/texts';
 import type { RowsOfType } from './bill-sheets';
 import { formula, heightFor, row, type SheetContent, text, textFormula, value } from './cells';
 import { amountHeads, COST_HEADS, headRow, type XlsxRow } from './sheet';

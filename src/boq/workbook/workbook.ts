@@ -1,11 +1,11 @@
 /** The seven sheets of a cost statement, tied together by formulas from the prices to the cover. */
 
 import { today } from '../../core/values/dates';
-import { companyOf } from '../model/company';
 import type { BoqCostResult } from '../model/engine';
 import { projectTitle } from '../model/projects';
+import { rowsOf, usedPrices } from '../model/saved-prices';
+import { companyOf } from '../model/texts';
 import type { BoqMasterDb, BoqProject } from '../model/types';
-import { rowsOf, usedPrices } from '../model/used-prices';
 import { billSheet, summarySheet } from './bill-sheets';
 import type { SheetContent } from './cells';
 import { buildXlsxPackageEntries } from './package';

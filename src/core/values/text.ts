@@ -12,6 +12,14 @@ export const withoutSpaces = (value: unknown): string => String(value ?? '').rep
 /** For comparing names: 하늘 카페 and 하늘카페 are the same, and so are ABC and abc. */
 export const compactName = (name: string): string => withoutSpaces(name).toLowerCase();
 
+/** The words of a search, without signs and single letters. */
+export const searchWords = (text: string, stops?: ReadonlySet<string>): string[] =>
+  text
+    .toLowerCase()
+    .replace(/[^가-힣a-z0-9\s]/g, ' ')
+    .split(/\s+/)
+    .filter((word) => word.length >= 2 && !stops?.has(word));
+
 /** A caller's number as phones show it, `01022223333`, with its hyphens; nothing for any other text. */
 export const hyphenatedPhone = (text: string): string =>
   /^(02|0\d\d)(\d{3,4})(\d{4})$/.exec(text)?.slice(1).join('-') ?? '';

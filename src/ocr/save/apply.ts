@@ -34,7 +34,7 @@ import {
 } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
-import { askWhatFormLacks, isNewCost, isPartySettled, settledSide } from './booked-before';
+import { askWhatIsBooked, isNewCost, isPartySettled, settledSide } from './booked-before';
 import { saveCardOfPaper } from './client';
 import { summaryOf } from './memo';
 import { archivedPhoto } from './photo';
@@ -304,7 +304,7 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   if ((!addsCost || (isMoney && isSalesDocument)) && source !== 'qsm') {
     const side = isMoney ? isSalesDocument : isSales;
     const job = isModalOpen('event-modal') ? eventDraft.get() : undefined;
-    const booking = await askWhatFormLacks(side, job);
+    const booking = await askWhatIsBooked(side, { job });
     if (!booking) return false;
     const payment = booking.payer && bookPayment(booking.payer, side, photo);
     if (payment) closeStudio();

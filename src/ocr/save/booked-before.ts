@@ -212,30 +212,26 @@ export interface Booking {
   payer?: string;
 }
 
-/** Asks about a paper that the books seem to hold already; undefined when the user doesn't go on. */
-export async function askWhatIsBooked(isSales: boolean): Promise<Booking | undefined> {
+/**
+ * Asks about a paper that the books seem to hold already; undefined when the user doesn't go on. The form of a job that it goes
+ * into asks by itself about whatever has a known name.
+ */
+export async function askWhatIsBooked(
+  isSales: boolean,
+  form?: { job: EventForm | undefined },
+): Promise<Booking | undefined> {
   const paper = readPaper(isSales);
   if (!paper.total) return {};
   if (studio.get().doubts?.isTransfer) {
-    const payer = await askWhosePayment(paper);
+    const party = paper.party || resolveParty(form?.job?.client ?? '').name;
+    const payer = await askWhosePayment({ ...paper, party });
     return payer === undefined ? undefined : { payer };
   }
-  const invoiced = await askWhatPaperRepeats(paper);
-  return invoiced && { invoiced };
-}
-
-/** The same for a document that goes into the form of a job, which asks by itself about whatever has a known name. */
-export async function askWhatFormLacks(isSales: boolean, job?: EventForm): Promise<Booking | undefined> {
-  const paper = readPaper(isSales);
-  if (!paper.total) return {};
-  if (studio.get().doubts?.isTransfer) {
-    const payer = await askWhosePayment({
-      ...paper,
-      party: paper.party || resolveParty(job?.client ?? '').name,
-    });
-    return payer === undefined ? undefined : { payer };
+  if (!form) {
+    const invoiced = await askWhatPaperRepeats(paper);
+    return invoiced && { invoiced };
   }
-  const other = job?.id ? undefined : findElsewhere(paper);
+  const other = form.job?.id ? undefined : findElsewhere(paper);
   return !other || (await askAboutOther(paper, other)) ? {} : undefined;
 }
 

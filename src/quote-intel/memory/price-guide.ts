@@ -3,13 +3,12 @@
 import { priceInQuote } from '../../books/documents/supply-price';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
-import { compactName } from '../../core/values/text';
+import { compactName, searchWords } from '../../core/values/text';
 import { sizeUnitOf } from '../../korean/units';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { type CategoryPrices, pricesOf } from '../database/summary';
 import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
 import { getFlatHistoricalItems } from './quotes';
-import { wordsOf } from './words';
 
 export const SIMILAR_ITEMS = '비슷한 품목';
 
@@ -24,7 +23,7 @@ const itemsByKey = fromPublished(
 function pricesLike(name: string): readonly number[] {
   const known = similarPrices().get(name);
   if (known) return known;
-  const words = wordsOf(name);
+  const words = searchWords(name);
   const items = getFlatHistoricalItems();
   const prices = lowerNames().flatMap((past, at) =>
     words.some((word) => past.includes(word)) ? items[at]!.unitPrice : [],
@@ -64,7 +63,7 @@ function ownPrices(name: string, spec: string, category: string): readonly numbe
   if (same.length) return same.map(({ price }) => price);
   if (category !== OTHER_ITEMS) return [];
   return pricesLike(
-    wordsOf(name)
+    searchWords(name)
       .filter((word) => !ANY_WORK.test(word))
       .join(' '),
   );

@@ -3,11 +3,11 @@
 import { command } from '../../core/command';
 import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
+import { searchWords } from '../../core/values/text';
 import { newestFirst } from '../../smartinput/history/best';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
 import { bestScored, yearOf } from './subcontract';
-import { tokensOf } from './words';
 
 const STOPS = new Set(
   (
@@ -59,7 +59,7 @@ export const findSimilarHistoricalQuotes = command(
     const dated = getCleanHistoricalQuotes().filter(({ date }) => date);
     const wanted = client.trim().toLowerCase();
     const year = yearIn(rawQuery);
-    const tokens = tokensOf([client, title, ...itemNames, rawQuery].join(' '), STOPS);
+    const tokens = searchWords([client, title, ...itemNames, rawQuery].join(' '), STOPS);
     const categories = new Set([...itemNames, ...(rawQuery ? [rawQuery] : [])].map(inferQuoteCategory));
     categories.delete(OTHER_ITEMS);
 

@@ -1,7 +1,7 @@
 /** What subcontractors have asked for similar work. */
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/user/rights';
-import { compactName } from '../../core/values/text';
+import { compactName, searchWords } from '../../core/values/text';
 import { collapseSpaces } from '../../korean/text';
 import { isMaterial, isProductWord, isStock } from '../../korean/trade-words';
 import { fromPublished } from '../database/published';
@@ -15,7 +15,6 @@ import {
   parseKoreanSubcontractPrice,
   type Size,
 } from './measures';
-import { tokensOf } from './words';
 
 /** Whether the request was more than a picture. */
 export const hasRequestText = ({ cleanReq }: CleanSubcontractRecord) =>
@@ -88,7 +87,7 @@ const isGoods = (word: string) => isMaterial(word) || isStock(word) || isProduct
 
 /** A steel dealer's pipe is no acrylic work, whatever its size, and whatever had been asked for. */
 function isOtherWork({ cleanReply, searchText }: CleanSubcontractRecord): boolean {
-  const goodsIn = (text: string) => tokensOf(text, STOPS).filter(isGoods);
+  const goodsIn = (text: string) => searchWords(text, STOPS).filter(isGoods);
   const goods = [cleanReply, searchText].map(goodsIn).find((named) => named.length);
   return goods !== undefined && !goods.some(isAcrylicSubcontractRelated);
 }
@@ -110,7 +109,7 @@ export const findSubcontractAcrylicCases = command(
     const category = inferSubcontractCategory(query);
     const sizes = extractDimensionsFromText(query);
     const thicknesses = extractThicknessFromText(query);
-    const tokens = tokensOf(query, STOPS);
+    const tokens = searchWords(query, STOPS);
     const anyAcrylic = category === OTHER_ACRYLIC && query.includes('아크릴') ? 25 : 0;
     const isAcrylicWork = isAcrylicSubcontractRelated(query);
     return bestScored(

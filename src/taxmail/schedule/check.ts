@@ -18,8 +18,8 @@ import {
   skipWhenMailed,
   skipWhenZero,
 } from './dispatch';
+import { isSideInDoubt } from './recipient';
 import { slotDone } from './rule';
-import { isSideInDoubt } from './side';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { type DueStatementItem, findDueScheduledStatementItems, mailKeyOf } from './timetable';
 

@@ -9,9 +9,8 @@ import { isPaymentRequest } from '../mail/documents';
 import { figuresOf, type StatementOrder, type StatementPeriod } from '../mail/figures';
 import { composeStatementMail, sentAlready } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
-import { recipientOf } from './recipient';
+import { isSideInDoubt, recipientOf } from './recipient';
 import { type RuleSettings, slotDone } from './rule';
-import { isSideInDoubt } from './side';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { mailKeyOf, type RuleSlot } from './timetable';
 

@@ -1,7 +1,7 @@
 import { now } from '../../core/values/dates';
 import { Button, Notice, Toolbar } from '../../ui';
+import { isSideInDoubt, withSide } from './recipient';
 import type { StatementScheduleRule } from './rule';
-import { isSideInDoubt, withSide } from './side';
 import { changeRule } from './store';
 
 export function SideQuestion({ rule }: { rule: StatementScheduleRule }) {

@@ -1,9 +1,11 @@
 /** Finds the event that a sentence means. */
+
 import { lastDayOfWork } from '../../../books/recurrence';
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../../books/rules/classify';
 import { state } from '../../../core/state';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, formatDateYMD, today } from '../../../core/values/dates';
+import { searchWords } from '../../../core/values/text';
 import { findAmounts } from '../../../korean/money/amounts';
 import type { MayPrice, WantedEvent } from '../../intent';
 import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../../schedule';
@@ -14,13 +16,6 @@ const SHORTEST_ID = 8;
 
 /** A day's entries are a list to choose from, and no best guess. */
 const MOST_ENTERED = 20;
-
-const tokensOf = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[^가-힣a-z0-9\s]/g, ' ')
-    .split(/\s+/)
-    .filter((token) => token.length >= 2);
 
 /** With its spaces and without them: 네온점검 means the 네온 점검. */
 function textOf(event: CalendarEvent): string {
@@ -97,7 +92,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   if (named) return { events: [named], isExact: true };
 
   const keyword = [params.keyword, params.vendorName].map((text) => text?.trim()).find(Boolean);
-  const tokens = tokensOf(keyword ?? '');
+  const tokens = searchWords(keyword ?? '');
   const { isLastCreated, isOnCalendar = false, isInBooks = false } = params;
   if (isLastCreated || params.enteredOn) {
     const entered = enteredOn(params.enteredOn || today(), tokens, isOnCalendar).filter(mayMean);
@@ -132,7 +127,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
   // 서광건설 공사 names a client, whose job may be called otherwise. Another client's 내부공사 isn't meant.
   const isNamed = ({ event }: { event: CalendarEvent }) => {
-    const name = tokensOf(event.client_name ?? '');
+    const name = searchWords(event.client_name ?? '');
     return name.length > 0 && name.every((token) => tokens.includes(token));
   };
   // What was sold and paid is meant only where every word fits: 미팅 모레로 moves no statement. Nor is 하늘카페's

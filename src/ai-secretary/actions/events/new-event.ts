@@ -43,7 +43,7 @@ import {
   say,
 } from '../../conversation';
 import { type IntentOf, intent } from '../../intent';
-import { isDay } from '../../language/values';
+import { isDay, isTime } from '../../language/values';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { keepAnsweredNames } from '../../money/parties';
 import { canAccessFinanceForAi } from '../../money/rights';
@@ -54,7 +54,7 @@ import { partyOfCard } from '../../whose-order';
 import { noteOnContract } from '../ledger/hints';
 import { eventOfCard, jumpToDate, stopWaiting } from './event-cards';
 import { findJobToPrice } from './find-events';
-import { endOf, isTime } from './times';
+import { endOf } from './times';
 
 const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
 

@@ -8,9 +8,9 @@ import { withWorkOfTitle } from '../../../books/titles/sale-of-title';
 import { sameValue } from '../../../core/sync/merge/values';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, minutesOf, timeAt, today } from '../../../core/values/dates';
-import { isDay } from '../../language/values';
+import { isDay, isTime } from '../../language/values';
 import type { ChangedEvent, EventChange, EventOrder } from '../../types';
-import { endOf, isTime } from './times';
+import { endOf } from './times';
 
 /** As long as before, on the same day. */
 function endAfterMove({ start_time, end_time, all_day }: CalendarEvent, time: string): string {

@@ -2,9 +2,6 @@
 
 import type { CalendarEvent } from '../../../core/types';
 
-export const isTime = (text: string | undefined): text is string =>
-  /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
-
 /** An hour later, on the same day. */
 export function endOf(time: string): string {
   const [hour = '09', minute = '00'] = time.split(':');

@@ -23,11 +23,11 @@ import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { AiLedgerSpec } from '../../types';
-import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { asWork } from '../work-done';
+import { isBareApproval } from '../yes-and-no';
 import {
   asTitle,
   boughtElsewhere,

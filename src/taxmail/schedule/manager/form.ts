@@ -18,7 +18,7 @@ import {
   saveVendorEmailToCrm,
   storedEmailOf,
 } from '../../mail/address';
-import { recipientFor, recipientOf } from '../recipient';
+import { recipientFor, recipientOf, sideFor } from '../recipient';
 import {
   CARD,
   DEFAULT_SETTINGS,
@@ -29,7 +29,6 @@ import {
   rescheduled,
   type StatementScheduleRule,
 } from '../rule';
-import { sideFor } from '../side';
 import { changeRule, loadPsmAutoSchedules, refreshRules, savePsmAutoSchedules } from '../store';
 import { isDay } from '../timetable';
 
