@@ -17,8 +17,8 @@ import { findRow } from '../core/data/rows';
 import { getEventImages } from '../core/device/images';
 import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
+import { newestFirst } from '../core/values/best';
 import { today } from '../core/values/dates';
-import { newestFirst } from '../smartinput/history/best';
 
 /** What a job's work is called on papers for its customer: the 간판 of the visit "간판 실측". */
 export const workOf = (event: CalendarEvent) =>

@@ -9,12 +9,12 @@ import { type EventList, eventsWhere, perEvent } from '../../core/data/event-vie
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { slot } from '../../core/slot';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { bestOf } from '../../core/values/best';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices, nextTask } from '../../core/values/slices';
 import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { dayOfQuote, totalOfQuote } from '../actions/figures';
 import { tellableEvents } from '../schedule';
-import { shortlist } from '../shortlist';
 
 /** The price statistics of past quotes, for a question; begins with an empty line, or is empty. */
 export const quoteKnowledge = slot<(text: string) => string>('buildTekvoQuoteAiContext');
@@ -65,7 +65,7 @@ const searchedQuote = perEvent((quote) => {
 export async function savedQuoteLines(text: string): Promise<string[]> {
   const isTellable = tellableEvents();
   const tokens = extractNormTokens(text, QUOTE_STOPS);
-  const found = shortlist<CalendarEvent>(20);
+  const found = bestOf<{ quote: CalendarEvent; score: number }>(20, (a, b) => b.score - a.score);
   const quotes = savedQuotes();
   await nextTask();
   await forEachInSlices(quotes, (quote) => {
@@ -74,13 +74,12 @@ export async function savedQuoteLines(text: string): Promise<string[]> {
     let score = 0;
     for (const token of tokens)
       score += client.includes(token) ? 90 : items.includes(token) ? 55 : head.includes(token) ? 30 : 0;
-    found.add(quote, score);
+    found.offer({ quote, score });
   });
-  const shown = found.entries();
-  if (!shown.length) return [];
+  if (!found.count) return [];
   return [
-    `[저장된 견적 보관함 (총 ${found.count()}건 중 관련/최신 ${shown.length}건 · 규격 기호 정규화 매칭)]`,
-    ...shown.map((quote) => {
+    `[저장된 견적 보관함 (총 ${found.count}건 중 관련/최신 ${found.list.length}건 · 규격 기호 정규화 매칭)]`,
+    ...found.list.map(({ quote }) => {
       const { quoteNo, quoteStage, version, items } = vaultDataOf(quote);
       const lines = items.slice(0, 15).map(itemText).join(', ');
       return (
@@ -201,24 +200,25 @@ export async function pastPrices(text: string): Promise<string[]> {
   const index = await indexOfTrades();
   await nextTask();
   const scores = scoresOf(index, extractNormTokens(text, PRICE_STOPS));
-  const sales = shortlist<number>(15);
-  const purchases = shortlist<number>(12);
+  const byScore = (a: number, b: number) => scores[b]! - scores[a]!;
+  const sales = bestOf(15, byScore);
+  const purchases = bestOf(12, byScore);
   index.kinds.forEach((kind, i) => {
     if (kind & PRIVATE && !isTellable(index.trades[i]!.event)) return;
-    (kind & PURCHASE ? purchases : sales).add(i, scores[i]!);
+    (kind & PURCHASE ? purchases : sales).offer(i);
   });
-  const linesOf = (list: typeof sales) => list.entries().map((i) => tradeLine(index.trades[i]!));
+  const linesOf = ({ list }: typeof sales) => list.map((i) => tradeLine(index.trades[i]!));
   const [sold, bought] = [linesOf(sales), linesOf(purchases)];
   return [
     ...(sold.length
       ? [
-          `[기존 매출·거래명세서 실거래 품목 단가 이력 (전체 ${sales.count()}건 중 관련/최신 ${sold.length}건)]`,
+          `[기존 매출·거래명세서 실거래 품목 단가 이력 (전체 ${sales.count}건 중 관련/최신 ${sold.length}건)]`,
           ...sold,
         ]
       : []),
     ...(bought.length
       ? [
-          `[실제 매입명세표 자재·외주 원가 이력 (전체 ${purchases.count()}건 중 관련/최신 ${bought.length}건 · 마진 검증 참고)]`,
+          `[실제 매입명세표 자재·외주 원가 이력 (전체 ${purchases.count}건 중 관련/최신 ${bought.length}건 · 마진 검증 참고)]`,
           ...bought,
         ]
       : []),

@@ -20,10 +20,10 @@ import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { costOfJob } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { addDays, lastDayOf, today } from '../../core/values/dates';
+import { bestOf } from '../../core/values/best';
+import { addDays, LAST_DAY, lastDayOf, today } from '../../core/values/dates';
 import { methodIn, PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import type { IntentOf } from '../intent';
-import { shortlist } from '../shortlist';
 import { COST_KINDS, isOfKind } from './cost-kinds';
 
 /** Statements that can be open: no notes, and no vouchers. */
@@ -79,15 +79,17 @@ export interface MonthTotals {
 /** The largest or the oldest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = false): UnpaidParty[] {
   const sinceOf = ({ open }: Claim) => awaitedSince(open.map(({ row }) => row));
-  const top = shortlist<[name: string, claim: Claim]>(
+  const top = bestOf<{ name: string; claim: Claim; rank: number }>(
     limit,
-    ([, a], [, b]) => comparePsmStatementChrono(a.open[0]!.row, b.open[0]!.row) < 0,
+    (a, b) => b.rank - a.rank || comparePsmStatementChrono(a.claim.open[0]!.row, b.claim.open[0]!.row),
   );
   for (const [name, ledger] of getPartyLedgers(isSales)) {
     const claim = claimOfLedger(ledger);
-    if (claim.total) top.add([name, claim], isOldestFirst ? -Date.parse(sinceOf(claim)) : claim.total);
+    if (!claim.total) continue;
+    const rank = isOldestFirst ? -Date.parse(sinceOf(claim) || LAST_DAY) : claim.total;
+    top.offer({ name, claim, rank });
   }
-  return top.entries().map(([name, claim]) => ({
+  return top.list.map(({ name, claim }) => ({
     name: name === NO_CLIENT ? '미지정 거래처' : name,
     unpaid: claim.total,
     count: claim.open.length,

@@ -7,7 +7,7 @@ import { now, today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { offerDownload } from '../../ui/files/download';
 import { published } from './published';
-import { readLearned } from './records';
+import { readLearned, wrapCases } from './records';
 import {
   isReadyToLearn,
   type LearnedDb,
@@ -17,7 +17,6 @@ import {
   persistLearnedDb,
   putLearned,
   rebuildMergedGlobalsAndRefreshUI,
-  wrapCases,
 } from './store';
 
 export function exportLearnedDbJson(): boolean {

@@ -1,6 +1,7 @@
 /** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
 import { derived } from '../../core/data/derived';
 import { observable, pageValue } from '../../core/observable';
+import { wrapCases } from './records';
 import type { PricingSummary } from './summary';
 import type { LearnedQuote, SubcontractRecord } from './types';
 
@@ -20,11 +21,7 @@ export const getPricingSummary = () => published.get().summary;
 export const fromPublished = <T>(build: (source: Published) => T): (() => T) =>
   derived([published.get], () => build(published.get()));
 
-const casesOf = fromPublished(({ cases }) => ({
-  vendor: '하청/매입 학습DB',
-  total_quote_cases: cases.length,
-  all_records: cases,
-}));
+const casesOf = fromPublished(({ cases }) => wrapCases(cases, '하청/매입 학습DB'));
 
 pageValue('__TEKVO_QUOTE_MASTER__', () => published.get().quotes);
 pageValue('__TEKVO_PRICING_SUMMARY__', getPricingSummary);

@@ -58,6 +58,12 @@ function caseOf(raw: unknown): SubcontractRecord[] {
 
 export const readQuotes = (value: unknown) => listOf(value).flatMap(quoteOf);
 
+export const wrapCases = (records: readonly SubcontractRecord[], vendor = '하청/카톡학습') => ({
+  vendor,
+  total_quote_cases: records.length,
+  all_records: [...records],
+});
+
 /** The host's files wrap the list in a record, the browser's storage doesn't. */
 export const readCases = (value: unknown) =>
   listOf(isRecord(value) ? value['all_records'] : value).flatMap(caseOf);

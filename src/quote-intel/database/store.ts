@@ -13,7 +13,7 @@ import { atOnce, inSlices, type Steps } from '../../core/values/slices';
 import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
 import { type Published, published } from './published';
-import { caseKeyOf, newOnes, quoteKeyOf, readLearned } from './records';
+import { caseKeyOf, newOnes, quoteKeyOf, readLearned, wrapCases } from './records';
 import { computePricingSummaryWithRecent1Yr, type PricingSummary, summarize } from './summary';
 import type { LearnedQuote, LearnHistoryEntry, SubcontractRecord } from './types';
 
@@ -56,12 +56,6 @@ export const learnFolder = observable({ path: '', isWatched: true });
 
 /** A run of the learner keeps to the one it began with, even when another workspace is entered. */
 export const learnedDb = (): LearnedDb => db;
-
-export const wrapCases = (records: readonly SubcontractRecord[]) => ({
-  vendor: '하청/카톡학습',
-  total_quote_cases: records.length,
-  all_records: [...records],
-});
 
 /** "하청단가표.xlsx", which earlier versions learned as a quote of the firm's own. */
 const isSuppliers = ({ source_type, file_name }: LearnedQuote) =>

@@ -1,7 +1,7 @@
 /** Past quotes' items in the lists of the two quote editors. */
 
+import { bestOf, newestFirst } from '../../core/values/best';
 import { compactName } from '../../core/values/text';
-import { bestOf, newestFirst } from '../../smartinput/history/best';
 import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
 import { buildQuoteItemAutocompleteCandidates } from '../../smartinput/lists/item-forms';
 import { patternScorer } from '../../smartinput/pattern-score';

@@ -3,8 +3,8 @@
 import { command } from '../../core/command';
 import { perRecord } from '../../core/data/event-views';
 import { hasFinancePermission } from '../../core/user/rights';
+import { newestFirst } from '../../core/values/best';
 import { searchWords } from '../../core/values/text';
-import { newestFirst } from '../../smartinput/history/best';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
 import { bestScored, yearOf } from './subcontract';

@@ -26,8 +26,8 @@ import { observable, pageValue, pageValues } from '../../core/observable';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
+import { newestFirst } from '../../core/values/best';
 import { formatDateYMD, today } from '../../core/values/dates';
-import { newestFirst } from '../../smartinput/history/best';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 

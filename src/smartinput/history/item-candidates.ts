@@ -5,10 +5,10 @@ import { getFavQuoteItemsMap } from '../../books/quotes/favorites';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../books/quotes/presets';
 import { toWon } from '../../books/rules/amounts';
 import { perRecord } from '../../core/data/event-views';
+import { bestOf, newestFirst } from '../../core/values/best';
 import { groupBy } from '../../core/values/groups';
 import { compactName } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
-import { bestOf, newestFirst } from './best';
 import { eventsOfParty } from './events';
 import { BOUGHT, type ItemHistory, type ItemUse, newHistory, SOLD, type UnitPrices } from './item-uses';
 

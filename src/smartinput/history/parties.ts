@@ -12,11 +12,11 @@ import { derived } from '../../core/data/derived';
 import { perEvent, perInputs, perList, perRecord } from '../../core/data/event-views';
 import { state } from '../../core/state';
 import { hasFinancePermission } from '../../core/user/rights';
+import { bestOf, newestFirst } from '../../core/values/best';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compactName, compareNames } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
-import { bestOf, newestFirst } from './best';
 import { cleanScheduleTitleToItemName, eventsOfParty, isPartyName } from './events';
 
 const partyNames = derived(['cal_clients', eventsOfParty.keys], () => {
