@@ -58,14 +58,3 @@ export function collectEventsForDateRange(dates: readonly string[], said = ''): 
     .map((event) => ({ date: event.start_date ?? '', event: toldEvent(event) }))
     .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1));
 }
-
-/** In the order in which the days are first met. */
-export function groupByDay(hits: readonly Hit[]): Map<string, CalendarEvent[]> {
-  const days = new Map<string, CalendarEvent[]>();
-  for (const { date, event } of hits) {
-    const ofDay = days.get(date);
-    if (ofDay) ofDay.push(event);
-    else days.set(date, [event]);
-  }
-  return days;
-}

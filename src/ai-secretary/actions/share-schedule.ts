@@ -9,12 +9,13 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today, weekdayOf } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import { copyTextSafe } from '../../ui';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { bold, button, buttons, paragraph } from '../parts';
 import { rangeOf, type ScheduleRange, weekRange } from '../ranges';
-import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
+import { collectEventsForDateRange, type Hit } from '../schedule';
 import type { ButtonActions, RichText } from '../types';
 
 const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자의 글을 직접 선택해 복사해 주세요.';
@@ -54,9 +55,10 @@ const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]
 function rangeText({ name, startDate, endDate }: NamedRange, hits: readonly Hit[]) {
   const span = [startDate, endDate].map((day) => `${day.slice(5)} ${weekdayOf(day)}`).join(' ~ ');
   const lines = [`📅 [${scheduleSender()} ${name}일정표 (${span} · 총 ${hits.length}건)]`];
-  for (const [date, ofDay] of groupByDay(hits)) {
+  for (const [date, ofDay] of groupBy(hits, ({ date }) => date)) {
     lines.push('', `📌 ${date.slice(5)} (${weekdayOf(date)}요일) · ${ofDay.length}건`);
-    ofDay.sort(byTime).forEach((event, index) => {
+    const events = ofDay.map(({ event }) => event).sort(byTime);
+    events.forEach((event, index) => {
       const time = event.all_day || !event.start_time ? '종일' : event.start_time;
       const client = event.client_name ? ` (${event.client_name})` : '';
       lines.push(`  ${index + 1}) [${time}] ${event.title}${client}`);

@@ -7,13 +7,14 @@ import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
 import { attendeesOf } from '../../core/user/roles';
 import { addDays, today, weekdayOf } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import { formatWon } from '../../core/values/money';
 import { conversation, rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, button, buttons, paragraph, toned } from '../parts';
 import { monthRange, rangeOf, type ScheduleRange, weekRange } from '../ranges';
-import { collectEventsForDateRange, groupByDay, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
+import { collectEventsForDateRange, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
 import { proposeEvent } from './events/new-event';
 
@@ -86,17 +87,16 @@ function eventRow(event: CalendarEvent, hasFinance: boolean, { isWho, hasNotes }
 
 function rowsOf(hits: readonly Hit[], isOneDay: boolean, shown: Shown): CardRow[] {
   const hasFinance = canAccessFinanceForAi();
-  const days = groupByDay(hits);
-  return [...days].flatMap(([date, events]) => [
+  return [...groupBy(hits, ({ date }) => date)].flatMap(([date, ofDay]) => [
     ...(!isOneDay
       ? [
           {
-            text: `📌 ${date.slice(5)} (${date ? weekdayOf(date) : '-'}요일) · ${events.length}건`,
+            text: `📌 ${date.slice(5)} (${date ? weekdayOf(date) : '-'}요일) · ${ofDay.length}건`,
             isHeading: true,
           },
         ]
       : []),
-    ...events.map((event) => eventRow(event, hasFinance, shown)),
+    ...ofDay.map(({ event }) => eventRow(event, hasFinance, shown)),
   ]);
 }
 

@@ -12,6 +12,7 @@ import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import { splitVat } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
 import { amountsOf, priceWithoutVat } from '../../reports/documents/lines';
@@ -125,10 +126,6 @@ export function invoiceGroupOf(row: EnrichedStatement, options: InvoiceOptions):
 /** `statements` are in ledger order. */
 export function buildInvoices(statements: Ledger, options: InvoiceOptions) {
   if (!options.groupByVendor) return statements.map((row) => invoiceOf(row, options.month));
-  const groups = new Map<string, EnrichedStatement[]>();
-  for (const row of statements) {
-    const key = invoiceGroupOf(row, options);
-    if (!groups.get(key)?.push(row)) groups.set(key, [row]);
-  }
+  const groups = groupBy(statements, (row) => invoiceGroupOf(row, options));
   return Array.from(groups.values(), (rows) => groupInvoice(rows, options));
 }

@@ -8,6 +8,7 @@ import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { groupBy } from '../../core/values/groups';
 import { uuidFromText } from '../../core/values/ids';
 import {
   getMailLog,
@@ -82,15 +83,14 @@ function paperKeyOf(order: StatementOrder, to: string, figures: PartyFigures): s
   );
 }
 
-const mailsByPaper = derived([MAILS], () => {
-  const byPaper = new Map<string | undefined, EmailLog[]>();
-  for (const mail of getMailLog()) {
-    if (!isStatementMail(mail) || !(mail.status === 'sent' || mail.status === 'sending')) continue;
-    const key = paperKeyIn(mail.body_html ?? '') ?? wordsOf(mail);
-    byPaper.set(key, [...(byPaper.get(key) ?? []), mail]);
-  }
-  return byPaper;
-});
+const mailsByPaper = derived([MAILS], () =>
+  groupBy(
+    getMailLog().filter(
+      (mail) => isStatementMail(mail) && (mail.status === 'sent' || mail.status === 'sending'),
+    ),
+    (mail) => paperKeyIn(mail.body_html ?? '') ?? wordsOf(mail),
+  ),
+);
 
 /** What earlier versions have sent is known by its words alone. */
 const wordsOf = ({ recipient_email = '', subject = '', body_html = '' }: EmailLog) =>
