@@ -5,6 +5,7 @@ import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { dealIn, messagesIn, SAYS_YES, sizeApart, type Turn } from './negotiation';
+import { collapseSpaces } from './text';
 import { HIRED_PERSON, isProductOrSpecWord, isWorkWord, PERSON } from './trade-words';
 import { COUNTER } from './units';
 
@@ -130,10 +131,7 @@ export function orderInMessage(text: string, customers: readonly string[] = []):
   // 박반장 asks for his own wage.
   const asksForWage = HIRED_PERSON.test(sender) && hasSum(order) && /\d일|일당|노임|품값/.test(order);
   const client = order === said && (isKnown || isClient(sender) || asksForWage) ? `${sender} ` : '';
-  return (
-    (client + withoutPhones(order).replace(AGREES, '$1').replace(ASKS, '')).replace(/\s+/g, ' ').trim() ||
-    text
-  );
+  return collapseSpaces(client + withoutPhones(order).replace(AGREES, '$1').replace(ASKS, '')) || text;
 }
 
 const SPOKEN =

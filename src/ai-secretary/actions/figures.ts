@@ -16,7 +16,7 @@ import {
 import { correctionsToIssue } from '../../books/rules/tax-periods';
 import { earnedFrom } from '../../books/site-costs';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, addMonths, lastDayOf, monthOf, today } from '../../core/values/dates';
+import { addDays, addMonths, lastDayOf, monthOf, shortDay, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { searchWords } from '../../core/values/text';
 import { withoutLegalForm } from '../../korean/names/parties';
@@ -75,8 +75,6 @@ function quotesOf(party: string, most: number): CalendarEvent[] {
 const MOST_PAYMENTS = 3;
 const MOST_ITEMS = 12;
 const MOST_PARTIES = 5;
-
-const shortDay = (date: string) => (date.startsWith(today().slice(0, 5)) ? date.slice(5) : date);
 
 /** 최근 입금: 05-18 200,000원 (현금), the newest first. */
 function lastPayments(party: string, isSales: boolean): string | false {

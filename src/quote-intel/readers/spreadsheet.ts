@@ -7,7 +7,7 @@ import { type Good, type ReadTable, readTables, withoutCovers } from '../../book
 import { withMoneyInWon } from '../../books/tables/won';
 import { today } from '../../core/values/dates';
 import { inSlices, nextTask, type Steps } from '../../core/values/slices';
-import { plainText } from '../../core/values/text';
+import { plainText, withoutSpaces } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { findVat } from '../../korean/money/vat';
@@ -47,7 +47,7 @@ const clientInName = (fileName: string) =>
     .trim() || '엑셀견적';
 
 /** Forms spread short words over the width of a cell: "단   가". */
-const solid = (cell: Cell | undefined) => plainText(cell).replace(/\s+/g, '');
+const solid = (cell: Cell | undefined) => withoutSpaces(plainText(cell));
 const columnIn = (row: readonly Cell[], words: RegExp) => row.findIndex((cell) => words.test(solid(cell)));
 
 /** A smaller figure may be a size. */

@@ -5,7 +5,7 @@ import { getLedgerData, isSavedQuoteVaultEvent } from '../../../books/rules/clas
 import { state } from '../../../core/state';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, formatDateYMD, today } from '../../../core/values/dates';
-import { searchWords } from '../../../core/values/text';
+import { searchWords, withoutSpaces } from '../../../core/values/text';
 import { findAmounts } from '../../../korean/money/amounts';
 import type { MayPrice, WantedEvent } from '../../intent';
 import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../../schedule';
@@ -21,7 +21,7 @@ const MOST_ENTERED = 20;
 function textOf(event: CalendarEvent): string {
   const { title, client_name, description } = toldEvent(event);
   const text = `${title} ${client_name ?? ''} ${description ?? ''}`.toLowerCase();
-  return `${text} ${text.replace(/\s/g, '')}`;
+  return `${text} ${withoutSpaces(text)}`;
 }
 
 const changedAt = (event: CalendarEvent) => event.updated_at || event.start_date;
