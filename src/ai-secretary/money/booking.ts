@@ -59,7 +59,8 @@ export function dayInBooks(entry: AiLedgerSpec): string | undefined {
   const { entryType, vendorName, date, amount, editedId } = entry;
   const sum = isSettlement(entryType) ? amount : totalOf(entry);
   const isNewSale = entryType === 'sales' && !editedId;
-  const job = isNewSale ? sameSaleOf({ party: vendorName, amount: sum, date }) : undefined;
+  const isPaid = entry.paymentStatus === 'paid';
+  const job = isNewSale ? sameSaleOf({ party: vendorName, amount: sum, date, isPaid }) : undefined;
   return dayBooked(entryType, vendorName, date, sum, editedId) ?? job?.date;
 }
 

@@ -97,13 +97,14 @@ interface NewSale {
   date: string;
   /** Typed into the calendar, not into the ledger. */
   isJob?: boolean;
+  isPaid?: boolean;
 }
 
 /**
  * The other side's record of the same sale. Two jobs or two ledger entries of one sum are ordinary repeat orders, and so
- * is an entry after a job that is paid.
+ * is an entry after a job that is paid, unless that one's money is told a second time in the same week.
  */
-export const sameSaleOf = ({ party, amount, date, isJob = false }: NewSale) =>
+export const sameSaleOf = ({ party, amount, date, isJob = false, isPaid = false }: NewSale) =>
   amount > 0 && party.trim()
     ? getPartyLedger(resolveParty(party).name, true).findLast(
         (row) =>
@@ -112,7 +113,7 @@ export const sameSaleOf = ({ party, amount, date, isJob = false }: NewSale) =>
           row.date >= addDays(date, -SALE_DAYS_APART) &&
           row.date <= addDays(date, SALE_DAYS_APART) &&
           isBookEntry(row.rawEvent) === isJob &&
-          (isJob || row.unpaidAmount > 0),
+          (isJob || row.unpaidAmount > 0 || (isPaid && isOfThatWeek(row.date, date))),
       )
     : undefined;
 

@@ -5,6 +5,7 @@ import { sameSaleOf } from '../../books/rules/repeats';
 import { addDays } from '../../core/values/dates';
 
 const JOB = anEvent({ client_name: PARTY, title: '간판', amount: 330_000, payment_status: 'unpaid' });
+const PAID = { ...JOB, paid_amount: 330_000, payment_status: 'paid' as const };
 const ENTRY = aDocument('sales', 330_000, { date: TODAY });
 
 test.each([
@@ -14,12 +15,9 @@ test.each([
   ['a second entry', ENTRY, {}, false],
   ['another sum', ENTRY, { isJob: true, amount: 550_000 }, false],
   ['a job two months later', ENTRY, { isJob: true, date: addDays(TODAY, 60) }, false],
-  [
-    'an entry after a job that is paid',
-    { ...JOB, paid_amount: 330_000, payment_status: 'paid' as const },
-    {},
-    false,
-  ],
+  ['an entry after a job that is paid', PAID, {}, false],
+  ['the money of that job, told once more', PAID, { isPaid: true }, true],
+  ['money for the same a month later', PAID, { isPaid: true, date: addDays(TODAY, 30) }, false],
 ])('%s', (_, stored, bill, isSame) => {
   booksOf(stored);
   const found = sameSaleOf({ party: PARTY, amount: 330_000, date: addDays(TODAY, 5), ...bill });

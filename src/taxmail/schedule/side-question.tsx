@@ -1,5 +1,5 @@
 import { now } from '../../core/values/dates';
-import { Button, Notice, Toolbar } from '../../ui';
+import { Notice, SmallButton, Toolbar } from '../../ui';
 import { isSideInDoubt, withSide } from './recipient';
 import type { StatementScheduleRule } from './rule';
 import { changeRule } from './store';
@@ -12,12 +12,8 @@ export function SideQuestion({ rule }: { rule: StatementScheduleRule }) {
     <Notice tone="warn">
       [{rule.vendorName}]은(는) 매출거래처인데 매입명세서를 보내도록 저장되어 있습니다. 어느 쪽을 보낼까요?
       <Toolbar>
-        <Button size="sm" onClick={() => choose('sales')}>
-          매출 거래명세서로 바꾸기
-        </Button>
-        <Button size="sm" onClick={() => choose('purchase')}>
-          매입명세서 그대로
-        </Button>
+        <SmallButton onClick={() => choose('sales')}>매출 거래명세서로 바꾸기</SmallButton>
+        <SmallButton onClick={() => choose('purchase')}>매입명세서 그대로</SmallButton>
       </Toolbar>
     </Notice>
   );
