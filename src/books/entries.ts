@@ -7,7 +7,12 @@ import { commitRows, type SaveOutcome } from '../core/data/rows';
 import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
 import { usualVatMode } from './documents/carry-over';
-import { isSalesDirection, isSettlement, type VoucherDirection } from './documents/directions';
+import {
+  isSalesDirection,
+  isSettlement,
+  settlementDirection,
+  type VoucherDirection,
+} from './documents/directions';
 import { buildDocument, completeForm, findProblem } from './documents/document';
 import { BLANK_FORM, type PayMethod, type VoucherForm } from './documents/form-rules';
 import { rowFromItem, type VoucherItemRow } from './documents/item-rows';
@@ -19,6 +24,7 @@ import { applyVatMode, toWon } from './rules/amounts';
 import { bookForMethod } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance } from './rules/ledger/ledgers';
+import type { MoneyFact, Purpose } from './rules/purpose';
 import {
   dayOfSameBill,
   dayOfSamePayment,
@@ -167,6 +173,32 @@ export function dayBooked(
 ): string | undefined {
   const find = isSettlement(direction) ? dayOfSamePayment : dayOfSameBill;
   return find(party, isSalesDirection(direction), { date, sum }, editedId);
+}
+
+/**
+ * What `bookEntry` books for this purpose. A bill that `replaces` a note is a new version of that: pass `row.rawEvent` as
+ * the edited document. A refund is entered in the forms, which ask where the money had come from.
+ */
+export function entryFor(
+  { party, isSales, sum, date, isMoved }: MoneyFact,
+  purpose: Exclude<Purpose, { is: 'noted' | 'refund' }>,
+): LedgerEntry {
+  const entry = { party, date, amount: sum };
+  const isBill = ['new', 'rest', 'replaces'].includes(purpose.is);
+  if (!isBill) {
+    const bill = purpose.is === 'onAccount' ? purpose.bill : undefined;
+    const waits = purpose.is === 'onAccount' && !bill;
+    return {
+      ...entry,
+      direction: settlementDirection(isSales, waits),
+      ...(bill && { data: { paysFor: bill.id } }),
+    };
+  }
+  const direction = isSales ? 'sales' : 'purchase';
+  // What the advance leaves of the whole deal is the money that has moved now.
+  if (purpose.is === 'rest')
+    return { ...entry, direction, amount: sum + purpose.advance, payStatus: 'partial', paid: sum };
+  return { ...entry, direction, payStatus: isMoved ? 'paid' : 'unpaid' };
 }
 
 /** The document that `bookEntry` would store, for whoever asks before it does. */

@@ -120,7 +120,7 @@ export const sameSaleOf = ({ party, amount, date, isJob = false, isPaid = false 
 /** One notes money on the day on which it moves, another from the bank's list at the week's end. */
 const PAYMENT_DAYS_APART = 6;
 
-const isOfThatWeek = (a: string, b: string) =>
+export const isOfThatWeek = (a: string, b: string) =>
   Math.abs(daysBetween(a.slice(0, 10), b.slice(0, 10))) <= PAYMENT_DAYS_APART;
 
 /**
@@ -183,7 +183,7 @@ const subjectsIn = (title: string, party: string): string[] =>
       .match(/[가-힣A-Za-z]{2,}/g) ?? []
   ).filter((word) => !isAct(word) && !/^[백천만]+원?$/.test(word));
 
-function isSameWork(a: string, b: string, party: string): boolean {
+export function isSameWork(a: string, b: string, party: string): boolean {
   const [some, others] = [subjectsIn(a, party), subjectsIn(b, party)];
   if (!some.length || !others.length) return true;
   return some.some((word) => others.some((other) => word.includes(other) || other.includes(word)));

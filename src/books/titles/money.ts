@@ -15,7 +15,7 @@ import { isWages, usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
-import { askedOn } from '../rules/claims/instalments';
+import { askedOn, isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { hasOffer, paysNextStage } from './contracts';
@@ -47,15 +47,7 @@ import {
   sumOfOwnCosts,
   tellsOfWork,
 } from './priced-parts';
-import {
-  gaveBack,
-  gotBack,
-  hasToPay,
-  isOwed,
-  lessOwedIn,
-  nameOfBill,
-  tellsOfOpenMoney,
-} from './settled-debt';
+import { gaveBack, gotBack, hasToPay, lessOwedIn, nameOfBill, tellsOfOpenMoney } from './settled-debt';
 import {
   depositsIn,
   LEADING_TAGS,

@@ -29,12 +29,12 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
+import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
 import { PARTICLE } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isBill, isMeal, isOldDebt, PRESENT } from './priced-parts';
-import { isOwed } from './settled-debt';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
 

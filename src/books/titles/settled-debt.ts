@@ -13,16 +13,11 @@ import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { applyVatMode } from '../rules/amounts';
-import type { Claim } from '../rules/claims/claims';
-import { isNextPart } from '../rules/claims/instalments';
+import { isOwed } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
 import { IS_NEW_WORK, isBill, namesGoods } from './priced-parts';
 import { clientsIn, withoutNames } from './title-client';
-
-/** Just as much is owed, in all or for one job or purchase, or is the next part of a contract's price. */
-export const isOwed = ({ total, open, day }: Claim, sum: number) =>
-  sum === total || open.some(({ row, amount }) => amount === sum || isNextPart(row, sum, day));
 
 const OF_PAYMENT = new RegExp(
   `${wordsFor('receive', 'pay', 'owed', 'owedByUs', 'credit', 'rest', 'deposit', 'stage', 'unpaid', 'means')}|돈|[대금]금|정산|밀린|나머지|남[은음]|[가-힣](?:값|[거것꺼]|분)(?![가-힣])`,

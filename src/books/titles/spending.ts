@@ -33,6 +33,7 @@ import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { toWon } from '../rules/amounts';
+import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { isShop, SIGN, soundsLikeCustomer } from './new-client';
@@ -68,7 +69,6 @@ import {
   namesOffer,
   tellsOfWork,
 } from './priced-parts';
-import { isOwed } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */

@@ -2,8 +2,9 @@
 
 import { isSalesDirection } from '../../../books/documents/directions';
 import { isNoParty } from '../../../books/party/vendors';
+import { isOwed } from '../../../books/rules/claims/instalments';
 import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
-import { hasToPay, isOwed } from '../../../books/titles/settled-debt';
+import { hasToPay } from '../../../books/titles/settled-debt';
 import { payerOf } from '../../../calendar/actions/party-question';
 import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';

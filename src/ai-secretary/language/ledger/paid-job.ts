@@ -1,10 +1,11 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
+
+import { isOwed } from '../../../books/rules/claims/instalments';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { takeAppointment } from '../../../books/titles/appointment';
 import { readMoney } from '../../../books/titles/money';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
-import { isOwed } from '../../../books/titles/settled-debt';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney } from '../../../korean/verbs';

@@ -229,3 +229,7 @@ export function tellTurn({ name, later, waiting }: Turn, balance: number): strin
   return [`이번에 청구하는 금액: ${asked}`, ...waiting.map(([label, sum]) => `${label}: ${formatWon(sum)}`)];
 }
 export const askedNow = (claim: Claim) => tellTurn(instalmentsDue(claim), claim.total);
+
+/** Just as much is owed, in all or for one job or purchase, or is the next part of a contract's price. */
+export const isOwed = ({ total, open, day }: Claim, sum: number) =>
+  sum === total || open.some(({ row, amount }) => amount === sum || isNextPart(row, sum, day));

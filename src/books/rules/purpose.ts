@@ -1,0 +1,162 @@
+/**
+ * What money is for: decided here, whichever way it was entered. Titles, sentences, forms, bank lists and papers bring the
+ * facts, and show the answer or its choices. The table is in `purpose.test.ts`.
+ */
+
+import { daysBetween } from '../../core/values/dates';
+import { isPaidForWork } from '../documents/carry-over';
+import { isNoParty, resolveParty } from '../party/vendors';
+import { hasOffer } from '../titles/contracts';
+import { sumOf } from './amounts';
+import { isOwed } from './claims/instalments';
+import { getLedgerData } from './classify';
+import { isPayable, isVoucherRow } from './ledger/details';
+import { claimOn, getPartyLedger, type Ledger } from './ledger/ledgers';
+import { dayOfSamePayment, isOfThatWeek, isSameWork, rowsLike } from './repeats';
+import { paymentsOf } from './settlement/part-payments';
+import type { EnrichedStatement } from './types';
+
+export interface MoneyFact {
+  party: string;
+  /** A client's money or bill, else a supplier's. A refund goes the other way. */
+  isSales: boolean;
+  /** With its VAT. */
+  sum: number;
+  date: string;
+  /** Money came or went; else it is a bill, or an agreed price. */
+  isMoved: boolean;
+  /** What words, a label or the field call it: 'nothing' is 입금, 송금, 수금 방문 or a bank's name. */
+  names: 'deposit' | 'rest' | 'goods' | 'wages' | 'refund' | 'nothing';
+  /** The work or goods that are named. */
+  work?: string;
+  /** From a bank's list, or a printed paper: it may repeat what was told before. */
+  isPaper?: boolean;
+}
+
+export type Purpose =
+  /** The books hold this very money, or this bill. `payment` is the noted payment, which answers for one line of a list. */
+  | { is: 'noted'; row: EnrichedStatement; payment?: string }
+  /** It pays what is open. */
+  | { is: 'settles' }
+  /** The rest after an advance that waits for its bill: the whole deal is `advance` + the sum. */
+  | { is: 'rest'; advance: number }
+  /** A deposit or an advance: it waits for its bill, or pays this open one. */
+  | { is: 'onAccount'; bill?: EnrichedStatement }
+  /** A new sale or purchase, which is paid if the money has moved. */
+  | { is: 'new' }
+  /** The paper for what was noted from words, with another sum. */
+  | { is: 'replaces'; row: EnrichedStatement }
+  | { is: 'refund' };
+
+const ledgerOf = ({ party, isSales }: MoneyFact): Ledger =>
+  isNoParty(party) ? [] : getPartyLedger(resolveParty(party).name, isSales);
+
+/** The payment of that sum which is noted closest to that day, and hasn't answered for another line. */
+function notedPayment(fact: MoneyFact, answered: ReadonlySet<string>): Purpose | undefined {
+  const sum = fact.names === 'refund' ? -fact.sum : fact.sum;
+  const daysFrom = ({ date }: { date: string }) => Math.abs(daysBetween(date.slice(0, 10), fact.date));
+  const [closest] = ledgerOf(fact)
+    .flatMap((row) => paymentsOf(row).map((payment, at) => ({ row, ...payment, payment: `${row.id}:${at}` })))
+    .filter((each) => each.sum === sum && isOfThatWeek(each.date, fact.date) && !answered.has(each.payment))
+    .sort((a, b) => daysFrom(a) - daysFrom(b));
+  return closest && { is: 'noted', row: closest.row, payment: closest.payment };
+}
+
+/** Advances that wait for their bill. The user may have said of one that it is for other work. */
+const waitingAdvances = (party: string, isSales: boolean): Ledger =>
+  getPartyLedger(resolveParty(party).name, isSales).filter(
+    (row) =>
+      row.isPrepaid &&
+      isVoucherRow(row) &&
+      row.unallocatedCredit > 0 &&
+      !getLedgerData(row.rawEvent).isForOtherWork,
+  );
+
+const AGREED_BEFORE_DAYS = 31;
+/** What was noted without its paper, for the same work and at another price, and isn't paid. */
+const notesFor = (fact: MoneyFact): Ledger =>
+  ledgerOf(fact).filter(
+    (row) =>
+      isPayable(row) &&
+      !row.images.length &&
+      row.unpaidAmount === row.totalAmount &&
+      row.totalAmount !== fact.sum &&
+      Math.abs(daysBetween(row.date, fact.date)) <= AGREED_BEFORE_DAYS &&
+      isSameWork(row.title, fact.work ?? '', row.vendorName),
+  );
+
+const NEW: Purpose = { is: 'new' };
+
+function purposesOfBill(fact: MoneyFact): Purpose[] {
+  const { party, isSales, sum, date } = fact;
+  const [same] = isNoParty(party) ? [] : rowsLike(party, isSales, true, { date, sum });
+  if (same) return [{ is: 'noted', row: same }, NEW];
+  const note = fact.isPaper ? notesFor(fact).at(-1) : undefined;
+  return note ? [{ is: 'replaces', row: note }, NEW] : [NEW];
+}
+
+/** The open bills that the advance may be for: one whose work is named, else all that are as high. */
+function accountsFor({ party, isSales, sum, work = '' }: MoneyFact): Purpose[] {
+  const { open, later } = claimOn(party, isSales);
+  const all = [...open, ...later];
+  const high = all.filter(({ amount }) => amount >= sum);
+  const rows = (high[0] ? high : all).map(({ row }) => row);
+  const words = work.split(/\s+/).filter(Boolean);
+  const named = rows.filter(({ title, items }) =>
+    words.some((word) => [title, ...items.map(({ name }) => name)].some((known) => known.includes(word))),
+  );
+  const bills = named[0] ? named : rows;
+  const isOffered = isSales && hasOffer(party);
+  const mayWait = !bills[0] || bills.length > 1 || (isOffered && !named[0]);
+  return [
+    ...bills.map((bill): Purpose => ({ is: 'onAccount', bill })),
+    ...(mayWait ? [{ is: 'onAccount' } as const] : []),
+  ];
+}
+
+/** Whoever works by the day also gets money for other work than that of his advance. */
+const mayBeOtherWork = ({ party, isSales, names, work = '' }: MoneyFact) =>
+  !isSales && (names === 'wages' || (names === 'nothing' && isPaidForWork(party, work)));
+
+function purposesOfMoney(fact: MoneyFact): Purpose[] {
+  const { party, isSales, sum, names } = fact;
+  if (names === 'refund') return [{ is: 'refund' }];
+  if (names === 'deposit') return accountsFor(fact);
+  if (isNoParty(party)) return [NEW];
+  const claim = claimOn(party, isSales);
+  const owed = claim.total + claim.planned;
+  const isForWork = names === 'goods' || names === 'wages';
+  if (isOwed(claim, sum) || (owed && !isForWork))
+    return sum <= owed ? [{ is: 'settles' }] : [{ is: 'settles' }, NEW];
+  const advance = sumOf(waitingAdvances(party, isSales), (row) => row.unallocatedCredit);
+  if (!advance || names === 'goods') return [NEW];
+  const rest: Purpose = { is: 'rest', advance };
+  if (!mayBeOtherWork(fact)) return [rest];
+  return names === 'wages' ? [NEW, rest] : [rest, NEW];
+}
+
+/**
+ * The likeliest first; a single one is certain. `answered`: the noted payments that other lines of the same list have been
+ * matched with.
+ */
+export function purposesOf(fact: MoneyFact, answered: ReadonlySet<string> = new Set()): Purpose[] {
+  if (!fact.isMoved) return purposesOfBill(fact);
+  const { party, isSales, sum, date, names, isPaper } = fact;
+  const noted = notedPayment(fact, answered);
+  if (noted && isPaper) return [noted];
+  const purposes = purposesOfMoney(fact);
+  // Whoever names goods is told of the equal entry once this one is booked.
+  const isRepeated = ['rest', 'nothing'].includes(names) && dayOfSamePayment(party, isSales, { date, sum });
+  return noted && isRepeated ? [noted, ...purposes] : purposes;
+}
+
+/** The lines of one list, before any of them is booked: each noted payment answers for one. */
+export function purposesOfList(facts: readonly MoneyFact[]): Purpose[][] {
+  const answered = new Set<string>();
+  return facts.map((fact) => {
+    const purposes = purposesOf(fact, answered);
+    const [first] = purposes;
+    if (first?.is === 'noted' && first.payment) answered.add(first.payment);
+    return purposes;
+  });
+}
