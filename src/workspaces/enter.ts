@@ -3,7 +3,7 @@ import { isForgottenInNewFirm, OF_FIRM_SESSION } from '../core/device/stored';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
-import { loadStoreLocally, saveStoreLocally } from '../core/store';
+import { openStore, saveStoreLocally } from '../core/store';
 import { endWindowUnlock } from '../core/user/rights';
 import { CURRENT, followUsers } from '../people/device-user';
 
@@ -59,15 +59,8 @@ export function keepPasscode(passcode: string): void {
  * can't be saved, nothing changes and it throws.
  */
 export async function enterWorkspace(workspace: Workspace): Promise<void> {
-  const before = presentWorkspace();
   await saveStoreLocally(true);
-  show(workspace);
-  try {
-    await loadStoreLocally();
-  } catch (error) {
-    show(before);
-    throw error;
-  }
+  await openStore(workspace.id, () => show(workspace));
   followUsers();
   writeLocal('zodaz_workspace_id', workspace.id);
   writeLocal('zodaz_workspace_name', state.workspaceName);

@@ -40,10 +40,6 @@ export const broadcastSync = command('broadcastSync', (action = 'SYNC', targetId
   localBroadcast?.postMessage({ type: 'data-updated', action, targetId });
 });
 
-/**
- * The workspace whose lists are in `state`. During a switch `state.workspaceId` already names the next one:
- * a save goes by this, so that one firm's rows never land under another's code.
- */
 let loaded: Session | undefined;
 
 /** The workspace whose lists are in `state`: a new object each time that one is entered. */
@@ -268,21 +264,28 @@ globalThis.document?.addEventListener('visibilitychange', () => {
  * Fills the lists of `state` for its workspace. When they are in memory already, what other windows have saved
  * is merged with what was changed here.
  */
-export const loadStoreLocally = command('loadStoreLocally', async (): Promise<void> => {
-  const { workspaceId, workspaceName } = state;
+export const loadStoreLocally = command('loadStoreLocally', () => openStore(state.workspaceId));
+
+/**
+ * Fills the lists of `state` with a workspace's rows. `enter` names it there in the same moment: what arrives or is written
+ * while the disk is read never meets one firm's code and another's rows.
+ */
+export async function openStore(workspaceId: string, enter = () => {}): Promise<void> {
   const present = loaded;
   if (present?.id === workspaceId) {
+    enter();
     await enqueue(() => catchUp(present));
     if (hasChanges(present.tracker)) scheduleSave();
     return;
   }
-  const { store, session } = await readStore(workspaceId, workspaceName);
+  const { store, session } = await readStore(workspaceId);
   // What was changed meanwhile still belongs to the workspace that is being left.
   await queue;
   while (loaded && hasOpenRequests()) await saveChangesNow();
   // The host's file will hold the next workspace.
   if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
-  if (workspaceId !== state.workspaceId || loaded?.id === workspaceId) return;
+  if (loaded?.id === workspaceId) return;
+  enter();
   state.workspaceName ||= store?.workspaceName || '내 달력';
   session.name = state.workspaceName;
   const lists = store ? withSoundLists(listsOf(store)) : getDefaultSeedData();
@@ -294,7 +297,7 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
   scheduleSave();
   announceAllRows();
   setTimeout(dropUnusedMedia, 60_000, session, [...session.indexedDb.media]);
-});
+}
 
 /** Pictures that belonged to no row any more when the page started make room. */
 async function dropUnusedMedia(session: Session, storedAtStart: readonly string[]) {

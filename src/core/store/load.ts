@@ -87,7 +87,7 @@ function withUnloadRecord(store: StoreSnapshot | undefined, record: UnloadRecord
  * What this device has of a workspace (no store when it never was here), and the session that goes on from
  * there. Throws when the only copy, or its pictures, can't be read now: the next save would replace them.
  */
-export async function readStore(workspaceId: string, name: string) {
+export async function readStore(workspaceId: string) {
   const [{ records, whole, isUnreadable }, hostHead, storedMedia] = await Promise.all([
     readBrowserCopies(workspaceId),
     readHostHead(),
@@ -133,7 +133,7 @@ export async function readStore(workspaceId: string, name: string) {
 
   const session: Session = {
     id: workspaceId,
-    name,
+    name: '',
     tracker: createTracker(workspaceId, usable?.entries),
     saveCount: Math.max(countOf(store), hostCount),
     savedHead: usable?.head,
