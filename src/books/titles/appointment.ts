@@ -5,6 +5,7 @@ import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { SUM } from '../../korean/money/numerals';
 import { findParties } from '../../korean/names/parties';
+import { isBill } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -21,7 +22,7 @@ import { COUNTER } from '../../korean/units';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { isBill, namesThing } from './priced-parts';
+import { namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
 /** A flat is done up for weeks: "12/22~2/14", "12월 22일부터 2월 14일까지" */

@@ -6,6 +6,7 @@
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
@@ -38,7 +39,6 @@ import {
   CHANGES_PRICE,
   EARLIER,
   hasProduct,
-  isBill,
   isOldDebt,
   namesGoods,
   namesOffer,

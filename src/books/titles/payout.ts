@@ -3,6 +3,7 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
+import { isBill, isMeal, PRESENT } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -34,7 +35,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
 import { PARTICLE } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
-import { isBill, isMeal, isOldDebt, PRESENT } from './priced-parts';
+import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
 

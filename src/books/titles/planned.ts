@@ -2,12 +2,12 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
+import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { wordsLeft } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { takeAppointment } from './appointment';
 import { payoutIn } from './payout';
-import { isBill } from './priced-parts';
 import { withoutNames } from './title-client';
 
 /** The job's own day lies ahead, or the last one for it. Nothing is to be done on a payday, or for money that the firm pays. */

@@ -1,7 +1,7 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
-import { CARD_COMPANY } from '../../korean/codes';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
+import { isBill } from '../../korean/own-costs';
 import { verbsInNames } from '../../korean/own-verbs';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -11,7 +11,6 @@ import {
   isGoodsWord,
   isLaid,
   isProductOrSpecWord,
-  isProductWord,
   isSupply,
   isWorkWord,
 } from '../../korean/trade-words';
@@ -31,37 +30,6 @@ export interface PricedPart extends Span {
 export const IS_NEW_WORK =
   /(?<![가-힣])더\s?(?:달|해|만들|설치|놔|놓)|추가(?!\s?[입송수]금)|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 
-/** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
-export const PRESENT = String.raw`(?:개업|생일|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])(?:선물\s?세트(?=\s*(?:\d|$))|상품권(?=\s*(?:\d+\s?[만천]|$)))`;
-const DISH =
-  '(?:[가-힣]{0,3}(?:밥|국수|냉면|찌개|백반|탕|짬뽕|순대국?|돈까스|떡볶이)|짜장면?|치킨|피자|햄버거|샌드위치|토스트|빵|떡|라면|고기|삼겹살|갈비|과일|음료수?)';
-/** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드", "국밥 먹음 2만원"; but neither 점심특선 nor 커피숍 */
-const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)`;
-/** Whoever eats pays before he leaves. */
-export const isMeal = (words: string) => new RegExp(MEALS).test(words);
-const BILLS = [
-  PRESENT,
-  MEALS,
-  wordsFor('wage', 'ownBill'),
-  '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
-  // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
-  String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
-  String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,
-  String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|[세료](?![가-힣]))|(?:수도|가스|전화|인터넷)비(?![가-힣])|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
-  // What the firm's own van and machines cost.
-  String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|기름|배터리|잉크)`,
-].join('|');
-const isMade = (word: string) => isProductWord(word) && !isWorkWord(word);
-/** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
-export function billIn(words: string): string {
-  const { 0: bill = '', index = 0 } = new RegExp(BILLS).exec(words) ?? {};
-  const [next = ''] = words
-    .slice(index + bill.length)
-    .trimStart()
-    .split(/\s/);
-  return isMade(next) ? '' : bill;
-}
-export const isBill = (words: string) => billIn(words) !== '';
 const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})|${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]`;
 /** "전기이월 120만원", "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌", but neither "작년 간판 수리 12만원" nor "작년 시안 8만원" */
 export const EARLIER = String.raw`이월(?!\s?상품)|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$|못))|(?<![가-힣])(?:옛날|예전|예?전에|기존|지난\s?[달번주]|저번)(?=(?:(?!오늘|어제|방금|아까).)*(?:${STILL_OWED}))|(?<!\S)구\)`;

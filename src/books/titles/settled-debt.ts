@@ -6,6 +6,7 @@ import { formatWon, splitVat, type VatBreakdown } from '../../core/values/money'
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
+import { isBill } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
@@ -16,7 +17,7 @@ import { applyVatMode } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn, getPartyLedger, getPartyLedgers, unspentCredit } from '../rules/ledger/ledgers';
 import { guessNewClient } from './new-client';
-import { IS_NEW_WORK, isBill, namesGoods } from './priced-parts';
+import { IS_NEW_WORK, namesGoods } from './priced-parts';
 import { clientsIn, withoutNames } from './title-client';
 
 const OF_PAYMENT = new RegExp(

@@ -8,6 +8,7 @@ import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
+import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -40,7 +41,6 @@ import {
   asksForWork,
   changesOrder,
   hasProduct,
-  isBill,
   namesThing,
   ownCostsIn,
   type PricedPart,

@@ -6,6 +6,7 @@ import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { methodIn } from '../../korean/money/payment-methods';
 import { residentOf } from '../../korean/names/residents';
+import { isBill, isMeal } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
@@ -59,16 +60,7 @@ import {
   sellsGoods,
   wordsIn,
 } from './payout';
-import {
-  asksForWork,
-  countsGoods,
-  IS_NEW_WORK,
-  isBill,
-  isMeal,
-  namesGoods,
-  namesOffer,
-  tellsOfWork,
-} from './priced-parts';
+import { asksForWork, countsGoods, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */

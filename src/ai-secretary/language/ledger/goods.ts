@@ -1,6 +1,7 @@
 /** What was sold or bought: the words that name nothing else. */
 import { isUntaxedCost, isWages } from '../../../books/documents/carry-over';
-import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { hasProduct } from '../../../books/titles/priced-parts';
+import { billIn, isBill } from '../../../korean/own-costs';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import {

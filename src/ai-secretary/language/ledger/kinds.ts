@@ -3,9 +3,10 @@
 import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt } from '../../../books/titles/payout';
-import { asksForWork, hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { asksForWork, hasProduct } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { isForHands, seemsSpent } from '../../../books/titles/spending';
+import { isBill } from '../../../korean/own-costs';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';

@@ -9,7 +9,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
 import { withoutSum } from '../../../books/titles/named-sums';
 import { payoutIn } from '../../../books/titles/payout';
-import { isBill, namesGoods } from '../../../books/titles/priced-parts';
+import { namesGoods } from '../../../books/titles/priced-parts';
 import {
   clientOfTitle,
   proposedClientsIn,
@@ -18,6 +18,7 @@ import {
 } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
+import { isBill } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';

@@ -1,9 +1,9 @@
 /** What is asked about money: what was sold, bought or spent, what has come in, and what is owed. */
 
 import { isShop } from '../../../books/titles/new-client';
-import { isBill } from '../../../books/titles/priced-parts';
 import { clientOfTitle } from '../../../books/titles/title-client';
 import { isFullName } from '../../../korean/names/residents';
+import { isBill } from '../../../korean/own-costs';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, sayOnly } from '../../intent';
