@@ -8,7 +8,7 @@ import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device/device
 import { isOutOfSpace, readLocalList, writeLocal } from '../core/device/local-storage';
 import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/device/media';
 import type { StoredKey } from '../core/device/stored';
-import { now, today } from '../core/values/dates';
+import { today } from '../core/values/dates';
 import {
   type BackupSnapshot,
   buildFullBackupSnapshotPayload,
@@ -129,7 +129,7 @@ const newestOfEachKind = (newestFirst: readonly DailyBackupEntry[]) =>
 const describe = (dateKey: string, label: string | undefined, data: BackupSnapshot, length: number) => ({
   dateKey,
   label: label || `날짜백업_${dateKey}`,
-  savedAt: now(),
+  savedAt: data.savedAt,
   eventsCount: data.events.length,
   clientsCount: data.clients.length,
   sizeKB: Math.max(1, Math.round(length / 1024)),

@@ -143,6 +143,13 @@ function changedSince<T extends Row>(
   });
 }
 
+/** Jobs on which another sum was received after a change than before it. */
+const changedPayments = (changes: readonly { from: CalendarEvent; to: CalendarEvent }[]) =>
+  changes.flatMap(({ from, to }) => {
+    const sums = [from, to].map((event) => formatAmount(event.is_deleted ? 0 : receivedByHand(event)));
+    return sums[0] === sums[1] ? [] : `${nameOf(from)}: ${sums[0]}원 → ${sums[1]}원`;
+  });
+
 /** What a restore takes back besides the mistake that it is meant for: a colleague's work, and payments they noted. */
 export function lossesOfRestore(present: Lists, copies: Lists, lacksMedia: boolean): string {
   const events = changedSince(present.events, copies.events, lacksMedia);
@@ -152,14 +159,28 @@ export function lossesOfRestore(present: Lists, copies: Lists, lacksMedia: boole
     clients.length && `거래처 ${clients.length}곳`,
   ].filter(Boolean);
   if (!counted.length) return '';
-  const payments = events.flatMap(({ own, restored }) => {
-    const [now, then] = [receivedByHand(own), restored.is_deleted ? 0 : receivedByHand(restored)];
-    return now === then ? [] : [`${nameOf(own)}: ${formatAmount(now)}원 → ${formatAmount(then)}원`];
-  });
+  const payments = changedPayments(events.map(({ own, restored }) => ({ from: own, to: restored })));
   return [
     `백업 뒤에 이 기기나 다른 기기에서 고친 ${counted.join(' · ')}도 옛 내용이 됩니다.`,
     ...section('그중 받거나 지급한 돈이 달라지는 것:', payments),
   ].join('\n');
+}
+
+/** Where money was noted after a restore that is taken back: that sum stays, and what had been received before may be missing in it. */
+export function receivedSince(
+  before: readonly CalendarEvent[],
+  present: readonly CalendarEvent[],
+  restored: object = {},
+): string {
+  const here = new Map(present.map((event) => [event.id, event]));
+  const changes = before.flatMap((from) => {
+    const to = from.id in restored && here.get(from.id);
+    return to ? [{ from, to }] : [];
+  });
+  return section(
+    '복원한 뒤에 입력한 금액은 그대로 두었습니다. 복원 전에 받거나 지급한 돈이 빠졌는지 확인해 주세요 (복원 전 → 지금):',
+    changedPayments(changes),
+  ).join('');
 }
 
 /** What only a person can decide: which PC is right about money, and whether both have entered the same work. */

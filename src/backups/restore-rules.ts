@@ -3,11 +3,12 @@
 import { getEventQuoteData } from '../core/data/quote-data';
 import { mapTexts } from '../core/device/media';
 import { IMAGE_LEFT_OUT } from '../core/sync';
+import { combineVersions } from '../core/sync/merge/combine';
 import { _fnv1aHex } from '../core/sync/merge/image-sources';
 import { NO_MARKS } from '../core/sync/merge/merge';
 import { _mergeMemoReadByCrdt } from '../core/sync/merge/readers';
 import { sameValue } from '../core/sync/merge/values';
-import type { CalendarEvent, EmailLog, Memo, Row } from '../core/types';
+import type { CalendarEvent, EmailLog, Memo, Row, SyncedTable } from '../core/types';
 import { instant } from '../core/values/dates';
 import { isValidUuidStr } from '../core/values/ids';
 
@@ -44,6 +45,19 @@ export function restoreRow<T extends Row>(copy: T, present?: T, lacksMedia = fal
   const readers = own && _mergeMemoReadByCrdt(row as unknown as Memo, own as Memo);
   if (readers) row['title'] = readers;
   return row as unknown as T;
+}
+
+/**
+ * The present row without the change that made `after` of `before`. Of a field that was changed again since, `isFormerFirst`
+ * brings the former value back, and else the present one stays.
+ */
+export function withoutStep<T extends Row>(
+  table: SyncedTable,
+  { before, after, present }: { before: T; after: T; present: T },
+  isFormerFirst: boolean,
+): T {
+  const former = { ...restoreRow(before, after), _base: after };
+  return combineVersions(table, former, present, isFormerFirst, false);
 }
 
 const NOT_CONTENT = new Set(['workspace_id', 'created_at', 'updated_at']);

@@ -165,3 +165,25 @@ test('another firm’s sales and payments for a client of the same name leave th
   await says(page, '복원을 취소했습니다');
   await expect.poll(balances).toEqual([['하늘카페', 500_000, 250_000]]);
 });
+
+test('a restore is taken back once, and a payment that was typed after it is neither added to the former one nor lost', async () => {
+  const job = anEvent({ client_name: '하늘카페', amount: 2_000_000 });
+  const page = await openPage({ events: [job] });
+  const backup = await backUp(page);
+  const receive = async (sum: string) => {
+    await run(page, 'openEventModal', job.id);
+    await page.fill('#evt-paid-amount', sum);
+    await page.click('#btn-save-event');
+    await page.waitForSelector('#event-modal', { state: 'hidden' });
+  };
+  await receive('300000');
+  await restore(page, backup);
+  await receive('500000');
+  await run(page, 'switchTab', 'audit');
+  const undo = page.locator('#backup-tbody').getByText('복원 취소');
+  await undo.click();
+  await page.click('#app-confirm-ok');
+  await says(page, '하늘카페 간판 시공: 300,000원 → 500,000원');
+  await undo.waitFor({ state: 'detached' });
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 500_000 }]);
+});

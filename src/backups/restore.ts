@@ -28,6 +28,7 @@ import {
   compareLists,
   doubtsOfMerge,
   lossesOfRestore,
+  receivedSince,
   summaryOfMerge,
   summaryOfRestore,
   withInvoicesOfHere,
@@ -108,11 +109,10 @@ function redraw(): void {
  * again with what the restore has changed, it takes back exactly that.
  */
 async function saveSafetyCopy() {
-  const label = `복원직전자동백업_${today()}`;
-  const [key, copy] = [freeSafetyKey(), await buildBackup()];
-  const { browser, fileName } = await saveOnDevice(label, copy, key);
-  if (!browser && !fileName) return undefined;
-  return { copy, complete: (whole: BackupSnapshot) => saveOnDevice(label, whole, key, fileName) };
+  const place = { label: `복원직전자동백업_${today()}`, dateKey: freeSafetyKey() };
+  const copy = await buildBackup();
+  const { browser, fileName } = await saveOnDevice(copy, place);
+  return browser || fileName ? { copy, place: { ...place, fileName } } : undefined;
 }
 
 async function reportUnsent(sending: ReturnType<typeof replaceLists>): Promise<void> {
@@ -252,7 +252,8 @@ async function restore(
   if (session !== currentSession()) return '';
   const settled = await (way === 'merge' ? settleMerged(events) : settleOthers(lists));
   changes.events = { ...changes.events, ...changesOf(before.events, settled) };
-  await safety.complete({ ...before, undoes: noteChanges(before, await buildBackup(), title, changes) });
+  const undoes = { ...noteChanges(before, await buildBackup(), title, changes), place: safety.place };
+  await saveOnDevice({ ...before, undoes }, safety.place);
   backupsChanged.emit();
   return way === 'merge' ? doubtsOfMerge(events, lists.events ?? [], spellings, open) : '';
 }
@@ -262,12 +263,16 @@ async function undo(copy: BackupSnapshot, undoes: Undoes): Promise<void> {
   if (!(await saveSafetyCopy())) return showToast(NOT_SAFE, 'error');
   const trash = await undoRestore(copy, undoes);
   await recordAudit('RESTORE', 'system', 'snapshot', `복원 취소 (${undoes.title})`);
+  const { undoes: _, ...backup } = copy;
+  if (undoes.place) await saveOnDevice(backup, undoes.place);
   redraw();
   await saveStoreLocally(true);
   showToast(
     '↩️ 복원을 취소했습니다. 복원으로 들어온 것은 지우고, 바뀐 것은 복원 전으로 돌려놓았습니다.',
     'success',
   );
+  const kept = receivedSince(copy.events, state.events, undoes.rows.events);
+  if (kept) showToast(kept, 'warn');
   if (trash.length)
     showToast(
       `들어온 뒤에 고친 일정·전표 ${trash.length}건은 휴지통에 두었습니다: ${trash.map(({ title }) => title).join(', ')}`,

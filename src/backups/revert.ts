@@ -7,12 +7,11 @@ import { getEventQuoteData } from '../core/data/quote-data';
 import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
-import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { requireFinance } from '../core/user/rights';
 import { tellChange } from './changes';
-import { restoreRow } from './restore-rules';
+import { withoutStep } from './restore-rules';
 
 /** The party's name as it was before the change, or as it has been renamed since. */
 function withPresentParty(event: CalendarEvent, before: CalendarEvent, after: CalendarEvent): CalendarEvent {
@@ -37,9 +36,7 @@ export function withoutChange(
   after: CalendarEvent = { ...before, is_deleted: true },
 ): CalendarEvent {
   const present = findRow('cal_events', before.id);
-  const event = present
-    ? combineVersions('cal_events', { ...restoreRow(before, after), _base: after }, present, true)
-    : before;
+  const event = present ? withoutStep('cal_events', { before, after, present }, true) : before;
   return withPresentParty(
     withoutLostFiles({ ...event, is_deleted: Boolean(before.is_deleted) }),
     before,

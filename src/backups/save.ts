@@ -12,7 +12,7 @@ import { uuid } from '../core/values/ids';
 import { jsonPieces } from '../core/values/json-pieces';
 import { type DailyBackupEntry, freeManualKey, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
-import { type BackupSnapshot, buildBackup } from './snapshot';
+import { type BackupPlace, type BackupSnapshot, buildBackup } from './snapshot';
 
 /** A backup was made or restored. */
 export const backupsChanged = emitter();
@@ -54,11 +54,9 @@ async function saveHostFile(label: string, data: BackupSnapshot, replaces?: stri
 
 /** What the browser and the PC hold; none of them when both had no room. */
 export async function saveOnDevice(
-  label: string,
   data: BackupSnapshot,
-  dateKey: string,
-  /** A file of the PC in whose place it comes. */
-  replaces?: string,
+  /** A file of the PC is replaced. */
+  { label, dateKey, fileName: replaces }: BackupPlace,
 ) {
   const browser = await saveBrowserDailyBackupSnapshot(dateKey, label, data);
   const { fileName, error } = await saveHostFile(label, data, replaces);
@@ -74,7 +72,7 @@ interface Places {
 
 async function saveEverywhere(label: string, dateKey: string): Promise<Places | undefined> {
   const data = await buildBackup();
-  const onDevice = await saveOnDevice(label, data, dateKey);
+  const onDevice = await saveOnDevice(data, { label, dateKey });
   const isInCloud = Boolean(await saveCloudBackupSnapshot(label, data));
   if (onDevice.browser || onDevice.fileName || isInCloud) return { ...onDevice, isInCloud };
   showToast(NO_ROOM, 'error');

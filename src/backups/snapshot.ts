@@ -19,9 +19,18 @@ import { readParts } from './parts';
 /** By id: the fields that a restore gave to a row, of a new one only its time; null for a row that it took out. */
 export type RowChanges = Partial<Record<keyof StoreLists, Record<string, Record<string, unknown> | null>>>;
 
+export interface BackupPlace {
+  label: string;
+  dateKey: string;
+  /** On the PC. */
+  fileName?: string;
+}
+
 export interface Undoes {
   /** The restore. */
   title: string;
+  /** Where this copy lies: once it has taken the restore back, it is a backup like any other. */
+  place?: BackupPlace;
   rows: RowChanges;
   profile?: SupplierConfig;
   /** As it left them, where it changed them. */

@@ -15,7 +15,6 @@ import {
 } from '../core/device/work-records';
 import { state } from '../core/state';
 import { batchUpsertToCloud } from '../core/sync';
-import { combineVersions } from '../core/sync/merge/combine';
 import { sameValue } from '../core/sync/merge/values';
 import type { CalendarEvent, Memo, Row } from '../core/types';
 import { instant, now } from '../core/values/dates';
@@ -24,7 +23,7 @@ import { clearSupplierProfile, saveQuoteSupplierConfig } from '../profile/sync';
 import { TABLES } from './arriving';
 import { putParts, readParts } from './parts';
 import { profileOf } from './profile';
-import { isSame, restoreRow } from './restore-rules';
+import { isSame, withoutStep } from './restore-rules';
 import { type BackupSnapshot, type RowChanges, type Undoes, workspaceOfLists } from './snapshot';
 import { takeBack } from './take-back';
 
@@ -83,8 +82,7 @@ function sortRows(name: ListName, changes: Record<string, Fields | null>, copies
     } else if (!present) continue;
     else if (before) {
       const after = { ...before, ...fields } as Row;
-      const own = { ...restoreRow(before, after), _base: after };
-      changed.push({ ...combineVersions(table, own, present, false), updated_at: now() });
+      changed.push({ ...withoutStep(table, { before, after, present }, false), updated_at: now() });
     } else if (instant(present.updated_at) === instant(fields['updated_at'] as string)) gone.push(id);
     else workedOn.push(present);
   }

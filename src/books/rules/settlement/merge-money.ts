@@ -272,7 +272,7 @@ function paymentsOfBoth(
   return added.length && others.length && sumOf(all, ({ sum }) => sum) <= room ? all : undefined;
 }
 
-function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
+function putTogether(merged: Fields, versions: readonly Fields[], isParallel: boolean): Fields {
   const bills = versions.filter(isBill).length;
   if (bills) {
     const { columns, quote } = quoteTogether(merged);
@@ -280,11 +280,12 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   }
   if (merged['quote_offer']) return putSavedQuoteTogether(merged, versions);
   const found = merged as unknown as Facts;
-  const money_price = withRowsOfBoth(priceOf(found, versions), versions);
+  const price = priceOf(found, versions);
+  const money_price = isParallel ? withRowsOfBoth(price, versions) : price;
   const money_cost = costOf(found, versions);
   const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price, money_cost };
   const { columns, quote } = quoteTogether(Object.fromEntries(without(merged, FACTS)));
-  const payments = paymentsOfBoth(money_price, versions);
+  const payments = isParallel && paymentsOfBoth(money_price, versions);
   if (payments) {
     facts.money_received = sumOf(payments, ({ sum }) => sum);
     quote['partPayments'] = payments;
@@ -301,15 +302,14 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
     return withTotalInMemo(asEvent(event), 0, totalOf(same)) as unknown as Fields;
   }
   const buys = versions.some(isPurchase);
-  const price = facts.money_price;
   const costReceipts = facts.money_receipts.map(({ id, ...receipt }): CostReceipt => receipt);
   const priced = {
     ...columns,
     expense_amount: facts.money_cost,
     payment_status: facts.money_mark,
-    ...pick(price, COLUMNS),
+    ...pick(money_price, COLUMNS),
     quote_data: {
-      ...{ items: [], files: [], memo: '', ...quote, ...pick(price, PRICE_FIELDS) },
+      ...{ items: [], files: [], memo: '', ...quote, ...pick(money_price, PRICE_FIELDS) },
       ...(costReceipts.length && { costReceipts }),
     },
   };
@@ -339,4 +339,6 @@ function withInvoiceKept(merged: Fields, versions: readonly Fields[]): Fields {
 }
 
 takeMoneyApart.fill(takeApart);
-putMoneyTogether.fill((merged, versions) => withInvoiceKept(putTogether(merged, versions), versions));
+putMoneyTogether.fill((merged, versions, isParallel) =>
+  withInvoiceKept(putTogether(merged, versions, isParallel), versions),
+);

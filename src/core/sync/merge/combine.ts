@@ -98,7 +98,7 @@ function putFilesBack({ quote_files, ...row }: Fields): Fields {
  */
 export const takeMoneyApart = slot<(event: Fields) => Fields | undefined>('takeMoneyApart');
 export const putMoneyTogether =
-  slot<(merged: Fields, versions: readonly Fields[]) => Fields>('putMoneyTogether');
+  slot<(merged: Fields, versions: readonly Fields[], isParallel: boolean) => Fields>('putMoneyTogether');
 
 function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Fields[] | undefined {
   const apart = table === 'cal_events' ? rows.map((row) => takeMoneyApart(row)) : [];
@@ -164,6 +164,8 @@ export function combineVersions<T extends Row>(
   mine: T,
   theirs: T,
   isMineLater: boolean,
+  /** Both have added to the same version. Of a sum that was written twice one after the other, one holds. */
+  isParallel = true,
 ): T {
   // A row that was created here has no base but the first version that was sent.
   const versions = [mine, theirs, ...(mine._base ? [mine._base] : []), ...(mine._sent ?? [])].map(
@@ -189,6 +191,6 @@ export function combineVersions<T extends Row>(
       result[key] = base ? value : (value ?? loser[key]);
     }
   }
-  const whole = apart && putMoneyTogether(result, versions);
+  const whole = apart && putMoneyTogether(result, versions, isParallel);
   return putFilesBack(whole ?? result) as T;
 }
