@@ -51,7 +51,7 @@ export const downloadBrowserDailyBackup = command('downloadBrowserDailyBackup', 
   showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
 });
 
-function agreesToRestore(label: string, data: unknown) {
+async function agreesToRestore(label: string, data: unknown) {
   const snapshot = Object(data) as Partial<BackupSnapshot>;
   const undoes = undoneBy(snapshot);
   if (undoes)
@@ -64,8 +64,9 @@ function agreesToRestore(label: string, data: unknown) {
         ].join('\n'),
       { confirmLabel: '복원 취소', cancelLabel: '그대로 두기' },
     );
+  const present = await buildBackup();
   const text = () => {
-    const losses = lossesByBackup(snapshot);
+    const losses = lossesByBackup(snapshot, present);
     return [
       `📅 [${label}] 시점으로 복원하시겠습니까?`,
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
@@ -124,7 +125,7 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
     text: [
       `📄 ${fileName}${savedAt ? ` (${formatDateTimeKR(savedAt)} 저장)` : ''}`,
       `• 합치기: 백업에만 있는 것을 더하고, 양쪽에 있는 것은 나중에 고친 내용을 둡니다. 새로 들어올 것은 일정·전표 ${events.onlyThere}건 · 거래처 ${clients.onlyThere}곳입니다.`,
-      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>)}`.trim(),
+      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>, await buildBackup())}`.trim(),
       '(현재 상태는 자동으로 사전 백업됩니다.)',
     ].join('\n'),
     choices: { restore: '백업 시점으로 되돌리기', merge: '합치기' },

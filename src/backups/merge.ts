@@ -10,8 +10,9 @@ import type { CalendarEvent, ClientRecord, Row, StoreLists } from '../core/types
 import { instant, now } from '../core/values/dates';
 import { formatAmount } from '../core/values/money';
 import { isSame, restoreRow } from './restore-rules';
+import { isPostIt } from './whose';
 
-type Lists = Partial<Pick<StoreLists, 'events' | 'clients'>>;
+type Lists = Partial<Pick<StoreLists, 'events' | 'clients' | 'memos'>>;
 
 /** Rows that only the copy has, and those that were changed later there or here. */
 function compare(present: readonly Row[] = [], copies: readonly Row[] = []) {
@@ -34,37 +35,46 @@ export function compareLists(present: Lists, copies: Lists) {
   return {
     events: compare(present.events, copies.events),
     clients: compare(present.clients, copies.clients?.filter(isOwnCard)),
+    postIts: compare(present.memos, copies.memos?.filter(isPostIt)),
   };
 }
+type Comparison = ReturnType<typeof compareLists>;
 
-const tellCounts = (counts: readonly [label: string, events: number, clients: number][]): string =>
-  counts
-    .flatMap(([label, events, clients]) => {
-      const counted = [events && `일정·전표 ${events}건`, clients && `거래처 ${clients}곳`].filter(Boolean);
+const countsOf = (events: number, clients: number, postIts: number) =>
+  [
+    events && `일정·전표 ${events}건`,
+    clients && `거래처 ${clients}곳`,
+    postIts && `포스트잇 ${postIts}장`,
+  ].filter(Boolean);
+
+const tellCounts = (
+  { events, clients, postIts }: Comparison,
+  counts: Readonly<Record<string, (of: Comparison['events']) => number>>,
+): string =>
+  Object.entries(counts)
+    .flatMap(([label, countIn]) => {
+      const counted = countsOf(countIn(events), countIn(clients), countIn(postIts));
       return counted.length ? `${label}: ${counted.join(', ')}` : [];
     })
     .join(' · ');
 
 export function summaryOfMerge(before: Lists, copies: Lists): string {
-  const { events, clients } = compareLists(before, copies);
-  const counts = tellCounts([
-    ['새로 들어옴', events.onlyThere, clients.onlyThere],
-    ['백업이 더 최근이라 바뀜', events.laterThere, clients.laterThere],
-    ['이 기기가 더 최근이라 그대로 둠', events.laterHere, clients.laterHere],
-  ]);
+  const counts = tellCounts(compareLists(before, copies), {
+    '새로 들어옴': ({ onlyThere }) => onlyThere,
+    '백업이 더 최근이라 바뀜': ({ laterThere }) => laterThere,
+    '이 기기가 더 최근이라 그대로 둠': ({ laterHere }) => laterHere,
+  });
   return counts
     ? `✅ 백업을 합쳤습니다. ${counts}`
     : '백업에 새로운 일정이나 거래처가 없습니다. 일정과 거래처는 그대로입니다.';
 }
 
-/** Empty when jobs and clients are as they were. */
-export function summaryOfRestore(before: Lists, copies: Lists): string {
-  const { events, clients } = compareLists(before, copies);
-  return tellCounts([
-    ['새로 들어옴', events.onlyThere, clients.onlyThere],
-    ['바뀜', events.laterThere + events.laterHere, clients.laterThere + clients.laterHere],
-  ]);
-}
+/** Empty when jobs, clients and post-its are as they were. */
+export const summaryOfRestore = (before: Lists, copies: Lists): string =>
+  tellCounts(compareLists(before, copies), {
+    '새로 들어옴': ({ onlyThere }) => onlyThere,
+    바뀜: ({ laterThere, laterHere }) => laterThere + laterHere,
+  });
 
 const receivedByHand = (event: CalendarEvent) =>
   Number(takeMoneyApart({ ...event })?.['money_received']) || 0;
@@ -122,7 +132,8 @@ const hasMoney = (event: CalendarEvent) =>
   Boolean(event.client_name && (event.amount || event.expense_amount || receivedByHand(event)));
 
 const MOST_NAMED = 12;
-function section(heading: string, lines: readonly string[]): string[] {
+/** A heading with its lines; nothing without any. */
+export function section(heading: string, lines: readonly string[]): string[] {
   if (!lines.length) return [];
   const more = lines.length > MOST_NAMED ? [`… 외 ${lines.length - MOST_NAMED}건`] : [];
   return [[heading, ...lines.slice(0, MOST_NAMED), ...more].join('\n')];
@@ -154,10 +165,8 @@ const changedPayments = (changes: readonly { from: CalendarEvent; to: CalendarEv
 export function lossesOfRestore(present: Lists, copies: Lists, lacksMedia: boolean): string {
   const events = changedSince(present.events, copies.events, lacksMedia);
   const clients = changedSince(present.clients, copies.clients, lacksMedia);
-  const counted = [
-    events.length && `일정·전표 ${events.length}건`,
-    clients.length && `거래처 ${clients.length}곳`,
-  ].filter(Boolean);
+  const postIts = changedSince(present.memos?.filter(isPostIt), copies.memos, lacksMedia);
+  const counted = countsOf(events.length, clients.length, postIts.length);
   if (!counted.length) return '';
   const payments = changedPayments(events.map(({ own, restored }) => ({ from: own, to: restored })));
   return [

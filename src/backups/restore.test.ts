@@ -166,24 +166,39 @@ test('another firm’s sales and payments for a client of the same name leave th
   await expect.poll(balances).toEqual([['하늘카페', 500_000, 250_000]]);
 });
 
-test('a restore is taken back once, and a payment that was typed after it is neither added to the former one nor lost', async () => {
+test('a restore names the account and prices that become old, and is taken back once, without a payment that was typed since', async () => {
   const job = anEvent({ client_name: '하늘카페', amount: 2_000_000 });
   const page = await openPage({ events: [job] });
-  const backup = await backUp(page);
+  const priceAt = (price: number) => run(page, 'saveQuotePresets', [{ label: '+벽화', name: '벽화', price }]);
   const receive = async (sum: string) => {
     await run(page, 'openEventModal', job.id);
     await page.fill('#evt-paid-amount', sum);
     await page.click('#btn-save-event');
     await page.waitForSelector('#event-modal', { state: 'hidden' });
   };
+  await run(page, 'saveQuoteSupplierConfig', PROFILE);
+  await priceAt(500_000);
+  await run(page, 'backUpNow');
+  await run(page, 'saveQuoteSupplierConfig', { ...PROFILE, bankAccount: '신한 222' });
+  await priceAt(600_000);
   await receive('300000');
-  await restore(page, backup);
+
+  await run(page, 'switchTab', 'audit');
+  const backups = page.locator('#backup-tbody');
+  await backups.locator('tr', { hasText: '수동백업_' }).getByText('복원').click();
+  const settings = [
+    "업체정보: 입금계좌 '신한 222' → '국민 111'",
+    '견적 품목 버튼: 벽화 600,000원 → 500,000원',
+  ];
+  for (const text of settings) await page.locator('#app-confirm-modal').getByText(text).waitFor();
+  await page.click('#app-confirm-ok');
+  for (const text of settings) await says(page, text);
   await receive('500000');
   await run(page, 'switchTab', 'audit');
-  const undo = page.locator('#backup-tbody').getByText('복원 취소');
-  await undo.click();
+  await backups.getByText('복원 취소').click();
   await page.click('#app-confirm-ok');
   await says(page, '하늘카페 간판 시공: 300,000원 → 500,000원');
-  await undo.waitFor({ state: 'detached' });
+  await backups.getByText('복원 취소').waitFor({ state: 'detached' });
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 500_000 }]);
+  expect(await profileOn(page)).toMatchObject({ bankAccount: '신한 222' });
 });

@@ -29,6 +29,7 @@ import {
   doubtsOfMerge,
   lossesOfRestore,
   receivedSince,
+  section,
   summaryOfMerge,
   summaryOfRestore,
   withInvoicesOfHere,
@@ -39,6 +40,7 @@ import { laterNames, openSpellings, otherSpellings, withLaterNames, withNamesOfH
 import { profileOf, restoreProfile } from './profile';
 import { laterCopies, restoreList, restoreMails } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
+import { changedSettings } from './settings';
 import {
   type BackupSnapshot,
   buildBackup,
@@ -214,7 +216,7 @@ async function restore(
   const { lists: all, removed } = rowsForHere(snapshot, isOurs, way);
   const names = laterNames(all);
   const copies = withSettings(way === 'restore' ? withLaterNames(all) : all, names);
-  const { events, clients } = state;
+  const { events, clients, memos } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const open = openSpellings(copies);
   const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
@@ -235,16 +237,19 @@ async function restore(
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
   if (isOurs) await restoreOthers(snapshot, way, names);
+  const after = await buildBackup();
   const kept = taken.events?.filter((event, at) => event !== lists.events?.[at]).length;
   const missing = missingAfter(snapshot, removed, isNew && isOurs);
   if (way === 'restore') {
     const parts = [
       `✅ '${title}' 시점으로 ${missing.length ? '' : '모든 데이터가 '}복원되었습니다!`,
-      summaryOfRestore({ events, clients }, lists),
+      summaryOfRestore({ events, clients, memos }, lists),
       kept ? `그 뒤에 [계산서 완료]로 표시한 ${kept}건은 그 표시만 그대로 두었습니다.` : '',
     ];
     showToast(parts.filter(Boolean).join(' '), 'success');
-  } else showToast(summaryOfMerge({ events, clients }, lists), 'success');
+  } else showToast(summaryOfMerge({ events, clients, memos }, lists), 'success');
+  const [settings] = section('함께 바뀐 설정:', changedSettings(before, after));
+  if (settings) showToast(settings, 'info');
   if (missing.length) showToast(missing.join('\n'), 'warn');
   if (!isOurs) tellForeign(snapshot);
   await reportUnsent(sending);
@@ -252,7 +257,7 @@ async function restore(
   if (session !== currentSession()) return '';
   const settled = await (way === 'merge' ? settleMerged(events) : settleOthers(lists));
   changes.events = { ...changes.events, ...changesOf(before.events, settled) };
-  const undoes = { ...noteChanges(before, await buildBackup(), title, changes), place: safety.place };
+  const undoes = { ...noteChanges(before, after, title, changes), place: safety.place };
   await saveOnDevice({ ...before, undoes }, safety.place);
   backupsChanged.emit();
   return way === 'merge' ? doubtsOfMerge(events, lists.events ?? [], spellings, open) : '';
@@ -304,9 +309,15 @@ export function compareBackup(snapshot: unknown) {
   return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
 
-/** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
-export function lossesByBackup(snapshot: Partial<BackupSnapshot>): string {
+/** Says what was changed since the backup; empty when a restore takes nothing of it back. `present` has what lies outside the rows. */
+export function lossesByBackup(snapshot: Partial<BackupSnapshot>, present: BackupSnapshot): string {
   const copies = withLaterNames(rowsForHere(snapshot, true, 'restore').lists);
   const events = withInvoicesOfHere(copies.events ?? [], state.events);
-  return lossesOfRestore(state, { ...copies, events }, snapshot.lightweight === true);
+  const settings = changedSettings({ ...present, ...buildFullBackupSnapshotPayload() }, snapshot);
+  return [
+    lossesOfRestore(state, { ...copies, events }, snapshot.lightweight === true),
+    ...section('함께 옛 내용이 되는 설정:', settings),
+  ]
+    .filter(Boolean)
+    .join('\n');
 }

@@ -13,7 +13,7 @@ export interface Firm extends Lists {
   bizNo: string;
 }
 
-const isPostIt = ({ scope }: Memo) => scope === 'work' || scope === 'personal';
+export const isPostIt = ({ scope }: Memo) => scope === 'work' || scope === 'personal';
 
 /** Names, PINs and the firm's profile don't count: they are typed on a new PC before anything is imported there. */
 const workOf = ({ events = [], memos = [], clients = [] }: Lists): Row[] =>

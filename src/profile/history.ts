@@ -29,13 +29,20 @@ const excerpt = (profile: SupplierConfig, fields: readonly Field[]) =>
     fields.map((field) => [field, isPicture(field) && profile[field] ? '(이미지)' : profile[field]]),
   );
 
+const changedFields = (before: SupplierConfig, after: SupplierConfig) =>
+  (Object.keys(LABELS) as Field[]).filter((field) => before[field] !== after[field]);
+
+export const tellProfileChange = (before: SupplierConfig, after: SupplierConfig): string =>
+  changedFields(before, after)
+    .map((field) =>
+      field === 'bankAccount' ? `입금계좌 '${before[field]}' → '${after[field]}'` : LABELS[field],
+    )
+    .join(', ');
+
 export function recordProfileChange(before: SupplierConfig, after: SupplierConfig): void {
-  const changed = (Object.keys(LABELS) as Field[]).filter((field) => before[field] !== after[field]);
+  const changed = changedFields(before, after);
   if (!changed.length) return;
-  const told = changed.map((field) =>
-    field === 'bankAccount' ? `입금계좌 '${before[field]}' → '${after[field]}'` : LABELS[field],
-  );
-  const title = `업체정보 변경: ${told.join(', ')}`;
+  const title = `업체정보 변경: ${tellProfileChange(before, after)}`;
   void recordAudit('UPDATE', 'system', 'profile', title, excerpt(before, changed), excerpt(after, changed));
 }
 
