@@ -13,7 +13,8 @@ const root = path.resolve(import.meta.dirname, '..');
 const [commit = 'HEAD'] = process.argv.slice(2);
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'readings-'));
 const before = path.join(folder, 'before');
-const git = (...args) => execFileSync('git', args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+const git = (...args) =>
+  execFileSync('git', args, { cwd: root, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8' }).trim();
 
 const PARTS = Math.max(1, os.availableParallelism() >> 1);
 
@@ -27,17 +28,28 @@ async function readingsOf(checkout) {
   return Object.assign({}, ...(await Promise.all(parts)));
 }
 
-git('worktree', 'add', '--detach', before, commit);
-try {
+/** Several changes of one day are compared with the same commit, whose readings are kept for that. */
+async function readingsBefore() {
+  const day = new Date().toDateString().replaceAll(' ', '-');
+  const kept = path.join(os.tmpdir(), `readings-of-${git('rev-parse', commit)}-${day}.json`);
+  if (fs.existsSync(kept)) return JSON.parse(fs.readFileSync(kept, 'utf8'));
+  git('worktree', 'add', '--detach', before, commit);
   fs.symlinkSync(path.join(root, 'node_modules'), path.join(before, 'node_modules'));
   fs.cpSync(path.join(root, 'scripts/readings'), path.join(before, 'scripts/readings'), { recursive: true });
-  const [was, now] = await Promise.all([before, root].map(readingsOf));
+  const readings = await readingsOf(before);
+  fs.writeFileSync(`${kept}.new`, JSON.stringify(readings));
+  fs.renameSync(`${kept}.new`, kept);
+  return readings;
+}
+
+try {
+  const [was, now] = await Promise.all([readingsBefore(), readingsOf(root)]);
   const read = Object.keys(now).filter((text) => text in was);
   const differing = read.filter((text) => now[text] !== was[text]);
   for (const text of differing) console.log(`${text}\n  was ${was[text]}\n  now ${now[text]}`);
   console.log(`${differing.length} of ${read.length} readings differ`);
 } finally {
-  git('worktree', 'remove', '--force', before);
+  if (fs.existsSync(before)) git('worktree', 'remove', '--force', before);
   fs.rmSync(folder, { recursive: true, force: true });
 }
 process.exit();
