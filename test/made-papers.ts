@@ -890,6 +890,19 @@ export function makePaper(seed: number, known: Acquaintances, now: string): Made
       const [mark, read] = pick(marks);
       boxes = boxes.map((each) => ({ ...each, text: each.text.replace(mark, read) }));
     }
+    if (chance(15)) {
+      tags.push('points of the day lost');
+      const [year, ...others] = date.split('-').map(Number);
+      const loose = pick([
+        `${year} ${others.join(' ')}`,
+        `${year} ${others.join('. ')}`,
+        `${year}. ${others.join(' ')}`,
+      ]);
+      boxes = boxes.map((each) => ({
+        ...each,
+        text: each.text.replace(`${year}. ${others.join('. ')}`, loose),
+      }));
+    }
     const slope = (random(21) - 10) / 1500;
     boxes = boxes.map((each) => ({
       ...each,

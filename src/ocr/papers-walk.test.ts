@@ -114,8 +114,8 @@ function wrongInSilence({ boxes, truth }: MadePaper): { wrong: string[]; asked: 
   check('total', form.total === truth.total, 'ocr-sums-note');
   if (side === 'giro' || kind === '입금증') return { wrong, asked, text };
   check('VAT', Math.abs(form.vat - truth.vat) <= 1, 'ocr-sums-note');
-  const { isPaid = false } = truth;
-  check('payment', kind !== '세금계산서' || isPaid === form.payStatus.startsWith('paid'));
+  const { isPaid = kind === '영수증' || kind === '카드전표' } = truth;
+  check('payment', isPaid === form.payStatus.startsWith('paid'));
   const rows = form.items.map(({ qty, unitPrice: price }) => ({ qty, price }));
   const isRead = !truth.rows.length || amountsOf(rows) === amountsOf(truth.rows);
   check('rows', isRead, 'ocr-sums-note', 'notice warn left-out-rows');

@@ -68,6 +68,26 @@ test('a paper with minus figures is a return on its own day, and the purchase st
   ]);
 });
 
+test('a card payment that was called off takes back its purchase, and nothing that the books lack', async () => {
+  const bought = aDocument('purchase', 154_000, { party: '대성철물', date: '2026-03-05', payStatus: 'paid' });
+  const page = await openPage({ events: booksOf(bought) });
+  await run(page, 'openOcrReceiptModal');
+  const cancel = async (sum: string) => {
+    await readText(page, `[Web발신]\n삼성카드 취소\n김*수\n${sum}원 일시불\n03/09 14:22\n대성철물`);
+    expect(await page.inputValue('#ocr-total-amount')).toBe(`-${sum}`);
+    await page.locator('#btn-ocr-save-standalone').click();
+  };
+  await cancel('200,000');
+  await says(page, '취소할 것이 없습니다');
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+  await page.getByText('추출된 원본 텍스트 보기').click();
+  await cancel('154,000');
+  await says(page, '반품');
+  expect(await run(page, 'computePartySignedBalance', '대성철물', false)).toBe(0);
+  const sums = (await rowsOn(page, 'events')).map((event) => event.expense_amount);
+  expect(sums.sort()).toEqual([-154_000, 154_000]);
+});
+
 test('without a name the books are asked, too: for the same purchase, and for who still owes the money', async () => {
   const events = booksOf(
     aDocument('purchase', 33_000, { party: '대성목재', date: '2026-03-08' }),

@@ -74,6 +74,8 @@ export interface OcrParsedDocument extends ReturnType<typeof blankFields> {
   isSumAssumed?: boolean;
   /** Only goods that went back, or a payment that was called off: no purchase of its own. */
   isReturn?: boolean;
+  /** Such a payment: it takes back a purchase that is in the books, or nothing. */
+  isCancelled?: boolean;
   /** What goods that went back come to, below 0. */
   returned?: Pick<OcrParsedDocument, 'items' | 'supplyAmount' | 'vatAmount' | 'totalAmount'>;
   /** An offer, or the firm's own order: nobody owes anything yet. */

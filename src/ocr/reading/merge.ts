@@ -7,7 +7,7 @@ import { isTenth } from './sums';
 
 const FILLED_FROM_SECOND = [
   'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount', 'vehicleNo', 'rawSummary',
-  'payStatusHint', 'isReturn', 'returned',
+  'payStatusHint', 'isReturn', 'isCancelled', 'returned',
 ] as const; // biome-ignore format: a list of names
 const OF_PARTY = [
   'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount',

@@ -1145,6 +1145,25 @@ test.each([
 });
 
 test.each([
+  ['간 이 영 수 증', '', 'paid_cash'],
+  ['No. 12\t영 수 증\t(공급받는자용)', '위 금액을 영수(청구)함', 'paid_cash'],
+  ['', '현금 23,100', 'paid_cash'],
+  ['', '신한카드 23,100원', 'paid_card'],
+  ['영수증', '외상', 'unpaid'],
+  ['', '현금 20,000\n외상 3,100', 'unpaid'],
+  ['거래명세표', '현금 23,100', undefined],
+  ['납품서', '현금 23,100', undefined],
+])('a slip that begins with "%s" and ends with "%s" is %s', (title, end, status) => {
+  const text = `${title}\n대성철물\n2027-01-02\n각관 2 10,000 20,000\n피스 1 3,100 3,100\n합계 23,100\n${end}`;
+  expect(parseKoreanReceiptText(text, context).payStatusHint).toBe(status);
+});
+
+test.each(['2027 1 2', '2027 1. 2', '2027. 1 2', '2027, 1 2'])('%s is a day, and no sum', (day) => {
+  const text = `영수증\n대성철물\n작성년월일\t공급대가총액\t비고\n${day}\n35,000\n각관\t\t35,000`;
+  expect(parseKoreanReceiptText(text, context)).toMatchObject({ date: '2027-01-02', totalAmount: 35_000 });
+});
+
+test.each([
   ['나: 80만원에 해드릴게요\n하늘카페: 네 진행해주세요', 800_000],
   ['나: 80만원에 해드릴게요\n하늘카페: 죄송해요 취소할게요', 0],
 ])('of a chat holds what both sides have agreed on: %s', (end, total) => {

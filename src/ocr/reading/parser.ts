@@ -15,7 +15,7 @@ import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './k
 import { partyInNotice } from './notice-party';
 import { readParties } from './parties';
 import { readPastedLine } from './pasted-line';
-import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
+import { collapseHangulSpaces, findAccount, findDate, PHONE, parseMoney } from './text';
 import { isWithheldRow, readEarned } from './withheld';
 
 const SALES_WORDS =
@@ -48,6 +48,12 @@ const isSale = (text: string) =>
 /** The slip or message of a card payment that was taken back, and not a till's note on how to do that. */
 const CANCELLED =
   /(?<=카드[^\n]*\n?[^\n]*)(?<![가-힣])취소\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|매출\s?취소\s?전표|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
+
+/** "삼성카드 취소", "승인취소 접수": a message names the card, or comes from its company, and says no more of it. */
+const CALLED_OFF =
+  /(?:(?<![가-힣])|(?<=승인|결제|매출|이용|전체|부분|일부))취소(?:접수|승인|완료|처리|됨|되었습니다)?(?![가-힣]|\s시)/;
+const isCancelled = (text: string) =>
+  CANCELLED.test(text) || (/카드|Web발신/i.test(text) && !FORM_WORDS.test(text) && CALLED_OFF.test(text));
 
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
@@ -122,10 +128,26 @@ function isAcknowledged(text: string): boolean {
   return act.includes('청구') ? MARKED_AS_RECEIVED.test(act) : /영수(?!증)/.test(act);
 }
 
+/** 간이영수증, "No. 12 영수증 (공급받는자용)": as a title, in a cell of its own. */
+const RECEIPT = /(?:^|\t)[^가-힣\t\n]*(?:간 ?이 ?)?영수증(?!\s?(?:번호|첨부|발[행급]|요청))/m;
+
+/** "현금 23,100", "신한카드 38,400원", "받은돈 50,000": how a till says that it was paid. */
+const TENDERED =
+  /(?:^|\t)[^\w가-힣]*(현금|(?:[가-힣A-Z]{2,4} ?)?카드(?: ?결제)?|[가-힣]{2,4}페이|(?:받은|내신) ?(?:금액|돈))[ \t:：₩]*(\d{1,3}(?:,\d{3})+) ?원?(?=[ \t]*$)/gm;
+function tenderOn(text: string, total: number): OcrParsedDocument['payStatusHint'] {
+  const tendered = Array.from(text.matchAll(TENDERED), ([, means = '', sum]) => ({
+    means,
+    sum: parseMoney(sum),
+  }));
+  const isCovered = total > 0 && tendered.reduce((sum, one) => sum + one.sum, 0) >= total;
+  if (!isCovered || isStatement(text) || OTHER_TITLE.test(text)) return undefined;
+  return /카드|페이/.test(tendered[0]!.means) ? 'paid_card' : 'paid_cash';
+}
+
 function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['payStatusHint'] {
   // The same form has a column for what is owed.
   if (isAcknowledged(text) && taxStatus !== 'card') return 'paid_cash';
-  if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
+  if (/외상(?! ?(?:사절|금지))|미수|미지급/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   // The tax office gives each electronic invoice an approval number, whether it is paid or not.
@@ -135,11 +157,11 @@ function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['paySta
   )
     return 'paid_card';
   if (taxStatus === 'card' && /승인|할부|후불|(?:신용|체크|법인)\s?카드/.test(text)) return 'paid_card';
-  if (text.includes('거스름')) return 'paid_cash';
+  if (/거스름|잔돈/.test(text)) return 'paid_cash';
   if (/^(?!.*(?:선금|계약금|중도금|잔금|일부)).*현금\s*(?:받음|수령|받았|완납)/m.test(text))
     return 'paid_cash';
   // A receipt says that the money was received.
-  return /^[^\w가-힣]*(?:간이\s*)?영수증/m.test(text) && !isStatement(text)
+  return RECEIPT.test(text) && !isStatement(text)
     ? text.includes('카드')
       ? 'paid_card'
       : 'paid_cash'
@@ -227,21 +249,27 @@ export function readWhosePaper(raw: string, context: ReadingContext) {
   return { party, isPartyInDoubt, side: isSideInDoubt ? undefined : side } as const;
 }
 
-/** A paper over returned goods says the same as one over a delivery, with a minus before its figures. */
-function returnedIn(text: string, context: ReadingContext): OcrParsedDocument['returned'] {
-  const asDelivery = text.replace(NEGATIVE, '');
-  if (asDelivery === text) return undefined;
-  const { items, supplyAmount, vatAmount, totalAmount, isReturn } = parseKoreanReceiptText(
+/**
+ * A paper over returned goods says the same as one over a delivery, with a minus before its figures, and the slip of a payment that
+ * was called off the same as its approval.
+ */
+function returnedIn(text: string, context: ReadingContext): Partial<OcrParsedDocument> {
+  const asDelivery = text
+    .replace(NEGATIVE, '')
+    .replace(/(?:승인|결제|매출)?\s?취소(?:접수|완료|승인)?(?!\s?시)/g, ' 승인 ');
+  if (asDelivery === text) return {};
+  const { items, supplyAmount, vatAmount, totalAmount, isReturn, vendorName } = parseKoreanReceiptText(
     asDelivery,
     context,
   );
-  if (isReturn || !totalAmount) return undefined;
-  return {
+  if (isReturn || !totalAmount) return {};
+  const returned = {
     items: items.map((item) => ({ ...item, unitPrice: -item.unitPrice })),
     supplyAmount: -supplyAmount,
     vatAmount: -vatAmount,
     totalAmount: -totalAmount,
   };
+  return { returned, vendorName };
 }
 
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
@@ -300,23 +328,26 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     return resolveKnownPurchaseVendorForOcr({ ...doc, items: [], isPriceList: true }, context);
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   // Who writes "아크릴 2장 30,000원", a receipt or a bill of one sum means just that, where the rows of a paper are mostly without VAT.
-  const isReceipt = /영수증\s*(?:\([^)]*\))?$/m.test(text);
   const isSaid =
-    (lines.length === 1 || isReceipt || findOnlyAmount(text) > 0 || !FORM_WORDS.test(text)) &&
-    /\d\s?원/.test(text) &&
+    (RECEIPT.test(text) ||
+      ((lines.length === 1 || findOnlyAmount(text) > 0 || !FORM_WORDS.test(text)) && /\d\s?원/.test(text))) &&
     !doc.vatModeHint;
   if (!hasNamedAmount && isSaid && !doc.totalAmount) {
     doc.totalAmount = sumOf(doc.items);
     doc.isSumAssumed = doc.items.length > 1;
   }
   completeAmounts(doc);
+  doc.payStatusHint ??= tenderOn(text, doc.totalAmount);
   // A row may name its VAT and what both come to.
   const isPrinted = (amount: number) => text.split(/[^\d,]/).includes(formatAmount(amount));
   if (doc.isSumAssumed && doc.vatAmount && [doc.vatAmount, doc.totalAmount].every(isPrinted))
     doc.isSumAssumed = false;
-  if (CANCELLED.test(text) || (CREDITED.test(text) && (!doc.totalAmount || !BILLED.test(text))))
+  doc.isCancelled = isCancelled(text);
+  if (doc.isCancelled || (CREDITED.test(text) && (!doc.totalAmount || !BILLED.test(text))))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
-  if (doc.isReturn && !CANCELLED.test(text)) doc.returned = returnedIn(text, context);
+  // What was refused was never paid.
+  if (doc.isReturn && !/거절/.test(text)) Object.assign(doc, returnedIn(text, context));
+  if (doc.isCancelled) doc.payStatusHint = 'paid_card';
   // A wage slip names the insurances, too.
   if (!earned?.gross) readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);

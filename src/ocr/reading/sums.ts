@@ -60,9 +60,9 @@ const ONLY_SUM = new RegExp(
   'i',
 );
 export const isSumLabel = (text: string) => ONLY_SUM.test(text);
-/** Of which the month and the day may not have been read. */
+/** Of which the month and the day may not have been read, or stand in cells of their own. */
 const DAY =
-  /(?<!\d)(?:20)?\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?(?!\d)|(?<![\d,])20\d{2}\s*[년./-](?! ?\d)/g;
+  /(?<!\d)(?:20)?\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?(?!\d)|(?<![\d,.-])20[2-4]\d(?:[ \t]+[01]?\d[ \t]+[0-3]?\d)?(?![\d,]|\.\d|\s?원)/g;
 /** A note that names no amount: (VAT 포함), (10%). */
 const NOTE = /\([^)\d]*\)|\(?\d+\s*%\)?/g;
 const NUMBER = '-?\\d{1,3}(?:,\\d{3})+|-?\\d+';
@@ -130,7 +130,7 @@ function findLabelledSums(all: readonly string[], unit: number): PrintedSum[] {
       if (labels.length && numbers.length >= labels.length)
         return labels.flatMap(({ role }, column) => sumsOfRun(role, [numbers[column]!]));
     }
-    const line = stripNonMoneyCodes(raw).replace(NOTE, ' ');
+    const line = stripNonMoneyCodes(raw).replace(DAY, ' ').replace(NOTE, ' ');
     return labelsIn(line).flatMap(({ role, end }) =>
       sumsOfRun(role, numbersIn(line.slice(end).match(RUN)?.[1] ?? '')),
     );

@@ -71,8 +71,9 @@ const withDays = (text: string) =>
     const isMonth = year || letter === '월' || (letter !== '일' && looksLike(letter!, '월'));
     return isMonth ? `${year}${month}월 ${day!.replace(/\D/g, '1')}일` : found;
   });
-/** "2026, 12, 4" */
-const DAY_WITH_COMMAS = /(?<!\d)(20\d{2}), ?(1?\d)[,.] ?([0-3]?\d)(?![\d,])/g;
+/** "2026, 12, 4", "2027 1. 5", "2027. 1 5": written by hand, or its points weren't read. */
+const LOOSE_DAY =
+  /(?<![\d,.-])(20[2-4]\d)(?: ?[.,] ?| +)(1[0-2]|0?[1-9])(?: ?[.,] ?| +)(3[01]|[12]\d|0?[1-9])(?![\d,*A-Za-z]|\.\d|(?!일)[가-힣])/g;
 /** Many firms are called after light, and none after a debt, which an engine often sees. */
 const MISREAD_LIGHT = /(?<=[가-힣])빚|빚(?=[가-힣])/g;
 /** "ｌ 미송합판": the first row's number. */
@@ -131,7 +132,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(DAY_BEFORE_NAME, '$1\t')
     .replace(YEAR_22, '20')
     .replace(LONG_YEAR, '$1$2')
-    .replace(DAY_WITH_COMMAS, '$1. $2. $3')
+    .replace(LOOSE_DAY, '$1. $2. $3')
     .replace(MISREAD_LIGHT, '빛')
     .replace(MISREAD_PERCENT, '%')
     .replace(LOST_BRACKET, '($1)')

@@ -23,6 +23,7 @@ import {
 import { askWhose, partyQuestion } from '../../calendar/actions/party-question';
 import { offerQuestion } from '../../calendar/actions/stage-question';
 import type { EventForm } from '../../calendar/event-modal/form';
+import { refuse } from '../../core/refuse';
 import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { formatBizNumber } from '../../core/values/text';
@@ -204,6 +205,17 @@ export async function settledSide(isSales: boolean): Promise<boolean | undefined
   return side && side === 'sales';
 }
 
+/** A payment that was called off can only take back what stands in the books. */
+function isBought({ party, isSales, total, date }: Paper): boolean {
+  const bought = getPartyLedger(party, isSales).filter((row) => isPayable(row) && row.date <= date);
+  return (
+    bought.some((row) => row.totalAmount >= -total) ||
+    refuse(
+      `장부에 ${party && `[${party}] `}${formatWon(-total)} 매입이 없어 취소할 것이 없습니다. 다른 이름으로 적었으면 거래처를 고쳐 주세요.`,
+    )
+  );
+}
+
 /** What becomes of a document that is no new entry. */
 export interface Booking {
   /** The statements that it is only the invoice for. */
@@ -222,6 +234,7 @@ export async function askWhatIsBooked(
 ): Promise<Booking | undefined> {
   const paper = readPaper(isSales);
   if (!paper.total) return {};
+  if (studio.get().doubts?.isCancelled && !isBought(paper)) return undefined;
   if (studio.get().doubts?.isTransfer) {
     const party = paper.party || resolveParty(form?.job?.client ?? '').name;
     const payer = await askWhosePayment({ ...paper, party });

@@ -382,6 +382,8 @@ function doubtOfSums(
   if (doubts && isOpen('total')) {
     const [, text] = Object.entries(NO_DEAL).find(([kind]) => doubts[kind as keyof typeof NO_DEAL]) ?? [];
     if (text) return text;
+    if (doubts.isCancelled && total < 0)
+      return '취소된 카드 결제라 금액을 음수로 넣었습니다. 등록하면 장부에 있는 그 매입이 취소된 만큼 줄어듭니다.';
     if (doubts.isReturn)
       return total < 0
         ? '반품한 물건의 문서라 금액을 음수로 넣었습니다. 등록하면 원래 거래는 그대로 두고 문서의 날짜에 반품으로 적습니다.'

@@ -59,6 +59,7 @@ interface PerDocument {
     | 'isSideInDoubt'
     | 'isSumAssumed'
     | 'isReturn'
+    | 'isCancelled'
     | 'isQuote'
     | 'isBankPage'
     | 'isTransfer'
