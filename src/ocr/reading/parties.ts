@@ -73,11 +73,16 @@ const MERCHANT = new RegExp(`가맹점명?[ \\t:：|]*(${NAME}{2,24})`, 'g');
 
 const paperParty = ({ vendorName: name, bizNumber }: Party): PaperParty => ({ name, bizNumber });
 
+const partyCalled = (vendorName: string, bizNumber = ''): Party => ({
+  vendorName,
+  bizNumber,
+  ceoName: '',
+  address: '',
+});
+
 /** A side that the paper describes without a name, or not at all, is who is named elsewhere. */
 const called = (party: Party | undefined, vendorName = ''): Party | undefined =>
-  vendorName && !party?.vendorName
-    ? { ...(party ?? { bizNumber: '', ceoName: '', address: '' }), vendorName }
-    : party;
+  vendorName && !party?.vendorName ? { ...(party ?? partyCalled('')), vendorName } : party;
 
 const roleIn =
   ({ clients, vendors }: ReadingContext): RoleOf =>
@@ -199,6 +204,276 @@ function apartFromOwn(line: string, own: string): string[] {
     : [line];
 }
 
+/** Whom a paper names beside a label or addresses, and what of it is the firm itself. */
+function findNamed(
+  text: string,
+  lines: readonly string[],
+  isTransfer: boolean | undefined,
+  context: ReadingContext,
+) {
+  const firm = { name: context.firm.companyName, bizNumber: context.firm.bizNo };
+  const full = withoutSpaces(firm.name);
+  const own = plainName(full);
+  const parts = splitSides(
+    lines.flatMap((line) => apartFromOwn(line, full)).flatMap((line) => apartFromOwn(line, own)),
+    isTransfer,
+  );
+  const ownNumber = digitsOf(firm.bizNumber);
+  const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
+  // However its name was read, the firm is who stands beside its number.
+  const ownNames = namesBesideNumber(parts.unsided, isOwnNumber);
+  const isOwnName = (name: string) => isFirm({ name, bizNumber: '' }, firm) || ownNames.includes(name);
+  const isOther = (name: string) => !isOwnName(name);
+
+  const everywhere = [parts.unsided, parts.supplier, parts.buyer].join('\n');
+  const addressees = cleaned([
+    ...capturesOf(everywhere, ADDRESSEE),
+    ...capturesOf(everywhere, RECIPIENT),
+    ...(NAMES_CUSTOMER.test(text) ? capturesOf(everywhere, CUSTOMER) : []),
+  ]);
+  const names = namesAtLabels(parts.unsided).filter((name) => !addressees.includes(name));
+  return {
+    text,
+    lines,
+    isTransfer,
+    context,
+    firm,
+    own,
+    ownNumber,
+    isOwnNumber,
+    isOwnName,
+    isOther,
+    parts,
+    everywhere,
+    addressees,
+    names,
+    labelled: names.filter(isOther),
+    numbers: unique(findBizNumbers(parts.unsided)),
+    isOrder: ORDER.test(text) || (FIELD_OF_ORDER.test(text) && !SALES_SLIP.test(text) && !QUOTE.test(text)),
+  };
+}
+type Paper = ReturnType<typeof findNamed>;
+
+interface Placed {
+  supplier?: Party | undefined;
+  buyer?: Party | undefined;
+}
+
+/** Whom the paper's labels and its address put on a side. */
+function findPlaced({ text, parts, addressees, names, isOrder, context }: Paper): Placed {
+  const [addressee] = addressees;
+  const supplier = parts.supplier ? partyOf(parts.supplier, isOrder, context) : undefined;
+  const buyer = parts.buyer ? partyOf(parts.buyer, !isOrder, context) : undefined;
+  if (!isOrder) return { supplier, buyer: called(buyer, addressee) };
+  // An order is addressed to the one who is to sell.
+  const orderedBy = [...cleaned(capturesOf(text, ORDERED_BY)), ...names, ...findSignatures(parts.unsided)];
+  return { supplier: called(supplier, addressee), buyer: called(buyer, orderedBy[0]) };
+}
+
+/** The firm's own side, where something else than its label tells it. */
+function withOwnSide(paper: Paper, { supplier, buyer }: Placed): Placed {
+  const { text, everywhere, addressees, numbers, isOrder, firm, isOwnName, isOwnNumber, isOther } = paper;
+  const [addressee] = addressees;
+  // "공급받는자 하늘카페 귀하", and below it the fields of the firm, whose own label wasn't read.
+  if (!isOrder && !supplier && buyer && isOwnNumber(buyer.bizNumber) && addressee && isOther(addressee))
+    return { supplier: { ...buyer, vendorName: firm.name }, buyer: partyCalled(addressee) };
+  if (supplier || buyer) return { supplier, buyer };
+  // "거래처 누브라 사인": whoever writes it has sold to the firm.
+  if (cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName)) return { buyer: partyCalled(firm.name) };
+  if (numbers.length === 2 && isOwnNumber(numbers[1]!) && BUYERS_COPY.test(text))
+    return { buyer: partyCalled(firm.name, paper.ownNumber) };
+  // The slip of the firm's own card terminal, or a letter that it has signed.
+  const writers = [...cleaned(capturesOf(text, MERCHANT)), ...(isOrder ? [] : findSignedOff(text))];
+  return writers.some(isOwnName) ? { supplier: partyCalled(firm.name) } : {};
+}
+
+/** The firm's letterhead may stand above the other party's fields, so that both sides seem to be the firm. */
+function belowLetterhead(
+  { parts, firm, isOwnNumber, isOther, isOrder, context }: Paper,
+  placed: Placed,
+): Placed {
+  if (![placed.supplier, placed.buyer].every((party) => party && isFirm(paperParty(party), firm)))
+    return placed;
+  const [ofBuyer, ofSupplier] = [parts.buyer, parts.supplier].map((part) =>
+    namesAtLabels(part).some(isOther)
+      ? withoutCellsOf([firm.name, ...findBizNumbers(part).filter(isOwnNumber)], part)
+      : '',
+  );
+  if (ofBuyer) return { ...placed, buyer: partyOf(ofBuyer, !isOrder, context) };
+  return ofSupplier ? { ...placed, supplier: partyOf(ofSupplier, isOrder, context) } : placed;
+}
+
+/** Who stands on the paper's head, who has written it, and whether the firm is named anywhere. */
+function findUnlabelled(paper: Paper, { supplier, buyer }: Placed) {
+  const { text, lines, parts, isTransfer, addressees, names, numbers, own, isOwnName, isOwnNumber } = paper;
+  // The proof of a transfer labels both, and its head is the bank's.
+  const isLabelled = isTransfer && (supplier ?? buyer) !== undefined;
+  const head = isLabelled ? [] : findNameInHead(withoutCellsOf(addressees, parts.head), paper.context);
+  const written = isTransfer
+    ? [...findSignatures(parts.unsided), ...findPayees(text)]
+    : [...findSenders(text), ...findSignatures(parts.unsided), ...findIntroduced(lines)];
+  const isFirmNamed =
+    [...names, ...addressees, ...head, ...written].some(isOwnName) ||
+    numbers.some(isOwnNumber) ||
+    Boolean(own && withoutSpaces(parts.head).includes(own)) ||
+    // Below what it has written to somebody.
+    (buyer !== undefined &&
+      parts.unsided.split(/[\n\t]/).some((cell) => plainName(cell) === own && own !== ''));
+  return { head, written, isFirmNamed };
+}
+type Unlabelled = ReturnType<typeof findUnlabelled>;
+
+/** A party without a side. What else the paper says there is its own, unless the firm is described there. */
+function unsidedParty({ parts, names, numbers, isOwnName, isOwnNumber }: Paper, vendorName: string): Party {
+  const { ceoName, address } = names.some(isOwnName) ? partyCalled('') : factsOf(parts.unsided);
+  const bizNumber = numbers.find((number) => !isOwnNumber(number)) ?? '';
+  return { vendorName, bizNumber, ceoName, address };
+}
+
+/** The sides that only the paper's head names. */
+function namedByHead(paper: Paper, { supplier, buyer }: Placed, { head, isFirmNamed }: Unlabelled): Placed {
+  const name = head.find(paper.isOther);
+  return {
+    // Its name may stand above the title, and its number beside that.
+    supplier: supplier && !paper.isOwnNumber(supplier.bizNumber) ? called(supplier, name) : supplier,
+    // Another firm's letterhead above an order: it has bought, however its name was read.
+    buyer:
+      paper.isOrder && supplier && !buyer && !isFirmNamed && paper.numbers.length
+        ? unsidedParty(paper, name ?? '')
+        : buyer,
+  };
+}
+
+/** The most likely of the other parties that are named without a side. */
+function findUnsided(paper: Paper, { head, written, isFirmNamed }: Unlabelled): Party {
+  const { text, lines, parts, isTransfer, context, addressees, numbers, isOwnName } = paper;
+  const contacts = findContacts(parts.unsided);
+  const first = [
+    ...[partyInNotice(text)].filter(Boolean),
+    ...(!isTransfer && OF_PARCEL.test(text) ? head : []),
+    ...paper.labelled,
+    ...written,
+    ...findKnownSender(text, context),
+    ...head,
+    ...(lines.length < 7 ? findSender(text) : []),
+    ...contacts,
+    ...(isTransfer ? [] : findAccountHolders(text)),
+  ].find(paper.isOther);
+  // "번개사다리차 기승현", above its number.
+  const named = contacts.find((name) => first?.startsWith(`${name} `)) ?? first;
+  // Who works for himself is called by his own name: 성명 박춘식.
+  const isHisOwn = !numbers.length && (addressees.some(isOwnName) || !isFirmNamed);
+  return unsidedParty(paper, named ?? (isHisOwn ? factsOf(parts.unsided).ceoName : ''));
+}
+
+interface Parties extends Placed {
+  unsided: Party;
+  /** The names on the paper's head. */
+  head: readonly string[];
+}
+type Side = ReturnType<typeof whosePaper>;
+
+/** Notes whether the firm has sold or bought. Returns the other party, and what of the paper describes it. */
+function findOther(
+  doc: OcrParsedDocument,
+  { text, parts, ownNumber, numbers, isOwnNumber, isOrder }: Paper,
+  parties: Parties,
+  { side, other = 'unsided' }: Side,
+): readonly [Party, string] {
+  const { supplier, buyer, unsided } = parties;
+  const party = parties[other] ?? unsided;
+  const isPlaced = Boolean(supplier || buyer);
+  if (side === 'ours') {
+    Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
+    return [party, parts[other]];
+  }
+  if (side === 'bought' && isPlaced) {
+    const isQuote = doc.isQuote || (isOrder && !isTillSlip(doc));
+    Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase', isQuote });
+    return [party, `${parts.supplier}\n${parts.unsided}`];
+  }
+  if (isPlaced) {
+    // Between two others. Before the firm's data is filled in, either may be the firm itself.
+    if (buyer && !ownNumber && doc.docCategory === 'sales') return [buyer, parts.unsided];
+    doc.docCategory = 'purchase';
+  } else if (
+    doc.docCategory === 'purchase' &&
+    ownNumber &&
+    numbers.length === 1 &&
+    !isOwnNumber(numbers[0]!) &&
+    SALES_SLIP.test(text)
+  )
+    // A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing.
+    doc.isSoldToFirm = true;
+  return [party, parts.unsided];
+}
+
+/** Whether nothing on the paper says if the firm has bought or sold. */
+function isSideOpen(
+  doc: OcrParsedDocument,
+  paper: Paper,
+  { supplier, buyer }: Placed,
+  party: Party,
+): boolean {
+  const { text, names, labelled, isOwnName, context } = paper;
+  if (doc.docCategory === 'sales') return !buyer && QUOTE.test(text);
+  const isOwnAlone = names.some(isOwnName) && !labelled.length;
+  // A message or a note that names no supplier and no kind of paper may be a customer's as well, and a contract may be for either.
+  const isSupplier = roleIn(context)(paperParty(party)) === 'supplier';
+  const isRequest =
+    REQUEST.test(text) ||
+    /계\s?약\s?서/.test(text) ||
+    (!isSupplier && !labelled.length && !party.bizNumber && !PURCHASE_PAPER.test(text));
+  return !supplier && (isOwnAlone || (!isTillSlip(doc) && isRequest));
+}
+
+/** Notes what the user has to be asked. */
+function noteDoubts(
+  doc: OcrParsedDocument,
+  paper: Paper,
+  parties: Parties,
+  side: Side['side'],
+  party: Party,
+) {
+  const { names, labelled, numbers, firm, isOther } = paper;
+  const placed = [parties.supplier, parties.buyer].filter((party) => party !== undefined);
+  const isPlaced = placed.length > 0;
+  const isBetweenOthers = isPlaced && !side;
+  // "(주)안심경비" and "(주)안심경비 안양지사" are one.
+  const inHead = parties.head.filter(isOther);
+  const isNamedTwice = inHead.some((name) => !inHead.every((other) => overlap(name, other)));
+  const isNamedByHead = party === parties.unsided && !labelled.length;
+  // Two firms are described, and the label that says who has sold wasn't read.
+  const described = labelled.length + (names.length > labelled.length ? 1 : 0);
+  const isPairOpen = !isPlaced && !side && Math.max(described, numbers.length) > 1;
+  const isFirmOnASide = placed.some((party) => isFirm(paperParty(party), firm));
+  doc.isBetweenOthers = isBetweenOthers;
+  doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTillSlip(doc) && isNamedTwice);
+  doc.isSideInDoubt =
+    isBetweenOthers ||
+    isPairOpen ||
+    (!isFirmOnASide && side !== 'ours' && isSideOpen(doc, paper, parties, party));
+}
+
+/** The party, and whom else the paper names: the user may choose among them. */
+function profilesOf(
+  { addressees, names, numbers, isOwnName, isOwnNumber }: Paper,
+  { supplier, buyer, head }: Parties,
+  party: Party,
+): Party[] {
+  const placed = [supplier, buyer];
+  const others = unique([
+    ...placed.flatMap((side) => side?.vendorName || []),
+    ...addressees,
+    ...names,
+    ...(party.vendorName ? [] : head),
+  ]).filter((name) => name !== party.vendorName);
+  const numberOf = (name: string) =>
+    placed.find((side) => side?.vendorName === name)?.bizNumber ??
+    (isOwnName(name) ? numbers.find(isOwnNumber) : '');
+  return [party, ...others.map((name) => partyCalled(name, numberOf(name)))];
+}
+
 /**
  * Sets the other party, and which side it is on. Only a name beside a label counts, or one on the paper's head; the
  * firm itself is one side, so the other is the party. Returns the text that describes the party.
@@ -209,201 +484,36 @@ export function readParties(
   lines: readonly string[],
   context: ReadingContext,
 ): string {
-  const full = withoutSpaces(context.firm.companyName);
-  const own = plainName(full);
-  const sides = splitSides(
-    lines.flatMap((line) => apartFromOwn(line, full)).flatMap((line) => apartFromOwn(line, own)),
-    doc.isTransfer,
-  );
-  const ownNumber = digitsOf(context.firm.bizNo);
-  const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
-  const firm = { name: context.firm.companyName, bizNumber: context.firm.bizNo };
-  // However its name was read, the firm is who stands beside its number.
-  const ownNames = namesBesideNumber(sides.unsided, isOwnNumber);
-  const isOwnName = (name: string) => isFirm({ name, bizNumber: '' }, firm) || ownNames.includes(name);
-  const isOther = (name: string) => !isOwnName(name);
-
-  const everywhere = [sides.unsided, sides.supplier, sides.buyer].join('\n');
-  const addressees = cleaned([
-    ...capturesOf(everywhere, ADDRESSEE),
-    ...capturesOf(everywhere, RECIPIENT),
-    ...(NAMES_CUSTOMER.test(text) ? capturesOf(everywhere, CUSTOMER) : []),
-  ]);
-  const names = namesAtLabels(sides.unsided).filter((name) => !addressees.includes(name));
-  const numbers = unique(findBizNumbers(sides.unsided));
-  const unsidedFacts = factsOf(sides.unsided);
-  const labelled = names.filter(isOther);
-  const isFirmNamed = [...names, ...addressees].some(isOwnName) || numbers.some(isOwnNumber);
-  const loose = (vendorName: string): Party => {
-    const isOnly = !names.some(isOwnName);
-    return {
-      vendorName,
-      bizNumber: numbers.find((number) => !isOwnNumber(number)) ?? '',
-      ceoName: isOnly ? unsidedFacts.ceoName : '',
-      address: isOnly ? unsidedFacts.address : '',
-    };
-  };
-
-  const isOrder =
-    ORDER.test(text) || (FIELD_OF_ORDER.test(text) && !SALES_SLIP.test(text) && !QUOTE.test(text));
-  const [addressee = ''] = addressees;
-  // An order is addressed to the one who is to sell.
-  let supplier = sides.supplier ? partyOf(sides.supplier, isOrder, context) : undefined;
-  let buyer = sides.buyer ? partyOf(sides.buyer, !isOrder, context) : undefined;
-  if (isOrder) {
-    supplier = called(supplier, addressee);
-    buyer = called(
-      buyer,
-      [...cleaned(capturesOf(text, ORDERED_BY)), ...names, ...findSignatures(sides.unsided)][0],
-    );
-  } else buyer = called(buyer, addressee);
-  // "공급받는자 하늘카페 귀하", and below it the fields of the firm, whose own label wasn't read.
-  if (!isOrder && !supplier && buyer && isOwnNumber(buyer.bizNumber) && addressee && isOther(addressee)) {
-    supplier = { ...buyer, vendorName: context.firm.companyName };
-    buyer = { vendorName: addressee, bizNumber: '', ceoName: '', address: '' };
-  }
-  // "거래처 누브라 사인": whoever writes it has sold to the firm.
-  if (!supplier && !buyer && cleaned(capturesOf(everywhere, CUSTOMER)).some(isOwnName))
-    buyer = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
-  if (!supplier && !buyer && numbers.length === 2 && isOwnNumber(numbers[1]!) && BUYERS_COPY.test(text))
-    buyer = { vendorName: context.firm.companyName, bizNumber: ownNumber, ceoName: '', address: '' };
-  // The slip of the firm's own card terminal, or a letter that it has signed.
-  const writers = [...cleaned(capturesOf(text, MERCHANT)), ...(isOrder ? [] : findSignedOff(text))];
-  if (!supplier && !buyer && writers.some(isOwnName))
-    supplier = { vendorName: context.firm.companyName, bizNumber: '', ceoName: '', address: '' };
-  // The firm's letterhead may stand above the other party's fields.
-  if ([supplier, buyer].every((party) => party && isFirm(paperParty(party), firm))) {
-    const belowLetterhead = (part: string) =>
-      namesAtLabels(part).some(isOther)
-        ? withoutCellsOf([firm.name, ...findBizNumbers(part).filter(isOwnNumber)], part)
-        : '';
-    const [ofBuyer, ofSupplier] = [sides.buyer, sides.supplier].map(belowLetterhead) as [string, string];
-    if (ofBuyer) buyer = partyOf(ofBuyer, !isOrder, context);
-    else if (ofSupplier) supplier = partyOf(ofSupplier, isOrder, context);
-  }
+  const paper = findNamed(text, lines, doc.isTransfer, context);
+  const { firm, isOwnName, isOwnNumber } = paper;
+  const labelled = belowLetterhead(paper, withOwnSide(paper, findPlaced(paper)));
   // An addressee that stands inside the supplier's part.
-  if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
-  // The proof of a transfer labels both, and its head is the bank's.
-  const isLabelled = doc.isTransfer && (supplier ?? buyer) !== undefined;
-  const head = isLabelled ? [] : findNameInHead(withoutCellsOf(addressees, sides.head), context);
-  // Its name may stand above the title, and its number beside that.
-  if (supplier && !supplier.vendorName && !isOwnNumber(supplier.bizNumber))
-    supplier = called(supplier, head.find(isOther));
-  const written = doc.isTransfer
-    ? [...findSignatures(sides.unsided), ...findPayees(text)]
-    : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
-  const isFirmInHead =
-    isFirmNamed ||
-    [...head, ...written].some(isOwnName) ||
-    Boolean(own && withoutSpaces(sides.head).includes(own)) ||
-    // Below what it has written to somebody.
-    (buyer !== undefined &&
-      sides.unsided.split(/[\n\t]/).some((cell) => plainName(cell) === own && own !== ''));
-  // Another firm's letterhead above an order: it has bought, however its name was read.
-  if (isOrder && supplier && !buyer && !isFirmInHead && numbers.length)
-    buyer = loose(head.find(isOther) ?? '');
-  const contacts = findContacts(sides.unsided);
-  const first = [
-    ...[partyInNotice(text)].filter(Boolean),
-    ...(!doc.isTransfer && OF_PARCEL.test(text) ? head : []),
-    ...labelled,
-    ...written,
-    ...findKnownSender(text, context),
-    ...head,
-    ...(lines.length < 7 ? findSender(text) : []),
-    ...contacts,
-    ...(doc.isTransfer ? [] : findAccountHolders(text)),
-  ].find(isOther);
-  // "번개사다리차 기승현", above its number.
-  const named = contacts.find((name) => first?.startsWith(`${name} `)) ?? first;
-  // Who works for himself is called by his own name: 성명 박춘식.
-  const isAddressed = addressees.some(isOwnName);
-  const isHisOwn = !numbers.length && (isAddressed || !isFirmInHead);
-  const nameless = loose(named ?? (isHisOwn ? unsidedFacts.ceoName : ''));
-  const places = { supplier, buyer, unsided: nameless };
-  const isTill = isTillSlip(doc);
-  const { side, other = 'unsided' } = whosePaper(
+  const isTwice = labelled.buyer && labelled.supplier?.vendorName === labelled.buyer.vendorName;
+  const placed = isTwice ? { buyer: labelled.buyer } : labelled;
+  const unlabelled = findUnlabelled(paper, placed);
+  const { supplier, buyer } = namedByHead(paper, placed, unlabelled);
+  const unsided = findUnsided(paper, unlabelled);
+  const parties = { supplier, buyer, unsided, head: unlabelled.head };
+  const side = whosePaper(
     {
       supplier: supplier && paperParty(supplier),
       buyer: buyer && paperParty(buyer),
-      unsided: nameless.vendorName || nameless.bizNumber ? paperParty(nameless) : undefined,
-      isFirmNamed: isFirmInHead,
+      unsided: unsided.vendorName || unsided.bizNumber ? paperParty(unsided) : undefined,
+      isFirmNamed: unlabelled.isFirmNamed,
     },
     firm,
     roleIn(context),
   );
-  let party: Party = places[other] ?? nameless;
-  const isPlaced = Boolean(supplier || buyer);
-  const isFirmOnASide = [supplier, buyer].some((party) => party && isFirm(paperParty(party), firm));
-  let about = sides.unsided;
-  if (side === 'ours') {
-    about = other === 'unsided' ? sides.unsided : sides[other];
-    Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
-  } else if (side === 'bought' && isPlaced) {
-    about = `${sides.supplier}\n${sides.unsided}`;
-    Object.assign(doc, {
-      isSoldToFirm: true,
-      docCategory: 'purchase',
-      isQuote: doc.isQuote || (isOrder && !isTill),
-    });
-  } else if (isPlaced) {
-    // Between two others. Before the firm's data is filled in, either may be the firm itself.
-    if (buyer && !ownNumber && doc.docCategory === 'sales') party = buyer;
-    else doc.docCategory = 'purchase';
-  } else if (
-    doc.docCategory === 'purchase' &&
-    ownNumber &&
-    numbers.length === 1 &&
-    !isOwnNumber(numbers[0]!) &&
-    SALES_SLIP.test(text)
-  )
-    // A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing.
-    doc.isSoldToFirm = true;
 
+  const [other, about] = findOther(doc, paper, parties, side);
+  let party = other;
   if (isOwnName(party.vendorName)) party = { ...party, vendorName: '' };
   if (isOwnNumber(party.bizNumber)) party = { ...party, bizNumber: '' };
   Object.assign(doc, party);
-  const isNamedByHead = party === nameless && !labelled.length;
-  // "(주)안심경비" and "(주)안심경비 안양지사" are one.
-  const inHead = head.filter(isOther);
-  const isNamedTwice = inHead.some((name) => !inHead.every((other) => overlap(name, other)));
-  const isBetweenOthers = isPlaced && !side;
-  doc.isBetweenOthers = isBetweenOthers;
-  doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && isNamedTwice);
-  const isOwnAlone = names.some(isOwnName) && !labelled.length;
-  // A message or a note that names no supplier and no kind of paper may be a customer's as well, and a contract may be for either.
-  const isSupplier = roleIn(context)(paperParty(party)) === 'supplier';
-  const isRequest =
-    REQUEST.test(text) ||
-    /계\s?약\s?서/.test(text) ||
-    (!isSupplier && !labelled.length && !party.bizNumber && !PURCHASE_PAPER.test(text));
-  const isSideOpen =
-    doc.docCategory === 'sales'
-      ? !buyer && QUOTE.test(text)
-      : !supplier && (isOwnAlone || (!isTill && isRequest));
-  // Two firms are described, and the label that says who has sold wasn't read.
-  const described = labelled.length + (names.length > labelled.length ? 1 : 0);
-  const isPairOpen = !isPlaced && !side && Math.max(described, numbers.length) > 1;
-  doc.isSideInDoubt = isBetweenOthers || isPairOpen || (!isFirmOnASide && side !== 'ours' && isSideOpen);
-  const others = unique([
-    ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
-    ...addressees,
-    ...names,
-    ...(party.vendorName ? [] : head),
-  ]).filter((name) => name !== party.vendorName);
-  const numberOf = (name: string) =>
-    [supplier, buyer].find((side) => side?.vendorName === name)?.bizNumber ??
-    (isOwnName(name) ? (numbers.find(isOwnNumber) ?? '') : '');
-  doc.profiles = [
-    party,
-    ...others.map((vendorName) => ({
-      vendorName,
-      bizNumber: numberOf(vendorName),
-      ceoName: '',
-      address: '',
-    })),
-  ];
-  doc.detectedBizNos = unique([doc.bizNumber, ...findBizNumbers(everywhere)]).filter(Boolean);
+  noteDoubts(doc, paper, parties, side.side, party);
+  doc.profiles = profilesOf(paper, parties, party);
+  doc.detectedBizNos = unique([doc.bizNumber, ...findBizNumbers(paper.everywhere)]).filter(Boolean);
   // Its own trade, where the paper describes it beside a party that has only a name.
-  return about === sides.unsided && names.some(isOwnName) ? about.replace(/(?:업태|종목).*$/gm, '') : about;
+  const isOwnDescribed = about === paper.parts.unsided && paper.names.some(isOwnName);
+  return isOwnDescribed ? about.replace(/(?:업태|종목).*$/gm, '') : about;
 }
