@@ -3,8 +3,8 @@
 import { getEventQuoteData } from '../../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../../core/types';
 import { formatWon } from '../../../core/values/money';
-import { type PartyDetails, readClient } from '../../party/client-record';
-import { readMemoTags, withoutMemoTags } from '../../party/memo-tags';
+import { type ClientProfile, readClient } from '../../party/client-record';
+import { readMemoTags, type TaggedSettings, withoutMemoTags } from '../../party/memo-tags';
 import { toWon } from '../amounts';
 import { isBookEntry, isPurchaseStatementEvent } from '../classify';
 import { getStatementDetails, isPayable, paidByVouchers } from '../ledger/details';
@@ -48,22 +48,32 @@ function entriesOf(event: CalendarEvent): Record<string, string> {
   };
 }
 
-const DETAIL_LABELS: Record<keyof PartyDetails, string> = {
+/** Each field of a client's card, by the name that users know. Nobody is told of those without one. */
+const CARD_LABELS: Record<Exclude<keyof (ClientProfile & TaggedSettings), 'memo'>, string> = {
   phone: '연락처',
   manager: '담당자',
   location: '주소',
   email: '이메일',
   bizNumber: '사업자번호',
   bizType: '업태/종목',
+  workFolder: '작업 폴더',
+  bankAccount: '계좌',
+  ceo: '대표자',
+  bizItem: '종목',
+  mobile: '핸드폰',
+  fax: '팩스',
+  ...{ name: '', grade: '', code: '', bookName: '', role: '', category: '', spellings: '', ofSite: '' },
+  ...{ vatCalc: '', tradeMethod: '', ledgerBook: '', balanceReport: '' },
 };
 
 function detailsOf(record: ClientRecord): Record<string, string> {
-  const { memo, ...card } = readClient(record);
-  const { bankAccount = '', ceo = '', bizItem = '', mobile = '', fax = '' } = readMemoTags(memo);
-  const fields = Object.entries(DETAIL_LABELS) as [keyof PartyDetails, string][];
+  const { memo, ...profile } = readClient(record);
+  const card = { ...profile, ...readMemoTags(memo) };
+  const told = (Object.keys(CARD_LABELS) as (keyof typeof CARD_LABELS)[]).filter(
+    (field) => CARD_LABELS[field],
+  );
   return {
-    ...Object.fromEntries(fields.map(([field, label]) => [label, card[field]])),
-    ...{ 계좌: bankAccount, 대표자: ceo, 종목: bizItem, 핸드폰: mobile, 팩스: fax },
+    ...Object.fromEntries(told.map((field) => [CARD_LABELS[field], card[field] ?? ''])),
     메모: withoutMemoTags(memo),
   };
 }
