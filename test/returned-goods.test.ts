@@ -16,6 +16,7 @@ import {
 } from '../src/books/rules/settlement/booking';
 import { taxedOf } from '../src/books/rules/tax-periods';
 import { changeRows, commitRows, findRow } from '../src/core/data/rows';
+import { addDays } from '../src/core/values/dates';
 import { buildInvoices } from '../src/taxmail/hometax/invoices';
 import { allSales, baseStatements, exportChoice } from '../src/taxmail/hometax/selection';
 import { aClient, anEvent, TODAY } from './fixtures';
@@ -119,10 +120,15 @@ test.each([
   expect(invoices).toMatchObject([{ receiptOrClaim }]);
 });
 
-test('goods that came back lower their own sale, and no older one', () => {
-  const [banner, sign] = ['현수막', '안내판'].map((name) => book({ amount: 60_000, items: items(name) }));
+test('goods that came back lower their own sale, and neither an older nor a later one', () => {
+  const sales = [
+    ['현수막', TODAY],
+    ['안내판', TODAY],
+    ['안내판', addDays(TODAY, 1)],
+  ] as const;
+  const ids = sales.map(([name, date]) => book({ amount: 60_000, items: items(name), date }));
   returned(10_000);
-  expect([banner, sign].map((id) => findLedgerRow(id!)!.unpaidAmount)).toEqual([66_000, 55_000]);
+  expect(ids.map((id) => findLedgerRow(id)!.unpaidAmount)).toEqual([66_000, 55_000, 66_000]);
 });
 
 test.each(Object.keys(CHANGES).slice(0, 4))('%s, and that is taken back', async (name) => {
@@ -187,32 +193,35 @@ test.each([false, true])(
   },
 );
 
-test.each(['goods came back', 'a discount was booked as a collection'])(
-  'in the quarter after the sale, %s',
-  async (name) => {
-    openFirm([aClient({ client_name: party })], '2026-04-03T09:00:00+09:00');
-    const vatOf = (months: string[]) => {
-      const isIn = (day: string) => months.includes(day.slice(5, 7));
-      const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
-      return taxedOf(rows, true, isIn).vat;
-    };
-    for (const isIssued of [false, true]) {
-      booksOf();
-      const id = book({ amount: 60_000, items: items('안내판'), date: '2026-03-28' });
-      if (isIssued) await changeRows('cal_events', id, { tax_invoice_status: 'issued' });
-      const [sum, less] =
-        name === 'goods came back'
-          ? [{ printed: { supply: -20_000, vat: -2000, total: -22_000 } }, 2000]
-          : [{ direction: 'collection', amount: 11_000, ledgerBook: '할인' } as const, 1000];
-      book({ ...sum, items: items('안내판'), date: '2026-04-02' });
-      exportChoice.patch({ scope: 'month', month: '2026-03' });
-      expect(sumOf(baseStatements(), ({ vatAmount }) => vatAmount)).toBe(isIssued ? 0 : 6000 - less);
-      expect([vatOf(['01', '02', '03']), vatOf(['04', '05', '06'])]).toEqual(
-        isIssued ? [6000, 0 - less] : [6000 - less, 0],
-      );
-    }
-  },
-);
+// Until the 10th an invoice can bear the month before.
+test.each([
+  ['goods came back', '2026-04-02', true],
+  ['a discount was booked as a collection', '2026-04-02', true],
+  ['goods came back', '2026-04-10', true],
+  ['goods came back', '2026-04-11', false],
+])('in the quarter after the sale, %s on %s', async (name, date, isInTime) => {
+  openFirm([aClient({ client_name: party })], `${date}T09:00:00+09:00`);
+  const vatOf = (months: string[]) => {
+    const isIn = (day: string) => months.includes(day.slice(5, 7));
+    const rows = buildAllEnrichedPsmStatements(true).filter(({ date }) => isIn(date));
+    return taxedOf(rows, true, isIn).vat;
+  };
+  for (const isIssued of [false, true]) {
+    booksOf();
+    const id = book({ amount: 60_000, items: items('안내판'), date: '2026-03-28' });
+    if (isIssued) await changeRows('cal_events', id, { tax_invoice_status: 'issued' });
+    const [sum, less] =
+      name === 'goods came back'
+        ? [{ printed: { supply: -20_000, vat: -2000, total: -22_000 } }, 2000]
+        : [{ direction: 'collection', amount: 11_000, ledgerBook: '할인' } as const, 1000];
+    book({ ...sum, items: items('안내판'), date });
+    exportChoice.patch({ scope: 'month', month: '2026-03' });
+    expect(sumOf(baseStatements(), ({ vatAmount }) => vatAmount)).toBe(isIssued ? 0 : 6000 - less);
+    expect([vatOf(['01', '02', '03']), vatOf(['04', '05', '06'])]).toEqual(
+      isIssued || !isInTime ? [6000, 0 - less] : [6000 - less, 0],
+    );
+  }
+});
 
 test.each(['issued', 'none'])(
   'work that goes on over the end of a quarter is taxed in the one in which it was done, its invoice being %s',

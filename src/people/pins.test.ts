@@ -3,7 +3,15 @@ import { settings } from '#settings';
 import { aUser } from '../../test/fixtures';
 import { state } from '../core/state';
 import { hashPin } from './pin';
-import { canUnlockFinance, isLoginPin, isMasterPin, isValidFinanceAdminPin, storeMasterPin } from './pins';
+import {
+  canUnlockFinance,
+  isAdministratorsPin,
+  isLoginPin,
+  isMasterPin,
+  isValidFinanceAdminPin,
+  pinRefusal,
+  storeMasterPin,
+} from './pins';
 
 beforeEach(() => {
   const storage = new Map<string, string>();
@@ -29,6 +37,7 @@ test('the hash, which every device holds, is no PIN', () => {
 
 test('any finance holder’s own PIN unlocks, but only the first administrator’s changes the master PIN', () => {
   state.users = [
+    aUser({ role: 'manager', pin_code: hashPin('1111') }),
     aUser({ role: 'admin', pin_code: hashPin('1111') }),
     aUser({ role: 'manager', pin_code: hashPin('2222') }),
     aUser({ role: 'viewer', can_view_finance: true, pin_code: '3333' }),
@@ -39,6 +48,17 @@ test('any finance holder’s own PIN unlocks, but only the first administrator�
   const tried = [' 1111 ', '2222', '3333', '4444', '5555', 'user', 'boss', ''];
   expect(tried.filter((pin) => isValidFinanceAdminPin(pin))).toEqual([' 1111 ', '2222', '3333']);
   expect(['1111', '2222'].filter(isMasterPin)).toEqual(['1111']);
+  // Of two people with the same PIN, the administrator is meant.
+  expect(['1111', '2222'].filter(isAdministratorsPin)).toEqual(['1111']);
+});
+
+test.each([
+  ['a colleague with the same rights', 'staff', false],
+  ['somebody with other rights', 'manager', true],
+] as const)('the PIN of %s is refused as a new one: %s', (_, role, isRefused) => {
+  state.users = [aUser({ id: 'other', role, pin_code: hashPin('4821') })];
+  expect(Boolean(pinRefusal('4821', aUser({ id: 'own', role: 'staff' })))).toBe(isRefused);
+  expect(pinRefusal('4821', state.users[0]!)).toBeUndefined();
 });
 
 test('default PINs unlock nothing, and the initial master PIN counts until the device has its own', () => {
