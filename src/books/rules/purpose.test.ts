@@ -48,7 +48,7 @@ const TABLE: [books: Booked[], fact: Partial<MoneyFact>, purpose: string][] = [
 
   [[], { ...MOVED, names: 'deposit' }, 'onAccount'],
   [[ADVANCE], { ...MOVED, names: 'deposit' }, 'onAccount'],
-  [[BILL], { ...MOVED, names: 'deposit' }, 'pays its bill'],
+  [[BILL], { ...MOVED, names: 'deposit' }, 'settles'],
   [[BILL, ['bill', 900_000]], { ...MOVED, names: 'deposit' }, 'pays its bill, pays its bill, onAccount'],
   [PAID, { ...MOVED, ...PAPER, names: 'deposit' }, 'noted'],
 
@@ -100,6 +100,12 @@ test('money for a worker may be the rest of his advance, or other work', () => {
   expect(purposeOf('rest')).toBe('rest of 1000000');
   expect(purposeOf('nothing')).toBe('rest of 1000000, new');
   expect(purposeOf('wages')).toBe('new, rest of 1000000');
+
+  // That it was other work is asked once.
+  const wage = { party: '최미장', date: '2026-12-10', payStatus: 'paid' } as const;
+  applyRows(bookDocument(aDocument('purchase', 200_000, wage)).rows);
+  expect(purposeOf('nothing')).toBe('new');
+  expect(purposeOf('rest')).toBe('rest of 1000000');
 });
 
 test.each([true, false])('the rest after an advance closes its deal, with a client: %s', (isSales) => {

@@ -9,8 +9,7 @@ import { isNoParty, resolveParty } from '../party/vendors';
 import { hasOffer } from '../titles/contracts';
 import { sumOf } from './amounts';
 import { isOwed } from './claims/instalments';
-import { getLedgerData } from './classify';
-import { isPayable, isVoucherRow } from './ledger/details';
+import { isPayable, isVoucherRow, paidByHand } from './ledger/details';
 import { claimOn, getPartyLedger, type Ledger } from './ledger/ledgers';
 import { dayOfSamePayment, isOfThatWeek, isSameWork, rowsLike } from './repeats';
 import { paymentsOf } from './settlement/part-payments';
@@ -62,15 +61,9 @@ function notedPayment(fact: MoneyFact, answered: ReadonlySet<string>): Purpose |
   return closest && { is: 'noted', row: closest.row, payment: closest.payment };
 }
 
-/** Advances that wait for their bill. The user may have said of one that it is for other work. */
-const waitingAdvances = (party: string, isSales: boolean): Ledger =>
-  getPartyLedger(resolveParty(party).name, isSales).filter(
-    (row) =>
-      row.isPrepaid &&
-      isVoucherRow(row) &&
-      row.unallocatedCredit > 0 &&
-      !getLedgerData(row.rawEvent).isForOtherWork,
-  );
+/** Advances that wait for their bill. */
+const waitingAdvances = (fact: MoneyFact): Ledger =>
+  ledgerOf(fact).filter((row) => row.isPrepaid && isVoucherRow(row) && row.unallocatedCredit > 0);
 
 const AGREED_BEFORE_DAYS = 31;
 /** What was noted without its paper, for the same work and at another price, and isn't paid. */
@@ -95,7 +88,7 @@ function purposesOfBill(fact: MoneyFact): Purpose[] {
   return note ? [{ is: 'replaces', row: note }, NEW] : [NEW];
 }
 
-/** The open bills that the advance may be for: one whose work is named, else all that are as high. */
+/** An advance pays the one open bill. Of several it is for that whose work is named, else for one that is as high, or the next. */
 function accountsFor({ party, isSales, sum, work = '' }: MoneyFact): Purpose[] {
   const { open, later } = claimOn(party, isSales);
   const all = [...open, ...later];
@@ -107,6 +100,7 @@ function accountsFor({ party, isSales, sum, work = '' }: MoneyFact): Purpose[] {
   );
   const bills = named[0] ? named : rows;
   const isOffered = isSales && hasOffer(party);
+  if (all.length === 1 && !isOffered) return [{ is: 'settles' }];
   const mayWait = !bills[0] || bills.length > 1 || (isOffered && !named[0]);
   return [
     ...bills.map((bill): Purpose => ({ is: 'onAccount', bill })),
@@ -118,6 +112,13 @@ function accountsFor({ party, isSales, sum, work = '' }: MoneyFact): Purpose[] {
 const mayBeOtherWork = ({ party, isSales, names, work = '' }: MoneyFact) =>
   !isSales && (names === 'wages' || (names === 'nothing' && isPaidForWork(party, work)));
 
+/** Once the user has said so, work that was paid by itself stands beside the advance. */
+const isPaidBesides = (fact: MoneyFact, advances: Ledger) =>
+  ledgerOf(fact).some(
+    (row) =>
+      isPayable(row) && paidByHand(row) >= row.totalAmount && advances.some(({ date }) => date <= row.date),
+  );
+
 function purposesOfMoney(fact: MoneyFact): Purpose[] {
   const { party, isSales, sum, names } = fact;
   if (names === 'refund') return [{ is: 'refund' }];
@@ -128,10 +129,11 @@ function purposesOfMoney(fact: MoneyFact): Purpose[] {
   const isForWork = names === 'goods' || names === 'wages';
   if (isOwed(claim, sum) || (owed && !isForWork))
     return sum <= owed ? [{ is: 'settles' }] : [{ is: 'settles' }, NEW];
-  const advance = sumOf(waitingAdvances(party, isSales), (row) => row.unallocatedCredit);
-  if (!advance || names === 'goods') return [NEW];
-  const rest: Purpose = { is: 'rest', advance };
+  const advances = waitingAdvances(fact);
+  if (!advances[0] || names === 'goods') return [NEW];
+  const rest: Purpose = { is: 'rest', advance: sumOf(advances, (row) => row.unallocatedCredit) };
   if (!mayBeOtherWork(fact)) return [rest];
+  if (isPaidBesides(fact, advances)) return [NEW];
   return names === 'wages' ? [NEW, rest] : [rest, NEW];
 }
 

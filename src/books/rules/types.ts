@@ -133,10 +133,8 @@ interface LedgerFields {
 
   /** On a payment: the bill that it was given for, where its party had several. */
   paysFor?: string;
-  /** On an advance: the user has said that later money was for other work, so nothing is taken for its rest unasked. */
-  isForOtherWork?: boolean;
 
-  /** On a job without a price: the user has said that its deposit was for other work. */
+  /** On a job without a price: whether its money pays other work. Older ones don't say, and their title tells. */
   paysOthers?: boolean;
 
   settledAllocations?: readonly SettlementAllocation[];

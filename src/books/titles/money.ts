@@ -3,6 +3,7 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
+import { today } from '../../core/values/dates';
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -18,9 +19,11 @@ import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { askedOn, isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
+import { type MoneyFact, type Purpose, purposesOf } from '../rules/purpose';
 import { appointmentIn } from './appointment';
-import { hasOffer, paysNextStage } from './contracts';
+import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
+import { nameOfMoney, namesAdvance } from './money-name';
 import {
   isPriceLast,
   NAMES_DEPOSIT,
@@ -92,6 +95,8 @@ export interface MoneyOption {
   cost?: number;
   /** It is a deposit or an advance. */
   isAhead?: true;
+  /** The sum is that of the whole deal: an advance has paid the other part. */
+  isRest?: true;
   /** The open bill that a deposit was for, where the party has several. */
   bill?: { id: string; name: string };
 }
@@ -365,69 +370,73 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
     options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
   const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
-  return isAhead ? placesOfAdvance(text, options) : options;
+  return isAhead ? placesOfAdvance(text, options) : withRestOfDeal(text, options);
 }
 
 // ---- money on account: "서가람 계약금 200만 받음", "한목수 선금 100만 지급". It pays the party's open bill, and where there is none it waits
 // for the next one. By itself it is no sale and no cost.
-
-const AHEAD = wordsFor('deposit', 'advanceIn', 'advanceOut');
-const NAMES_AHEAD = new RegExp(AHEAD);
-const LABELS_SUM = new RegExp(String.raw`${AHEAD}(?:으로|은|는|이|:)?\s*\d`);
-
-/** Of "현수막 5만원 선입금" all of the price came before, and wages are earned when they are paid. */
-export function namesAdvance(text: string): boolean {
-  if (!NAMES_AHEAD.test(text) || isWages(text)) return false;
-  const sums = findAmounts(text);
-  const isOfPrice = namesGoods(withoutNames(wordsLeft(text, sums)));
-  return LABELS_SUM.test(text) || sums.some(({ role }) => role === 'deposit') || !isOfPrice;
-}
-
-/**
- * The open bills that the advance may be for, with their names where the user has to choose: one whose work the text names,
- * else all that are as high. `mayWait`: it may also be for what isn't billed yet.
- */
-function billsForAdvance(text: string, party: string, isSales: boolean, sum: number) {
-  const { open, later } = claimOn(party, isSales);
-  const all = [...open, ...later];
-  const high = all.filter(({ amount }) => amount >= sum);
-  const rows = (high[0] ? high : all).map(({ row }) => row);
-  const words = withoutNames(wordsLeft(text, findAmounts(text)))
-    .split(/\s+/)
-    .filter(namesGoods);
-  const isNamed = ({ title, items }: (typeof rows)[number]) =>
-    words.some((word) => [title, ...items.map(({ name }) => name)].some((work) => work.includes(word)));
-  const named = rows.filter(isNamed);
-  const bills = named[0] ? named : rows;
-  const isOffered = isSales && hasOffer(party);
-  return {
-    bills: bills.map((row) => ({ id: row.id, name: nameOfBill(row, party) })),
-    isOnly: all.length === 1 && !isOffered,
-    mayWait: !bills[0] || bills.length > 1 || (isOffered && !named[0]),
-  };
-}
 
 const tellsOfAdvance = (text: string) =>
   namesAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
 
 const isPaidOut = ({ kind }: MoneyOption) => kind === 'spent' || kind === 'repaid' || kind === 'prepaid_out';
 
+const workIn = (text: string) =>
+  withoutNames(wordsLeft(text, findAmounts(text)))
+    .split(/\s+/)
+    .filter(namesGoods)
+    .join(' ');
+
+/** The money of this option, had it moved. */
+const factOf = (text: string, option: MoneyOption): MoneyFact => ({
+  ...{ party: option.party, isSales: !isPaidOut(option), sum: option.sum, date: today() },
+  ...{ isMoved: true, names: nameOfMoney(text), work: workIn(text) },
+});
+
+/** Money for what is in the books, or that waits for its bill. Nothing where it is a new sale or purchase. */
+function optionFor(purpose: Purpose, { party, isSales, sum }: MoneyFact): MoneyOption | undefined {
+  const settled = isSales ? 'received' : 'repaid';
+  if (purpose.is === 'settles') return { kind: settled, sum, party };
+  if (purpose.is === 'rest') {
+    const kind = isSales ? 'billed' : 'spent';
+    return { kind, sum: sum + purpose.advance, party, received: sum, isRest: true };
+  }
+  if (purpose.is !== 'onAccount') return undefined;
+  const { bill } = purpose;
+  if (!bill) return { kind: isSales ? 'prepaid_in' : 'prepaid_out', sum, party };
+  return { kind: settled, sum, party, bill: { id: bill.id, name: nameOfBill(bill, party) } };
+}
+
+/** Of money whose direction and sum a field has told. */
+export const likeliestFor = (fact: MoneyFact): MoneyOption | undefined => {
+  const purpose = purposesOf(fact).find(({ is }) => is !== 'noted');
+  return purpose && optionFor(purpose, fact);
+};
+
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
 function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
   const likeliest = options[0]!;
   const opposite = options.find((option) => isPaidOut(option) !== isPaidOut(likeliest));
   return [likeliest, ...(opposite ? [opposite] : [])].flatMap((option) => {
-    const { sum, party } = option;
-    const [settled, waiting] = isPaidOut(option)
-      ? (['repaid', 'prepaid_out'] as const)
-      : (['received', 'prepaid_in'] as const);
-    const { bills, isOnly, mayWait } = billsForAdvance(text, party, !isPaidOut(option), sum);
-    const advance = { sum, party, isAhead: true } as const;
-    return [
-      ...bills.map((bill) => ({ ...advance, kind: settled, ...(!isOnly && { bill }) })),
-      ...(mayWait ? [{ ...advance, kind: waiting }] : []),
-    ];
+    const fact: MoneyFact = { ...factOf(text, option), names: 'deposit' };
+    return purposesOf(fact).flatMap((purpose) => {
+      const place = optionFor(purpose, fact);
+      return place ? { ...place, isAhead: true } : [];
+    });
   });
+}
+
+/** "최미장 잔금 68만 줌" where an advance waits for its bill: it closes the whole deal, unless it may be for other work. */
+function withRestOfDeal(text: string, options: MoneyOption[]): MoneyOption[] {
+  const [likeliest, ...others] = options;
+  if (!likeliest?.party || !(isPaidOut(likeliest) ? saysPaidByUs(text) : saysCome(text))) return options;
+  const fact = factOf(text, likeliest);
+  const purposes = purposesOf(fact);
+  const at = purposes.findIndex(({ is }) => is === 'rest');
+  const deal = at >= 0 && optionFor(purposes[at]!, fact);
+  if (!deal) return options;
+  if (!purposes[1]) return [deal];
+  return at ? [likeliest, deal, ...others] : [deal, ...options];
 }
 
 /** "10만원만 받음 나머지 다음달": it says itself that more is owed. */
@@ -457,6 +466,7 @@ export function certainPayment(
   [likeliest, other]: readonly MoneyOption[],
 ): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
+  if (likeliest?.isRest || other?.isRest) return other ? undefined : likeliest;
   if (likeliest?.isAhead) {
     const mayPayOther = other && isPaidOut(other) === isPaidOut(likeliest);
     return party && !mayPayOther ? likeliest : undefined;
@@ -484,6 +494,7 @@ export function certainPayment(
 /** What nobody would take for anything else. A figure without its unit may be no money at all. */
 export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const [likeliest] = options;
+  if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
   if (likeliest?.kind === 'spent') {
     const isCost = payoutIn(text) !== undefined || isOwnBill(text);
     return isCost && findAmounts(text).every(({ isBare }) => !isBare) ? likeliest : undefined;

@@ -30,7 +30,7 @@ const TO_BE_TYPED = '받은 금액 적기';
 const NEW_AND_PAID = '새 일, 이미 받음';
 /** Of a client who owes nothing, who pays for work that is still to be billed. */
 const IN_ADVANCE = '선금으로 받음';
-type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost' | 'bill'>;
+type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost' | 'bill' | 'isRest'>;
 const isInAdvance = ({ kind, party }: Labelled) =>
   kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
 /** What is paid for work that is planned is no overdue debt. */
@@ -42,8 +42,9 @@ const isForPlanned = ({ kind, party }: Labelled) =>
  */
 export const labelsOf = (options: readonly Labelled[]) =>
   options.map((option, at) => {
-    const { kind, sum, party, received, cost, bill } = option;
+    const { kind, sum, party, received, cost, bill, isRest } = option;
     if (!sum) return TO_BE_TYPED;
+    if (isRest) return `선금의 잔금 (모두 ${shortWon(sum)})`;
     if (bill) return `${bill.name}의 선금`;
     if (kind === 'prepaid_in' || kind === 'prepaid_out')
       return options[0]?.bill ? '다음 거래의 선금' : `${shortWon(sum)} ${LABELS[kind]}`;

@@ -6,14 +6,16 @@ import { isSupplier } from '../../books/party/directory';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import {
   certainPayment,
+  likeliestFor,
   type MoneyKind,
   type MoneyOption,
   moneyBeside,
   moneyOptions,
-  namesAdvance,
   readMoney,
 } from '../../books/titles/money';
-import { isPayableLater, mayBePaid, payoutIn, saysOwedByUs } from '../../books/titles/payout';
+import { nameOfMoney, namesAdvance } from '../../books/titles/money-name';
+import { isCostOwed, isPayableLater, mayBePaid, saysOwedByUs } from '../../books/titles/payout';
+import { isPromiseKept } from '../../books/titles/promised';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
@@ -22,6 +24,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, findRow } from '../../core/data/rows';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
+import { hasSum } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
@@ -58,6 +61,7 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
   const { title, client, amount, expenseAmount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
   const isInBooks = extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
+  if (stored && isPromiseKept(stored)) return [];
   if (isInBooks || !hasFinancePermission() || leftOutOf(title, openedForm.get()) || saysCalledOff(title))
     return [];
   if (amount && paymentStatus === 'expense') return [];
@@ -95,9 +99,8 @@ export function fieldsOf(
   const isCostOfWork = isForClient && !isOwed && [client, ''].includes(party) && !namesOnlyCost(title);
   if (amount || isCostOfWork) return { expenseAmount: sum };
   const payee = party === client && isForClient ? '' : party;
-  // Where nobody is named, it can't be owed to anybody.
-  const isPaid = !isOwed && !isPayableLater(startDate, title) && (!payee || payoutIn(title));
-  const paid = received ?? (isPaid ? sum : 0);
+  const isUnpaid = isCostOwed(title, payee) || isPayableLater(startDate, title);
+  const paid = received ?? (isUnpaid ? 0 : sum);
   const site = isForClient && client !== payee && knownClientIn(title) !== client ? client : '';
   return {
     expenseAmount: sum,
@@ -143,10 +146,30 @@ export const isPaymentAlone = (form: EventForm): boolean =>
   !form.id &&
   (isOnlyPayment(form) ||
     (!form.amount && namesAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
-  areOnlyTyped('title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone');
+  areOnlyTyped(
+    ...(['title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone'] as const),
+    ...(paidByField(form) ? (['expenseAmount', 'paymentStatus'] as const) : []),
+  );
+
+/**
+ * What went to a supplier by the field for costs, where the title names nothing that was bought: "잔금 송금". What is new is a
+ * purchase, as the form says.
+ */
+function paidByField(form: EventForm): MoneyOption | undefined {
+  const { id, title, client: party, amount, expenseAmount: sum, startDate: date, paymentStatus } = form;
+  const isPurchase = paymentStatus === 'expense' || isSupplier(party);
+  // What the title names was asked about there.
+  if (id || amount || !sum || !party || !isPurchase || hasSum(title) || !hasFinancePermission())
+    return undefined;
+  const names = nameOfMoney(title);
+  if (names === 'goods' || names === 'wages') return undefined;
+  return likeliestFor({ party, isSales: false, sum, date, isMoved: true, names });
+}
 
 /** What the form books when it is saved, without a question. A deposit may also have come for the work that it plans. */
 export function paymentOfForm(form: EventForm): MoneyOption | undefined {
+  const paid = paidByField(form);
+  if (paid) return paid;
   const { title, amount, paidAmount } = form;
   const isPlanned = !amount && !paidAmount && title !== openedForm.get().title;
   if (!isPaymentAlone(form) && !isPlanned) return undefined;

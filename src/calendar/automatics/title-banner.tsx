@@ -24,7 +24,7 @@ import { chooseVatMode } from '../quote-panel/quote-draft';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
-import { MoneyChoice } from './money-choice';
+import { labelsOf, MoneyChoice } from './money-choice';
 import { howToBook, lessOwed, noteOnCalledOff, vatOfFormerClient } from './notices';
 import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
 import { recognized } from './title-reading';
@@ -45,13 +45,14 @@ export function OpenMoney() {
   );
   const isNameOpen = !client && !amount && dependsOnName(options) && openClientIn(title);
   const payment = paymentOfForm(form);
+  const voucher = payment && voucherOf(payment, form.startDate);
   return options[0] && !isNameOpen ? (
     <MoneyChoice
       id="evt-title-unpriced"
       options={options}
       onChoose={takeMoney}
       chosen={payment}
-      whenSaved={payment && describeVoucher(voucherOf(payment, form.startDate)!, form.startDate)}
+      whenSaved={voucher ? describeVoucher(voucher, form.startDate) : payment && labelsOf([payment])[0]}
     />
   ) : null;
 }

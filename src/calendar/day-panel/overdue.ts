@@ -3,6 +3,7 @@
 import { isRecurring } from '../../books/recurrence';
 import { isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
 import { carriedTo, isSettledWork } from '../../books/rules/unfinished';
+import { isPromiseKept } from '../../books/titles/promised';
 import { isCostNote } from '../../books/titles/spending';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -46,10 +47,15 @@ const pastAndOpen = eventsBy(
 );
 
 /** What is still to be done. */
-export const getOverdueIncompleteEvents = command('getOverdueIncompleteEvents', () => pastAndOpen('open'));
+export const getOverdueIncompleteEvents = command('getOverdueIncompleteEvents', () =>
+  pastAndOpen('open').filter((event) => !isPromiseKept(event)),
+);
 
 /** What is over, and was never ticked off. */
-export const getSettledOpenEvents = () => pastAndOpen('settled');
+export const getSettledOpenEvents = () => [
+  ...pastAndOpen('settled'),
+  ...pastAndOpen('open').filter(isPromiseKept),
+];
 
 /** A bill stays on its due date: carried over, it would no longer count as overdue. */
 const sayBillsStay = () =>

@@ -3,6 +3,7 @@
 import { isRecurring } from '../../books/recurrence';
 import { hasOwnMoneyForm, isMoneyUnsaid } from '../../books/rules/classify';
 import { readMoney } from '../../books/titles/money';
+import { isPromiseKept } from '../../books/titles/promised';
 import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -21,13 +22,14 @@ const isRecent = ({ start_date: day }: CalendarEvent) =>
 /** What its title tells, while nobody has said what that is; 0 when it tells of no money that has moved or is owed. */
 export function unbookedSumOf(event: CalendarEvent): number {
   if (hasMoney(event) || hasOwnMoneyForm(event) || !isMoneyUnsaid(event) || !hasSum(event.title)) return 0;
+  if (isPromiseKept(event)) return 0;
   const { price, options = [] } = readMoney(event.title, event.client_name ?? '');
   if (price) return price.rawSupplySum;
   const [likeliest] = options;
   return likeliest && likeliest.kind !== 'offered' ? likeliest.sum : 0;
 }
 
-export const getUnbookedEvents = eventsWhere(
+const unbooked = eventsWhere(
   (event) =>
     isRecent(event) &&
     hasFinancePermission() &&
@@ -37,3 +39,6 @@ export const getUnbookedEvents = eventsWhere(
     unbookedSumOf(event) > 0,
   { key: () => today() + viewerKey() },
 );
+
+/** A payment that has come since is a row of its own, which the view above doesn't follow. */
+export const getUnbookedEvents = () => unbooked().filter((event) => !isPromiseKept(event));

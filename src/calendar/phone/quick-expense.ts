@@ -1,6 +1,7 @@
 /** "주유 5만원", "대성목재 합판 45만원 외상" on the quick line: what the firm has spent, which is no job. */
 
 import { recordsForNewParty } from '../../books/party/clients';
+import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { mayWriteInScope } from '../../books/visibility';
@@ -11,9 +12,11 @@ import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { askAboutCost } from '../actions/double-costs';
 
-/** What is still to be paid of it. */
-const owedOf = ({ expense_amount, paid_amount }: CalendarEvent) =>
-  Math.max(0, Number(expense_amount) - Number(paid_amount));
+/** What is still to be paid of it, once it has used what was paid before. */
+const owedOf = ({ expense_amount, paid_amount, client_name }: CalendarEvent) => {
+  const open = Number(expense_amount) - Number(paid_amount);
+  return Math.max(0, open - (client_name ? unspentCredit(client_name, '', false) : 0));
+};
 
 export function describeExpense(expense: CalendarEvent): string {
   const party = expense.client_name ? `${expense.client_name} ` : '';
@@ -25,6 +28,7 @@ export function describeExpense(expense: CalendarEvent): string {
 /** False when nothing was booked. */
 export function bookExpense(expense: CalendarEvent): boolean {
   if (!requireFinance('지출 등록') || !mayWriteInScope('shared')) return false;
+  const [sum, owed] = [Number(expense.expense_amount), owedOf(expense)];
   const outcome = commitRows(
     {
       cal_events: saveWithSettlement(expense),
@@ -32,7 +36,6 @@ export function bookExpense(expense: CalendarEvent): boolean {
     },
     { audit: expense.title },
   );
-  const [sum, owed] = [Number(expense.expense_amount), owedOf(expense)];
   const kind = owed === sum ? '줄 돈으로' : '지출로';
   const rest = owed && owed < sum ? ` 줄 돈 ${formatWon(owed)}이 남아 있습니다.` : '';
   void toastWhenSaved(

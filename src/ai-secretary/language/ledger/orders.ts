@@ -8,7 +8,7 @@ import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
 import { withoutSum } from '../../../books/titles/named-sums';
-import { payoutIn } from '../../../books/titles/payout';
+import { isCostOwed, payoutIn } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import {
   clientOfTitle,
@@ -120,7 +120,7 @@ function openCard(
   const ledgerEntry = {
     date: dayOfBill(text) ?? facts.days.find((day) => day.to <= today)?.to ?? today,
     itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
-    ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
+    ...((facts.senses.has('credit') || (payee && isCostOwed(text, payee))) && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
     memo: siteOf(reading, party.name) || (isElsewhere ? party.name : ''),
@@ -197,6 +197,9 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   const { text, facts } = reading;
   const read = readEntry(reading, named);
   if (!read) return undefined;
+  // 최미장 잔금 68만 줬어, after an advance
+  const options = optionsFor(reading, named);
+  if (options.some(({ isRest }) => isRest)) return openCard(reading, options);
   const entry = withSite(read.entry, reading);
   const { vendorName } = entry;
   const isForJob = entry.entryType === 'purchase' && (!vendorName || isForClient(reading, vendorName));

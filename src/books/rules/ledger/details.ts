@@ -177,7 +177,10 @@ function settleStatement(row: StatementDetails, data: LedgerData, received: numb
     setFunds(row, data, Math.max(0, received - row.totalAmount));
   // A price that was taken away is a total of 0.
   row.isKeptForJob =
-    !row.totalAmount && received > 0 && data.totalAmount === undefined && !data.paysOthers && namesWork(row);
+    !row.totalAmount &&
+    received > 0 &&
+    data.totalAmount === undefined &&
+    !(data.paysOthers ?? !namesWork(row));
 }
 
 const lineName = (row: StatementDetails, data: LedgerData, isSales: boolean) =>

@@ -3,9 +3,17 @@ import { withJobMoney } from '../../../books/jobs';
 import { isNewParty } from '../../../books/party/clients';
 import type { ForCard } from '../../../books/party/party-details';
 import { resolveParty } from '../../../books/party/vendors';
-import { getLedgerData, isGiroBillEvent, isPurchaseStatementEvent } from '../../../books/rules/classify';
+import {
+  getLedgerData,
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  ledgerSideOf,
+  withLedgerData,
+} from '../../../books/rules/classify';
+import { purposesOf } from '../../../books/rules/purpose';
 import { asInBooks } from '../../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
+import { nameOfMoney } from '../../../books/titles/money-name';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
@@ -57,6 +65,19 @@ function isForNobody({ client, title }: EventForm): boolean {
   return !client.trim() && (eventDraft.originOf('client') === 'user' || Boolean(isBookedSo));
 }
 
+/**
+ * What came in for a job without a price is its deposit, unless the title says that it pays what was open: "수금 방문", "간판
+ * 잔금". That is noted now, and no later title changes it.
+ */
+function withPurposeOfDeposit(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
+  const { title, client_name: party = '', paid_amount: sum, start_date: date } = event;
+  const isNew = sum && !event.amount && ledgerSideOf(event) !== 'purchase' && !stored?.paid_amount;
+  if (!isNew || !party || !hasFinancePermission()) return event;
+  const names = nameOfMoney(title);
+  const [purpose] = purposesOf({ party, isSales: true, sum, date, isMoved: true, names });
+  return withLedgerData(event, { paysOthers: names === 'nothing' || purpose?.is === 'settles' });
+}
+
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const merged = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
   // A copy is no earlier version of itself.
@@ -69,7 +90,8 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   const unpriced = isOpen ? record : withoutPriceOfTitle(record);
   const sale = record.amount ? applyAutoSalesLedgerAndStrictUnpaid(record) : unpriced;
   // A quote that was written as a memo has its row only now.
-  const event = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
+  const priced = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
+  const event = withPurposeOfDeposit(priced, stored);
   if (isForNobody(form)) return { ...event, client_name: '' };
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }

@@ -17,7 +17,13 @@ import { monthQuestion } from '../../actions/month-question';
 import { askWhose, partyQuestion } from '../../actions/party-question';
 import { answersInForm } from '../../automatics/client-in-title';
 import { PICKED } from '../../automatics/given';
-import { isPaymentAlone, leaveMoneyOut, paymentOfForm, voucherOf } from '../../automatics/open-money';
+import {
+  isPaymentAlone,
+  leaveMoneyOut,
+  paymentOfForm,
+  takeMoney,
+  voucherOf,
+} from '../../automatics/open-money';
 import { bookVoucher } from '../../phone/quick-collection';
 import { addVatToTypedAmount } from '../../quote-panel/quote-draft';
 import { EVENT_MODAL, eventDraft } from '../draft';
@@ -95,10 +101,17 @@ export async function bookPayment(): Promise<boolean> {
   const form = eventDraft.get();
   const payment = paymentOfForm(form);
   if (!payment) return true;
+  const voucher = voucherOf(payment, form.startDate);
+  if (!voucher) {
+    takeMoney(payment);
+    return true;
+  }
   const isAlone = isPaymentAlone(form);
-  if (!(await bookVoucher(voucherOf(payment, form.startDate)!, form.title))) return false;
+  if (!(await bookVoucher(voucher, form.title))) return false;
   if (isAlone) closeModal(EVENT_MODAL);
   else leaveMoneyOut('voucher');
+  // The voucher has it now.
+  if (payment.sum === form.expenseAmount) eventDraft.set({ expenseAmount: 0, paymentStatus: 'none' });
   return !isAlone;
 }
 
