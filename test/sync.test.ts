@@ -334,8 +334,7 @@ test('a switch of the workspace in the middle of a reload mixes nothing', async 
       const event = state.events.find((row) => row.id === key)!;
       event.title = 'of a, changed';
       void sync.upsertEventToCloud(event);
-      state.workspaceId = 'firm-b';
-      await store.loadStoreLocally();
+      await store.openStore('firm-b');
       // A screen that still holds the old firm's record.
       void sync.upsertEventToCloud(event);
     },
@@ -346,10 +345,7 @@ test('a switch of the workspace in the middle of a reload mixes nothing', async 
   expect(await connectTo(device)).toBe(true);
   expect(await titles(device)).toEqual([welcome]);
   expect((await inCloud('firm-b', 'tq_events', 'title')).rows).toEqual([{ title: welcome }]);
-  await device.run(async ({ state, store }) => {
-    state.workspaceId = 'firm-a';
-    await store.loadStoreLocally();
-  });
+  await device.run(({ store }) => store.openStore('firm-a'));
   await connectTo(device);
   expect(await titles(device)).toEqual([welcome, 'of a, by a colleague', 'of a, changed']);
   expect((await inCloud('firm-a', 'tq_events', 'title')).rows).toContainEqual({ title: 'of a, changed' });
@@ -589,10 +585,7 @@ test('a viewer’s message carries a picture that a colleague has stored already
 test('a feature that asks the cloud itself gets the rows of the present workspace, though the device is in two', async () => {
   const device = await join('firm-one');
   await save(device, id(46), { title: 'of one', owner_id: id(1) });
-  await device.run(async ({ state, store }) => {
-    state.workspaceId = 'firm-two';
-    await store.loadStoreLocally();
-  });
+  await device.run(({ store }) => store.openStore('firm-two'));
   await connectTo(device);
   const asked = await device.run(async ({ sync }, key) => {
     const table = (name: string) => sync.cloud.scoped!.from(name);

@@ -5,6 +5,7 @@ import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { formatDateTimeKR, today } from '../core/values/dates';
 import { parseJson } from '../core/values/json';
 import { askWhichWay, confirmPresent, offerDownload, showAlert, singleFlight } from '../ui';
@@ -84,15 +85,16 @@ async function restoreOwn(how: string, label: string, data: unknown): Promise<vo
 
 export const restoreFromBrowserBackup = command('restoreFromBrowserBackup', async (dateKey: string) => {
   if (!mayUseBackups(() => restoreFromBrowserBackup(dateKey))) return;
-  const found = await findBrowserBackup(dateKey);
+  const found = await finishBeforeLeaving(findBrowserBackup(dateKey));
   if (!found) return showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
   await restoreOwn('날짜별 백업 복원', found.entry.label || dateKey, found.data);
 });
 
 export const restoreFromBackupFile = command('restoreFromBackupFile', async (fileName: string) => {
   if (!mayUseBackups(() => restoreFromBackupFile(fileName))) return;
-  const read = await hostBridge()?.readBackup?.(fileName);
-  if (!read) return;
+  const reading = hostBridge()?.readBackup?.(fileName);
+  if (!reading) return;
+  const read = await finishBeforeLeaving(reading);
   if (!read.ok || !read.data) return showToast('백업 파일을 읽을 수 없습니다.', 'error');
   const whose = await askWhose(read.data);
   if (!whose || !(await mayOpenBackup(read.data))) return;
@@ -105,7 +107,7 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
   if (!mayUseBackups(() => restoreFromCloudBackup(id))) return;
   if (!cloud.scoped) return showToast('클라우드 연결이 필요합니다.', 'warn');
   try {
-    const row = await readCloudBackup(id);
+    const row = await finishBeforeLeaving(readCloudBackup(id));
     if (!row?.snapshot_data) return showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
     await restoreOwn('클라우드 백업 복원', row.backup_label, row.snapshot_data);
   } catch (error) {
@@ -133,7 +135,7 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
 }
 
 export async function importJson(file: File): Promise<void> {
-  const snapshot = parseJson(await file.text().catch(() => ''));
+  const snapshot = parseJson(await finishBeforeLeaving(file.text()).catch(() => ''));
   const whose = await askWhose(Object(snapshot));
   if (!whose || !(await mayOpenBackup(Object(snapshot)))) return;
   const way = whose === 'ours' ? await askHowToImport(snapshot, file.name) : 'merge';

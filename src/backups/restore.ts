@@ -14,11 +14,12 @@ import { isSetting } from '../core/device/stored';
 import { restoreWorkRecords, withPartyNames } from '../core/device/work-records';
 import { isGreeting } from '../core/seed';
 import { state } from '../core/state';
-import { currentSession, saveStoreLocally } from '../core/store';
+import { saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, SyncedTable, WorkspaceUser } from '../core/types';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { instant, now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { findWhose, isBackup, type Lists, listsIn, rowsForHere, TABLES, type Way } from './arriving';
@@ -198,7 +199,6 @@ async function restore(
   wish: Way,
   isOurs: boolean,
 ): Promise<string> {
-  const session = currentSession();
   if (!isBackup(copy)) {
     showToast(NO_BACKUP, 'error');
     return '';
@@ -209,7 +209,6 @@ async function restore(
     return '';
   }
   const snapshot = await withLostMedia(copy);
-  if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
   const isNew = !hasWork(state);
   // Nothing on a new PC is later than the firm's own work, and nothing here gives way to another firm's.
   const way = !isOurs ? 'merge' : isNew ? 'restore' : wish;
@@ -253,8 +252,6 @@ async function restore(
   if (missing.length) showToast(missing.join('\n'), 'warn');
   if (!isOurs) tellForeign(snapshot);
   await reportUnsent(sending);
-  // Another workspace's payments are none of this restore's business.
-  if (session !== currentSession()) return '';
   const settled = await (way === 'merge' ? settleMerged(events) : settleOthers(lists));
   changes.events = { ...changes.events, ...changesOf(before.events, settled) };
   const undoes = { ...noteChanges(before, after, title, changes), place: safety.place };
@@ -293,8 +290,8 @@ export const applyRestoredSnapshotData = command(
     try {
       const isOurs = (whose ?? findWhose(copy)) === 'ours';
       const undoes = isOurs && way === 'restore' ? undoneBy(copy) : undefined;
-      if (!undoes) return await restore(copy, title, way, isOurs);
-      await undo(copy, undoes);
+      if (!undoes) return await finishBeforeLeaving(restore(copy, title, way, isOurs));
+      await finishBeforeLeaving(undo(copy, undoes));
     } catch (error) {
       showToast(`복원 오류: ${messageOf(error)}`, 'error');
     }

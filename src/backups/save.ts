@@ -4,9 +4,10 @@ import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
-import { currentSession, scheduleSave } from '../core/store';
+import { scheduleSave, watchFirm } from '../core/store';
 import { recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { today } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { jsonPieces } from '../core/values/json-pieces';
@@ -58,7 +59,9 @@ export async function saveOnDevice(
   /** A file of the PC is replaced. */
   { label, dateKey, fileName: replaces }: BackupPlace,
 ) {
-  const browser = await saveBrowserDailyBackupSnapshot(dateKey, label, data);
+  // The browser keeps a list for each firm.
+  const saving = saveBrowserDailyBackupSnapshot(dateKey, label, data);
+  const browser = await finishBeforeLeaving(saving);
   const { fileName, error } = await saveHostFile(label, data, replaces);
   if (error) showToast(`내 PC 백업폴더에 저장하지 못했습니다: ${error}`, 'warn');
   return { browser, fileName };
@@ -71,9 +74,12 @@ interface Places {
 }
 
 async function saveEverywhere(label: string, dateKey: string): Promise<Places | undefined> {
+  const isHere = watchFirm();
   const data = await buildBackup();
   const onDevice = await saveOnDevice(data, { label, dateKey });
   const isInCloud = Boolean(await saveCloudBackupSnapshot(label, data));
+  // The backup is noted where it was begun, or nowhere.
+  if (!isHere()) return undefined;
   if (onDevice.browser || onDevice.fileName || isInCloud) return { ...onDevice, isInCloud };
   showToast(NO_ROOM, 'error');
   return undefined;
@@ -92,12 +98,11 @@ let lastTry: { workspaceDay: string; at: number } | undefined;
 /** Once a day, on every device that runs. The day counts as done only when a copy was stored. */
 export const runDailyBackup = command('runDailyBackup', async (): Promise<void> => {
   const day = today();
-  const session = currentSession();
-  if (state.lastAutoBackupDate === day || !session) return;
-  const workspaceDay = `${session.id} ${day}`;
+  if (state.lastAutoBackupDate === day) return;
+  const workspaceDay = `${state.workspaceId} ${day}`;
   if (lastTry?.workspaceDay === workspaceDay && Date.now() - lastTry.at < RETRY_AFTER_MS) return;
   lastTry = { workspaceDay, at: Date.now() };
-  if (!(await saveEverywhere(`일일자동백업_${day}`, day)) || session !== currentSession()) return;
+  if (!(await saveEverywhere(`일일자동백업_${day}`, day))) return;
   lastTry = undefined;
   state.lastAutoBackupDate = day;
   backupsChanged.emit();

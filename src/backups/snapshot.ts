@@ -6,11 +6,11 @@ import { command } from '../core/command';
 import { changeTimes } from '../core/device/changed-at';
 import { readWorkRecords, type WorkRecords } from '../core/device/work-records';
 import { state } from '../core/state';
-import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge/merge';
 import { isHistory, withoutInlineMedia } from '../core/sync/merge/tables';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
 import { forEachInSlices } from '../core/values/slices';
@@ -63,8 +63,7 @@ const MAILS = 120;
 const HISTORY = 150;
 const LONGEST_PICTURE = 4000;
 
-/** During a switch `state.workspaceId` already names the next workspace. */
-export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
+export const workspaceOfLists = () => state.workspaceId || 'default';
 
 /** What this copy takes back, if it was made before a restore. In another calendar it is a backup like any other. */
 export const undoneBy = ({ undoes, workspaceId }: Partial<BackupSnapshot>) =>
@@ -132,7 +131,9 @@ export const buildFullBackupSnapshotPayload = command(
 );
 
 /** The whole copy, with the work that has to be read from the disk first. */
-export async function buildBackup(): Promise<BackupSnapshot> {
+export const buildBackup = (): Promise<BackupSnapshot> => finishBeforeLeaving(readEverything());
+
+async function readEverything(): Promise<BackupSnapshot> {
   const snapshot = buildFullBackupSnapshotPayload();
   try {
     const workRecords = await readWorkRecords(snapshot.workspaceId);

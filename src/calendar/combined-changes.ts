@@ -17,14 +17,19 @@ import {
 import { paymentsLeft } from '../books/rules/settlement/payments-left';
 import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
-import { changesCombined, cloudReloaded, rowsAccepted, rowsChanged } from '../core/app-events';
+import {
+  changesCombined,
+  cloudReloaded,
+  rowsAccepted,
+  rowsChanged,
+  workspaceEntered,
+} from '../core/app-events';
 import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { sameContent } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { instant } from '../core/values/dates';
 import { followMoneyWarnings, type Kinds, warnOfMoney } from './money-warnings';
 
@@ -277,6 +282,6 @@ export function tellOfCombinedChanges(): void {
     warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));
     forget();
   });
-  onWorkspaceSwitch(forget);
+  workspaceEntered.on(forget);
   followMoneyWarnings();
 }

@@ -20,7 +20,13 @@ import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
 import { noteOnSurplus } from '../books/rules/settlement/surplus';
 import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent, viewerKey } from '../books/visibility';
-import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
+import {
+  cloudReloaded,
+  rowsChanged,
+  schedulerTicked,
+  userChanged,
+  workspaceEntered,
+} from '../core/app-events';
 import { mayChangeRow } from '../core/data/editing';
 import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { state } from '../core/state';
@@ -28,7 +34,6 @@ import { _fnv1aHex } from '../core/sync/merge/image-sources';
 import { dropLastingToast, dropLastingToasts, showToast, type ToastAction, warningRead } from '../core/toast';
 import type { CalendarEvent, Memo } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { now } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { quickDeleteEventById } from './actions/quick-actions';
@@ -242,7 +247,7 @@ export function followMoneyWarnings(): void {
     shown.clear();
     told.clear();
   };
-  onWorkspaceSwitch(startAnew);
+  workspaceEntered.on(startAnew);
   let viewer = viewerKey();
   userChanged.on(() => {
     if (viewer === viewerKey()) return;

@@ -1,6 +1,6 @@
+import { workspaceEntered } from '../core/app-events';
 import './community.css';
 import { firmListsRestored } from '../core/device/firm-lists';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
 import { PostDetailModal } from './boards/on-demand';
@@ -15,7 +15,7 @@ export const community: Feature = {
   wrap() {
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
-    onWorkspaceSwitch(renderDesignerSitesGrid);
+    workspaceEntered.on(renderDesignerSitesGrid);
     firmListsRestored.on(renderDesignerSitesGrid);
   },
 };

@@ -23,7 +23,9 @@ export const rowsAccepted = emitter<{
   ids: readonly string[];
   added: readonly string[];
 }>();
-/** Another workspace was entered, or this one was renamed. */
+/** Another workspace was entered: what is remembered of the former one's rows is for nobody any more. */
+export const workspaceEntered = emitter();
+/** Another workspace was entered and has its name, or this one was renamed. */
 export const workspaceChanged = emitter();
 /** Another user works here, or the user's rights have changed. */
 export const userChanged = emitter();

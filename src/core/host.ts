@@ -1,6 +1,7 @@
 import type { CalendarApp } from '../../main/channels';
 import type { AppConfig } from '../../main/config-types';
 import { state } from './state';
+import { finishBeforeLeaving } from './user/work-under-way';
 
 /**
  * The desktop host's bridge; none in a browser or on a phone. An update can bring a page that is newer
@@ -16,5 +17,6 @@ export const hasOwnWindow = () => hostBridge()?.minimize !== undefined;
 
 /** Keeps settings in the host's file, which outlives the browser's storage. */
 export async function saveHostConfig(change: Partial<AppConfig>): Promise<void> {
-  state.config = (await hostBridge()?.saveConfig?.(change)) ?? state.config;
+  const saving = hostBridge()?.saveConfig?.(change);
+  if (saving) state.config = (await finishBeforeLeaving(saving)) ?? state.config;
 }

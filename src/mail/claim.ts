@@ -5,7 +5,7 @@ import { state } from '../core/state';
 import { claimEmailLog, cloud, messageOf } from '../core/sync';
 import { applyIncomingAuxLogDelta } from '../core/sync/realtime';
 import type { EmailLog } from '../core/types';
-import { finishBeforeReload } from '../core/user/work-under-way';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { now } from '../core/values/dates';
 import { attemptsOf, isSuperfluous, MAILS, retryTimeAfter } from './log';
 
@@ -18,10 +18,9 @@ export const isBeingSentHere = (id: string) => running.has(id);
 /** Fetches the cloud's rows of a key, also those older than the newest that a reload brings. */
 export async function fetchMailsOfKey(key: string | undefined): Promise<void> {
   if (!cloud.scoped || !key) return;
-  const { workspaceId } = state;
-  const { data, error } = await cloud.scoped.from(MAILS).select('*').eq('dedupe_key', key);
+  const asked = cloud.scoped.from(MAILS).select('*').eq('dedupe_key', key);
+  const { data, error } = await finishBeforeLeaving(Promise.resolve(asked));
   if (error) console.warn('Mail lookup warning:', messageOf(error));
-  if (workspaceId !== state.workspaceId) return;
   for (const row of data ?? []) applyIncomingAuxLogDelta('email', { eventType: 'UPDATE', new: row, old: {} });
 }
 
@@ -49,7 +48,7 @@ export type UpdateMail = (fields: Partial<EmailLog>) => Promise<unknown>;
 export const withClaim = <T>(
   id: string,
   work: (mail: EmailLog, update: UpdateMail) => Promise<T>,
-): Promise<T | undefined> => finishBeforeReload(claimAndWork(id, work));
+): Promise<T | undefined> => finishBeforeLeaving(claimAndWork(id, work));
 
 async function claimAndWork<T>(
   id: string,

@@ -1,5 +1,4 @@
-import { rowsChanged } from '../core/app-events';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
+import { rowsChanged, workspaceEntered } from '../core/app-events';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { mailAccountChanged } from './account';
@@ -10,7 +9,7 @@ export const mail: Feature = {
   name: 'mail',
   wrap() {
     mailAccountChanged.on(() => frameChanged.emit());
-    onWorkspaceSwitch(() => mailAccountChanged.emit());
+    workspaceEntered.on(() => mailAccountChanged.emit());
     rowsChanged.on(({ table }) => table === MAILS && rememberUsedKeys());
   },
   start: [rememberUsedKeys],

@@ -1,7 +1,6 @@
 /** The log and its claim for mails that another feature delivers itself, such as a statement with its PDF. */
 import type { Outcome } from '../../main/channels';
 import { addRow, removeRows } from '../core/data/rows';
-import { state } from '../core/state';
 import { acceptedFields, answerOf, fetchMailsOfKey, refusedFields, withClaim } from './claim';
 import {
   attemptsOf,
@@ -55,9 +54,7 @@ export async function sendOnce<Extra>(
   { byHand = false } = {},
 ): Promise<SendOnceResult<Extra>> {
   const key = request.dedupeKey;
-  const { workspaceId } = state;
   const before = await fetchStateOfKey(key);
-  if (workspaceId !== state.workspaceId) return { status: 'waiting' };
   if (before === 'sent') return { status: 'already-sent' };
   if (before !== 'due' && !byHand) return { status: before };
   if (!mailOfKey(key)) void addRow(MAILS, newMail(request));

@@ -1,9 +1,8 @@
 /** What happens when messages come in from other devices. */
-import { cloudReloaded, rowsChanged, userChanged } from '../core/app-events';
+import { cloudReloaded, rowsChanged, userChanged, workspaceEntered } from '../core/app-events';
 import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { Memo } from '../core/types';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { isLoggedOut } from '../people/device-user';
 import { screenLockChanged } from '../people/screen-lock/lock';
 import { unfoldPostits } from '../shell/frame/side-panel';
@@ -117,7 +116,7 @@ export function followArrivals(): void {
   cloudReloaded.on(() => {
     isFirstLoad = false;
   });
-  onWorkspaceSwitch(() => {
+  workspaceEntered.on(() => {
     isFirstLoad = true;
   });
   // What another member has not read is no news to this one.

@@ -1,8 +1,8 @@
 import { chatPreview } from '../calendar/outside-slots';
 import { showPostits } from '../calendar/phone/nav';
 import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
+import { workspaceEntered } from '../core/app-events';
 import { showToast } from '../core/toast';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { withNewName as renameInMessage } from '../people/accounts';
 import { onMemberRenamed } from '../people/renames';
 import type { Feature } from '../shell/feature';
@@ -49,7 +49,7 @@ function writePostit() {
 
 /** The rooms are the firm's. */
 function closeOnSwitch(): void {
-  onWorkspaceSwitch(() => {
+  workspaceEntered.on(() => {
     if (chatPopout.isOpen()) chatPopout.close();
     toggleOfficeChatPanel(false);
   });

@@ -1,5 +1,5 @@
 import { quoteKnowledge } from '../ai-secretary/model/prices';
-import { onWorkspaceSwitch } from '../core/user/workspace-switch';
+import { workspaceEntered } from '../core/app-events';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { buildTekvoQuoteAiContext } from './assistant-context';
@@ -49,7 +49,7 @@ export const quoteIntelligence: Feature = {
     followFolder,
     () => void setTimeout(prepareMemory, LOAD_AFTER_MS),
     () =>
-      onWorkspaceSwitch(() => {
+      workspaceEntered.on(() => {
         requestStop();
         linesLeftOut.set([]);
         closeModal(SCANNER_MODAL);

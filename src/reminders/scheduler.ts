@@ -4,8 +4,7 @@
  */
 import { schedulerTicked } from '../core/app-events';
 import { command } from '../core/command';
-import { state } from '../core/state';
-import { currentSession } from '../core/store';
+import { watchFirm } from '../core/store';
 import { isClockWrong } from '../core/sync/transfer/clock';
 import { dropSuperfluousMails } from '../mail/claim';
 import { alertMailsOf, sendAlertMail, showAlertNotice } from './alerts';
@@ -24,17 +23,13 @@ async function guarded(work: () => unknown): Promise<void> {
 }
 
 const runSchedulerTick = command('runSchedulerTick', async (): Promise<void> => {
-  const session = currentSession();
-  // In the middle of a switch the lists still belong to the previous workspace.
-  if (session?.id !== state.workspaceId) return;
+  const isHere = watchFirm();
   const at = new Date();
 
   /** One after the other; an item that fails stops no other, and a step that fails no other step. */
   const forEach = <T>(find: () => readonly T[], work: (item: T) => unknown) =>
     guarded(async () => {
-      for (const item of session === currentSession() ? find() : []) {
-        if (session === currentSession()) await guarded(() => work(item));
-      }
+      for (const item of isHere() ? find() : []) if (isHere()) await guarded(() => work(item));
     });
 
   schedulerTicked.emit();

@@ -39,9 +39,8 @@ function changeFinanceLock(from: string, to: string): void {
 /** Who worked here when this device left that workspace; null when it never was there. */
 export const userLeftIn = (workspaceId: string) => readLocal(`${CURRENT}_${workspaceId}`) || null;
 
-function show({ id, name, passcode }: Workspace): void {
+function take({ id, name, passcode }: Workspace): void {
   changeFinanceLock(state.workspaceId, id);
-  state.workspaceId = id;
   state.workspaceName = name;
   state.workspacePasscode = passcode;
 }
@@ -60,7 +59,7 @@ export function keepPasscode(passcode: string): void {
  */
 export async function enterWorkspace(workspace: Workspace): Promise<void> {
   await saveStoreLocally(true);
-  await openStore(workspace.id, () => show(workspace));
+  await openStore(workspace.id, () => take(workspace));
   followUsers();
   writeLocal('zodaz_workspace_id', workspace.id);
   writeLocal('zodaz_workspace_name', state.workspaceName);

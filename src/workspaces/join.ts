@@ -32,6 +32,7 @@ import {
   requireFinance,
 } from '../core/user/rights';
 import { activeUsers } from '../core/user/roles';
+import { untilFirmIsDone } from '../core/user/work-under-way';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { renamedRows } from '../people/accounts';
@@ -227,6 +228,7 @@ async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boole
  * when the connection breaks meanwhile, the device goes back.
  */
 async function load(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
+  await untilFirmIsDone();
   const before = presentWorkspace();
   const takeRoleBack = rememberRole();
   movingIn.emit();

@@ -1,6 +1,7 @@
 /** Who comes by an invitation that names nobody in particular says who they are. */
 import { changeRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
+import { watchFirm } from '../core/store';
 import { isStaffDevice } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
@@ -38,7 +39,7 @@ export async function askForNewPin(user: WorkspaceUser): Promise<boolean> {
 }
 
 export async function askForName(): Promise<void> {
-  const firm = state.workspaceId;
+  const isHere = watchFirm();
   const question = `'${state.workspaceName}' 회사 캘린더에 연결되었습니다.\n동료들이 알아볼 수 있게 본인 이름을 입력해 주세요.`;
   const typed = await showCustomInputModal('👋 이름을 알려 주세요', question, '', {
     placeholder: '예: 박기사',
@@ -51,7 +52,7 @@ export async function askForName(): Promise<void> {
   }
   const colleague = findByName(name);
   if (colleague && !needsPin(colleague) && !(await isSamePerson(name))) return askForName();
-  if (firm === state.workspaceId && isLoggedOut()) joinAsStaff(name);
+  if (isHere() && isLoggedOut()) joinAsStaff(name);
 }
 
 /** Not asked, whoever opens an old link takes the device's own empty calendar for the firm's. */

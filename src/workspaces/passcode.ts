@@ -1,7 +1,7 @@
 /** The workspace's passcode on a member's device: when the owner changes it, the device has to enter it anew. */
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { state } from '../core/state';
-import { currentSession } from '../core/store';
+import { watchFirm } from '../core/store';
 import {
   type Admission,
   cloud,
@@ -18,13 +18,13 @@ import { keepPasscode } from './enter';
  * passcode; undefined when nobody can tell now.
  */
 export async function asksForPasscode(): Promise<boolean | undefined> {
-  const session = currentSession();
-  if (!session || !cloud.raw) return undefined;
+  if (!cloud.raw) return undefined;
+  const isHere = watchFirm();
   const passcode = state.workspacePasscode;
   try {
-    const { status, has_passcode: hasPasscode } = await reopenWorkspace(session.id, { passcode });
+    const { status, has_passcode: hasPasscode } = await reopenWorkspace(state.workspaceId, { passcode });
     // The answer to the old passcode may come after the new one was entered.
-    const isOutdated = session !== currentSession() || passcode !== state.workspacePasscode;
+    const isOutdated = !isHere() || passcode !== state.workspacePasscode;
     if (isOutdated || status === 'too_many_tries') return undefined;
     // A device that still has one is taken for a member's that the cloud has lost, also once it was shut out.
     if (passcode && status === 'opened' && hasPasscode === false) keepPasscode('');

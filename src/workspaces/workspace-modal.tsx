@@ -5,12 +5,14 @@ import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
 import { refuse } from '../core/refuse';
 import { state } from '../core/state';
+import { watchFirm } from '../core/store';
 import { cloud, isInvitedStaff, messageOf } from '../core/sync';
 import { isAdminsDevice, requireKeys } from '../core/sync/transfer/owner';
 import { connectionStatus } from '../core/sync/transfer/status';
 import { showToast } from '../core/toast';
 import { holds } from '../core/user/desk';
 import { canManageUsers, requireFinance } from '../core/user/rights';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { isLoggedOut } from '../people/device-user';
 import { LostPhone } from '../people/lost-phone';
 import { unsavedInOtherWindows } from '../people/other-windows';
@@ -58,9 +60,10 @@ holds([draft.keep]);
 async function showPresentPasscode(): Promise<void> {
   const code = state.workspaceId;
   if (!cloud.raw || !code) return;
+  const isHere = watchFirm();
   try {
     const present = await readPasscode(code);
-    if (code !== state.workspaceId) return;
+    if (!isHere()) return;
     // Another device has set a new one, which is shown to whoever enters his PIN here.
     const isTyped = draft.originOf('ownPasscode') === 'user';
     if (present === null) {
@@ -107,11 +110,11 @@ async function savePasscode(): Promise<boolean> {
   if (draft.get().isHidden && draft.originOf('ownPasscode') !== 'user') return refuse(NEW_ELSEWHERE);
   const passcode = draft.get().ownPasscode.trim();
   try {
-    await setPasscode(code, passcode);
+    await finishBeforeLeaving(setPasscode(code, passcode));
   } catch (error) {
     return refuse(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
   }
-  if (code === state.workspaceId) keepPasscode(passcode);
+  keepPasscode(passcode);
   draft.set({ isHidden: false }, 'cloud');
   showToast(
     passcode

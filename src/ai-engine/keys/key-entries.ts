@@ -4,7 +4,7 @@
  * a renewed one is taken over, and whether its own change still has to be sent.
  */
 
-import { getCurrentUser, state } from '../../core/state';
+import { getCurrentUser } from '../../core/state';
 import { cloud, connectedSession, messageOf } from '../../core/sync';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseJson } from '../../core/values/json';
@@ -36,7 +36,7 @@ function keyEntryOf(row: Record<string, unknown>): KeyEntry[] {
 /** The workspace's entries, newest first; undefined when the cloud can't tell. */
 async function fetchEntries(): Promise<KeyEntry[] | undefined> {
   const session = connectedSession();
-  if (!session || session.id !== state.workspaceId || !cloud.scoped) return undefined;
+  if (!session || !cloud.scoped) return undefined;
   const { data, error } = await cloud.scoped
     .from('cal_audit_logs')
     .select('target_type, target_id, after_data, created_at')
@@ -44,8 +44,9 @@ async function fetchEntries(): Promise<KeyEntry[] | undefined> {
     .order('created_at', { ascending: false })
     .limit(FETCHED_ENTRIES);
   if (error) console.warn('AI key lookup warning:', messageOf(error));
-  const isCurrent = session === connectedSession() && session.id === state.workspaceId;
-  return data && isCurrent ? (data as Record<string, unknown>[]).flatMap(keyEntryOf) : undefined;
+  return data && session === connectedSession()
+    ? (data as Record<string, unknown>[]).flatMap(keyEntryOf)
+    : undefined;
 }
 
 const keyHere = (provider: ProviderId) =>
@@ -71,7 +72,7 @@ function entryRow(provider: ProviderId, key: string, since: string) {
 async function sendChanges(): Promise<void> {
   const session = connectedSession();
   for (const [provider, { since, isUnsent }] of Object.entries(readMarks()) as [ProviderId, KeyMark][]) {
-    if (!isUnsent || !session || session !== connectedSession() || session.id !== state.workspaceId) continue;
+    if (!isUnsent || !session) continue;
     // An entry without a key makes the cloud blank the earlier ones.
     const entry = entryRow(provider, keyHere(provider), since);
     const { error } = await cloud.scoped!.from('cal_audit_logs').insert(entry);

@@ -2,6 +2,7 @@
 import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
+import { finishBeforeLeaving } from '../../core/user/work-under-way';
 import { aiKeysChanged, clearProviderHealth, isBillingError, noteNoCredit } from '../health';
 import { geminiAddress, keyHeader } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
@@ -215,7 +216,10 @@ export const clearPersonalGeminiKey = command('clearPersonalGeminiKey', async ()
   aiKeysChanged.emit();
 });
 
-export async function verifyAndSaveAnyKey(pasted: string): Promise<KeySaveResult> {
+/** For the firm in which it was entered, whose members get it. */
+export const verifyAndSaveAnyKey = (pasted: string) => finishBeforeLeaving(verifyAndSave(pasted));
+
+async function verifyAndSave(pasted: string): Promise<KeySaveResult> {
   const { provider, key } = detectProvider(pasted);
   if (!provider) return { ok: false, error: `지원되는 API 키 형식이 아닙니다. (${KEY_FORM_HINT})` };
   if (provider !== 'gemini') return verifyAndSaveOpenAiOrClaude(provider, key);

@@ -10,7 +10,6 @@ import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
-import { currentSession } from '../../core/store';
 import type { ClientRecord } from '../../core/types';
 import { isRecord } from '../../core/values/json';
 import { _getFastClientByNameMap } from './client-index';
@@ -100,11 +99,10 @@ command(
 
 /** A party without a card is gone, or is called otherwise: its entry waits, should the card come back. */
 export async function moveSettingsToCards(): Promise<void> {
-  const workspaceId = currentSession()?.id;
-  const key: StoredKey = `zodaz_vendor_meta_v1_${workspaceId}`;
+  const key: StoredKey = `zodaz_vendor_meta_v1_${state.workspaceId}`;
   const settings = readSettings(readLocalJson(key));
   const moving = [...settings.keys()].filter((name) => _getFastClientByNameMap().has(name));
-  if (!moving.length || workspaceId !== state.workspaceId) return;
+  if (!moving.length) return;
   const cards = cardsWith(settings);
   if (!cards.every((card) => mayChangeRow('cal_clients', card))) return;
   if (cards.length && (await commitRows({ cal_clients: cards })) === 'failed') return;

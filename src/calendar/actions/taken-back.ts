@@ -1,13 +1,14 @@
 /** What one press has changed on several jobs, so that it can be taken back: also after a restart, and after other changes. */
+
 import { changesOfMonths } from '../../books/rules/ledger/booked-months';
 import { canEditEvent } from '../../books/visibility';
+import { workspaceEntered } from '../../core/app-events';
 import { commitRows, findRow } from '../../core/data/rows';
 import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
-import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
 import { addDays, today } from '../../core/values/dates';
 
 type Fields = Partial<CalendarEvent>;
@@ -29,7 +30,7 @@ const key = () => workspaceKey('zodaz_day_steps', state.workspaceId ?? '');
 const stored = (): readonly Step[] => readLocalJson<Step[]>(key()) ?? [];
 
 export const steps = observable<readonly Step[]>(stored());
-onWorkspaceSwitch(() => steps.set(stored()));
+workspaceEntered.on(() => steps.set(stored()));
 
 function keep(list: readonly Step[]): void {
   steps.set(list);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { state } from '../state';
-import { loadStoreLocally } from '../store';
+import { openStore } from '../store';
 import { applyIncomingEventDelta } from '../sync/realtime';
 import { mergeTable } from '../sync/transfer/pull';
 import { upsertEventToCloud } from '../sync/transfer/write';
@@ -90,10 +90,7 @@ test.each([1, 2, 3, 4, 5])('views equal a fresh scan after any changes (seed %i)
       const change = mergeTable('cal_events', { heads, changed } as never);
       if (change) announceRows('cal_events', 'remote', change.ids);
     },
-    'switch the workspace': () => {
-      state.workspaceId = `nv-${random(3)}`;
-      return loadStoreLocally();
-    },
+    'switch the workspace': () => openStore(`nv-${random(3)}`),
   };
 
   for (let i = 0; i < 300; i++) {

@@ -2,9 +2,8 @@
  * Clients and members are known by name. What a device enters under a name before it hears of the new one would stay
  * behind, as if it belonged to somebody else.
  */
-import { cloudReloaded } from '../app-events';
+import { cloudReloaded, workspaceEntered } from '../app-events';
 import { emitter } from '../emitter';
-import { onWorkspaceSwitch } from '../user/workspace-switch';
 
 /** Rows of other origin have come: from the cloud, or out of a backup. */
 const rowsCame = emitter();
@@ -18,7 +17,7 @@ export function moveWhatIsLeft(
   move: (former: string, name: string) => void,
 ) {
   const nextName = new Map<string, string>();
-  onWorkspaceSwitch(() => nextName.clear());
+  workspaceEntered.on(() => nextName.clear());
 
   function nameNow(former: string): string {
     const next = nextName.get(former);

@@ -7,6 +7,7 @@ import { slot } from '../slot';
 import { saveChangesNow } from '../store';
 import { deleteRowsForGood, putRows, recordAudit } from '../sync/transfer/write';
 import type { CalendarEvent, Row, RowOf, SyncedTable } from '../types';
+import { finishBeforeLeaving } from '../user/work-under-way';
 import { now } from '../values/dates';
 import { mayChangeRows } from './editing';
 import { rowById, rowsById } from './row-index';
@@ -75,7 +76,7 @@ function writeAudit(table: SyncedTable, before: Row | undefined, after: Row, aud
   void recordAudit(action ?? actionOf(before, after), type, after.id, title, before, after);
 }
 
-async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
+async function reachedBy(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<boolean>((resolve) => {
     timer = setTimeout(resolve, CLOUD_WAIT_MS, false);
@@ -88,6 +89,9 @@ async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
     () => 'failed',
   );
 }
+
+/** Most features go on with something when they know it, which belongs to the same firm. */
+const outcomeOf = (isInCloud: Promise<boolean>) => finishBeforeLeaving(reachedBy(isInCloud));
 
 /**
  * Stores whole rows, new ones and new versions, as one change: on disk all of them or none.

@@ -15,7 +15,6 @@ import { readLocalJson, writeLocal } from '../device/local-storage';
 import { type FirmListName, isCollection, SHARED_LISTS, type StoredKey } from '../device/stored';
 import { emitter } from '../emitter';
 import { state } from '../state';
-import { currentSession } from '../store';
 import { sameValue } from '../sync/merge/values';
 import { hasProvenFinance } from '../sync/transfer/owner';
 import { findRow } from './rows';
@@ -51,7 +50,6 @@ function giveToFirm(name: FirmListName, list: unknown): void {
 
 /** Takes what the firm has chosen, and gives it what was chosen here before it had any. */
 function bringInStep(): void {
-  if (currentSession()?.id !== state.workspaceId) return;
   for (const name of SHARED_LISTS) {
     const isOwn = ownership()[name];
     if (isOwn) continue;

@@ -3,7 +3,6 @@
  * only the newest audit rows of all kinds, which may hold none of a setting, so the cloud is asked by action.
  */
 import { state } from '../state';
-import { currentSession } from '../store';
 import { cloud, connectedSession, messageOf, recordAudit } from '../sync';
 import { connectionStatus } from '../sync/transfer/status';
 import type { AuditLog } from '../types';
@@ -15,11 +14,8 @@ const FETCHED_ROWS = 5;
 export const publishSetting = (action: string, id: string, title: string, value: unknown) =>
   recordAudit(action, TARGET_TYPE, id, title, null, value);
 
-export function knownSettingRows(action: string): AuditLog[] {
-  // In the middle of a switch the list still belongs to the previous workspace.
-  if (currentSession()?.id !== state.workspaceId) return [];
-  return state.auditLogs.filter((row) => row.action_type === action && row.target_type === TARGET_TYPE);
-}
+export const knownSettingRows = (action: string): AuditLog[] =>
+  state.auditLogs.filter((row) => row.action_type === action && row.target_type === TARGET_TYPE);
 
 /** Newest first; none without a cloud. Undefined when there is one and it hasn't answered for this workspace. */
 export async function fetchSettingRows(action: string): Promise<AuditLog[] | undefined> {
@@ -34,6 +30,5 @@ export async function fetchSettingRows(action: string): Promise<AuditLog[] | und
     .order('created_at', { ascending: false })
     .limit(FETCHED_ROWS);
   if (error) console.warn('Setting lookup warning:', messageOf(error));
-  const isCurrent = session === connectedSession() && session.id === state.workspaceId;
-  return data && isCurrent ? (data as AuditLog[]) : undefined;
+  return data && session === connectedSession() ? (data as AuditLog[]) : undefined;
 }

@@ -3,10 +3,10 @@
  * file, so that they are there when that folder is taken to another PC. Which of them all devices have, and how, is in
  * `data/shared-lists.ts`.
  */
+import { workspaceEntered } from '../app-events';
 import { emitter } from '../emitter';
 import { hostBridge } from '../host';
 import { state } from '../state';
-import { onWorkspaceSwitch } from '../user/workspace-switch';
 import { isRecord } from '../values/json';
 import { unionOf } from '../values/union';
 import { noteChange } from './changed-at';
@@ -125,7 +125,7 @@ function saveOnHost(): void {
 export async function keepFirmListsOnHost(): Promise<void> {
   if (!hostBridge()?.saveWorkRecord) return;
   await bringInStep();
-  onWorkspaceSwitch(() => void bringInStep());
+  workspaceEntered.on(() => void bringInStep());
   localChanged.on((key) => {
     if (!isFirmList(key)) return;
     clearTimeout(pending);

@@ -2,6 +2,7 @@
  * The device's full copy of the workspace. The rows of `state` that have changed are saved a moment later,
  * and all are loaded again at the next start. Saves are numbered, so that a load can tell the later copy.
  */
+import { workspaceEntered } from '../app-events';
 import { command } from '../command';
 import { announceAllRows } from '../data/derived';
 import { bumpCalDataRev, renderAll } from '../data/redraw';
@@ -14,6 +15,7 @@ import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showNews, showToast } from '../toast';
 import { SYNCED_TABLES, type SyncedTable } from '../types';
+import { isFirmAtWork, untilFirmIsDone } from '../user/work-under-way';
 import { forEachInSlices, whenIdle } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
 import { hasHostFile, saveToHost } from './host-copy';
@@ -44,6 +46,15 @@ let loaded: Session | undefined;
 
 /** The workspace whose lists are in `state`: a new object each time that one is entered. */
 export const currentSession = (): { readonly id: string } | undefined => loaded;
+
+/**
+ * For what takes a while: returns a test for whether the firm in which it was begun is still the open one. What comes for
+ * another is dropped.
+ */
+export function watchFirm(): () => boolean {
+  const present = loaded;
+  return () => present === loaded;
+}
 
 // --- Asking for a save ---
 
@@ -267,8 +278,8 @@ globalThis.document?.addEventListener('visibilitychange', () => {
 export const loadStoreLocally = command('loadStoreLocally', () => openStore(state.workspaceId));
 
 /**
- * Fills the lists of `state` with a workspace's rows. `enter` names it there in the same moment: what arrives or is written
- * while the disk is read never meets one firm's code and another's rows.
+ * Makes a workspace the one in `state`. Its code, its rows and what `enter` sets change in one moment: what arrives or is
+ * written while the disk is read finds the former one whole.
  */
 export async function openStore(workspaceId: string, enter = () => {}): Promise<void> {
   const present = loaded;
@@ -281,11 +292,16 @@ export async function openStore(workspaceId: string, enter = () => {}): Promise<
   const { store, session } = await readStore(workspaceId);
   // What was changed meanwhile still belongs to the workspace that is being left.
   await queue;
-  while (loaded && hasOpenRequests()) await saveChangesNow();
+  while (loaded && (hasOpenRequests() || isFirmAtWork())) {
+    await untilFirmIsDone();
+    await saveChangesNow();
+  }
   // The host's file will hold the next workspace.
   if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
   if (loaded?.id === workspaceId) return;
+  const isSwitch = loaded !== undefined;
   enter();
+  state.workspaceId = workspaceId;
   state.workspaceName ||= store?.workspaceName || '내 달력';
   session.name = state.workspaceName;
   const lists = store ? withSoundLists(listsOf(store)) : getDefaultSeedData();
@@ -296,6 +312,7 @@ export async function openStore(workspaceId: string, enter = () => {}): Promise<
   loaded = session;
   scheduleSave();
   announceAllRows();
+  if (isSwitch) workspaceEntered.emit();
   setTimeout(dropUnusedMedia, 60_000, session, [...session.indexedDb.media]);
 }
 

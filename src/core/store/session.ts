@@ -9,7 +9,7 @@ export type Backlog = Map<string, RowWrite>;
 
 export interface Session {
   readonly id: string;
-  /** As it was at the last `stageChanges`: during a switch `state` already has the next workspace's. */
+  /** As it was at the last `stageChanges`. */
   name: string;
   tracker: Tracker;
   /** The highest save number that this window has used or read. */
@@ -27,7 +27,7 @@ export interface Session {
 /** Moves what has changed in `state` into the backlogs. */
 export function stageChanges(session: Session): void {
   const { tracker, unsaved, indexedDb, host } = session;
-  if (session.id === state.workspaceId) session.name = state.workspaceName;
+  session.name = state.workspaceName;
   for (const write of collectWrites(tracker)) {
     const key = writeKey(write.table, write.id);
     for (const backlog of [unsaved, indexedDb.backlog]) backlog.set(key, write);

@@ -224,9 +224,7 @@ test('a save that waits while the workspace changes goes to the firm it belongs 
   const page = await openPage('firm-a');
   page.state.events = [job('a')];
   void page.saveStoreLocally();
-  page.state.workspaceId = 'firm-b';
-  await page.saveStoreLocally(true);
-  await page.loadStoreLocally();
+  await page.openStore('firm-b');
   page.state.events = [job('b')];
   await page.saveStoreLocally(true);
   expect((await openPage('firm-a')).titles()).toEqual(['a']);
@@ -237,8 +235,9 @@ test('a workspace that was named after it was loaded can be left', async () => {
   const page = await openPage('nv-1');
   page.state.workspaceName = '한빛광고';
   await page.saveStoreLocally(true);
-  Object.assign(page.state, { workspaceId: 'nv-2', workspaceName: '다른 회사' });
-  await page.loadStoreLocally();
+  await page.openStore('nv-2', () => {
+    page.state.workspaceName = '다른 회사';
+  });
   expect(page.currentSession()?.id).toBe('nv-2');
 });
 

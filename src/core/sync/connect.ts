@@ -35,9 +35,11 @@ async function connect(session: WorkspaceSession): Promise<boolean> {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = session;
+  // At once in place of the former firm's, which would hear what the next lines announce.
+  const opening = openChannel(session);
   rememberStanding(session.id, admission);
   applyWorkspaceName(admission.name);
-  await openChannel(session);
+  await opening;
   const isInSync = await loadWorkspace(session);
   if (!isInSync || session !== currentSession()) return false;
   renderAll();
@@ -55,7 +57,7 @@ export const initSupabaseConnection = command('initSupabaseConnection', async ()
     return false;
   }
   learnCloudVersions();
-  cloud.scoped = createWorkspaceScopedClient(client, () => currentSession()?.id ?? state.workspaceId);
+  cloud.scoped = createWorkspaceScopedClient(client, () => state.workspaceId);
   if (connecting?.session === session) return connecting.done;
   const done = connect(session).catch((error) => {
     console.warn('Cloud sync fallback to local:', messageOf(error));

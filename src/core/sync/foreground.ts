@@ -68,7 +68,11 @@ export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () =
   });
   window.addEventListener('pageshow', () => void triggerForegroundSync());
   window.addEventListener('online', () => void onNetworkBack());
-  window.addEventListener('offline', () => updateOnlineBannerState());
+  window.addEventListener('offline', () => {
+    updateOnlineBannerState();
+    // The answer of a moment ago may still be read, and would leave the badge online. A cloud on this PC does answer.
+    void refreshFromCloud();
+  });
   setInterval(() => {
     // A window that is left with the cursor in a field would otherwise stay offline until somebody clicks elsewhere.
     const mayRun = !isTyping() || connectionStatus().connection !== 'online';

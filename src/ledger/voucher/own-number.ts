@@ -2,10 +2,9 @@
 
 import { isNumberTaken, renumberDoubles } from '../../books/documents/numbers';
 import { getLedgerData } from '../../books/rules/classify';
-import { rowsChanged } from '../../core/app-events';
+import { rowsChanged, workspaceEntered } from '../../core/app-events';
 import { commitRows, findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
-import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
 import { instant } from '../../core/values/dates';
 
 const JUST_NOW = 10_000;
@@ -28,5 +27,5 @@ export function keepNumbersApart(): void {
     else if (numberedHere.size && state.currentUser?.role !== 'viewer')
       void commitRows({ cal_events: renumberDoubles(numberedHere).filter(({ id }) => numberedHere.has(id)) });
   });
-  onWorkspaceSwitch(() => numberedHere.clear());
+  workspaceEntered.on(() => numberedHere.clear());
 }

@@ -1,5 +1,6 @@
 /** The maker's notice to a firm: one text in the row of its workspace, shown as a bar under the title bar. */
 import { readLocal, writeLocal } from '../../core/device/local-storage';
+import { watchFirm } from '../../core/store';
 import { observable } from '../../ui';
 import { getIdentity } from '../identity';
 import { makerCloud, type Row, sharedRead } from '../maker';
@@ -15,6 +16,7 @@ function fillDirectNotice(row: Row): void {
 }
 
 export const fetchDirectNotice = sharedRead(async () => {
+  const isHere = watchFirm();
   const { workspaceId } = getIdentity();
   const { data } =
     (await makerCloud()
@@ -22,7 +24,7 @@ export const fetchDirectNotice = sharedRead(async () => {
       .select('direct_notice, direct_notice_at')
       .eq('workspace_id', workspaceId)
       .maybeSingle()) ?? {};
-  if (data && workspaceId === getIdentity().workspaceId) fillDirectNotice(data);
+  if (data && isHere()) fillDirectNotice(data);
 });
 
 export function hideDirectNotice(): void {

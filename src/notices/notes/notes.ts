@@ -1,12 +1,12 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
-import { channelOpened } from '../../core/app-events';
+import { channelOpened, workspaceEntered } from '../../core/app-events';
 import { command } from '../../core/command';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
+import { watchFirm } from '../../core/store';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
-import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { pause } from '../../core/values/pause';
@@ -124,9 +124,9 @@ let isPopupWanted = false;
 const readNotes = sharedRead(async () => {
   const mayShow = isPopupWanted;
   isPopupWanted = false;
-  const workspace = getIdentity().workspaceId;
+  const isHere = watchFirm();
   const fetched = await fetchNotes();
-  if (!fetched || workspace !== getIdentity().workspaceId) return;
+  if (!fetched || !isHere()) return;
   notes.set(fetched);
   closeIfRead();
   const unread = fetched.find(isUnread);
@@ -270,7 +270,7 @@ const POLL_MS = 10_000;
 /** What was for one firm is gone in the next; its own comes as soon as the cloud has let the device in. */
 function followWorkspace(): void {
   let isStale = false;
-  onWorkspaceSwitch(() => {
+  workspaceEntered.on(() => {
     isStale = true;
     closeModal(NOTE_POPUP);
     closeModal(NOTE_INBOX);

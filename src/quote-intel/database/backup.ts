@@ -3,6 +3,7 @@
 import { backsUp } from '../../backups/parts';
 import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
+import { finishBeforeLeaving } from '../../core/user/work-under-way';
 import { now, today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { offerDownload } from '../../ui/files/download';
@@ -99,7 +100,7 @@ function refuse(text: string, kind: 'warn' | 'error'): ImportResult {
 }
 
 async function parse(source: Blob | string | object): Promise<unknown> {
-  const content = source instanceof Blob ? await source.text() : source;
+  const content = source instanceof Blob ? await finishBeforeLeaving(source.text()) : source;
   return typeof content === 'string' ? JSON.parse(content.replace(/^\uFEFF/, '')) : content;
 }
 

@@ -9,6 +9,7 @@ import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { workspacesHere } from '../../core/store/local-copy';
 import { showToast } from '../../core/toast';
+import { finishBeforeLeaving } from '../../core/user/work-under-way';
 import { atOnce, inSlices, type Steps } from '../../core/values/slices';
 import { casesOf } from '../readers/extraction';
 import { isSupplierByName } from '../readers/whose-prices';
@@ -286,7 +287,7 @@ export function loadPersistedLearnedDb(): Promise<void> {
 
 /** Before anything is learned or restored: whether there is a database to add to. */
 export async function isReadyToLearn(isSilent = false): Promise<boolean> {
-  if (!isLoaded) await loadPersistedLearnedDb();
+  if (!isLoaded) await finishBeforeLeaving(loadPersistedLearnedDb());
   if (!isLoaded && !isSilent)
     showToast(
       '⚠️ 저장된 학습 DB를 읽지 못해 학습을 시작하지 않았습니다. 잠시 후 다시 시도해 주세요.',

@@ -18,6 +18,7 @@ import { saveStoreLocally } from '../../core/store';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, Memo } from '../../core/types';
 import { holds } from '../../core/user/desk';
+import { finishBeforeLeaving } from '../../core/user/work-under-way';
 import { newestFirst } from '../../core/values/best';
 import { daysBetween, formatDateYMD, LAST_DAY, now, today } from '../../core/values/dates';
 import { sharedId, uuid } from '../../core/values/ids';
@@ -85,13 +86,13 @@ const newRow = (id: string, permit: TypedPermit): Memo => ({
 
 /** Those of this device become the firm's as soon as somebody works here who may write for it. */
 export const movePermitsToFirm = () =>
-  moveToFirm(state.workspaceId).catch((error) => console.warn('[permits]', error));
+  finishBeforeLeaving(moveToFirm(state.workspaceId)).catch((error) => console.warn('[permits]', error));
 
 async function moveToFirm(workspaceId: string): Promise<void> {
   if (!mayChangeRow('cal_memos', { id: '' })) return;
   const stored = await readWorkRecord(workspaceId, FORMER_RECORD);
   const permits = Array.isArray(stored) ? stored.filter((permit) => permit?.id) : [];
-  if (!permits.length || workspaceId !== state.workspaceId) return;
+  if (!permits.length) return;
   const rows = permits.map(({ id, ...permit }) => newRow(sharedId(`${workspaceId}::${id}`), permit));
   const missing = rows.filter((row) => !findRow('cal_memos', row.id));
   if ((await commitRows({ cal_memos: missing }, { append: true })) === 'failed') return;

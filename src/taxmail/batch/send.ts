@@ -2,7 +2,6 @@
 import { partyNameNow } from '../../books/party/rename';
 import { firmAccount } from '../../books/profile';
 import { hostBridge, isDesktop } from '../../core/host';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
@@ -215,7 +214,7 @@ export async function sendBatch(session: BatchSession): Promise<void> {
   if (!batch) return;
 
   const { targets } = batch;
-  const isStopped = () => view.get().cancelRequested || batch.choice.workspaceId !== state.workspaceId;
+  const isStopped = () => view.get().cancelRequested;
   const setStatus = (party: string, status: SendStatus) =>
     view.patch({ vendorStatus: new Map(view.get().vendorStatus).set(party, status) });
   const failures: string[] = [];

@@ -3,7 +3,6 @@
 import { onPartyRenamed } from '../../books/party/rename';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
-import { state } from '../../core/state';
 import { holds } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { detectEmailTypo } from '../../core/values/emails';
@@ -64,7 +63,6 @@ function newState(party: string, month: string, isAccountShown: boolean) {
   const side = isModalOpen(MANAGER_ID) ? psmActiveLedgerMode : 'sales';
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
   return {
-    workspaceId: state.workspaceId,
     side,
     currentParty: psmSelectedVendor.trim(),
     ym: months.find(({ ym }) => ym === month)?.ym ?? managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
@@ -146,10 +144,10 @@ export function saveTypedEmail(
   party: string,
   isMeant: boolean = false,
 ): void {
-  const { side, workspaceId, vendorEmails } = view.get();
+  const { side, vendorEmails } = view.get();
   const typed = emailOf(view.get(), party).trim();
   if (!isMeant && detectEmailTypo(typed)) return;
-  if (!unsavedEmails.delete(party) || workspaceId !== state.workspaceId) return;
+  if (!unsavedEmails.delete(party)) return;
   void saveVendorEmailToCrm(party, typed, side);
   // What the client's card says now is followed there when a colleague corrects it.
   if (storedEmailOf(party) === typed)

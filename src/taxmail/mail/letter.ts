@@ -4,7 +4,6 @@ import type { LedgerSide } from '../../books/rules/types';
 import { sharedRecord } from '../../core/data/settings-row';
 import { ownsPlainKeys, readLocalJson, removeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
-import { currentSession } from '../../core/store';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 
 /** Earlier versions kept the text on the device, for whichever firm was open there. */
@@ -37,8 +36,7 @@ export function saveBatchEmailTemplate(side: LedgerSide, { subject, body }: Stat
 
 /** Once, for the firm that the device's text belongs to. A text that the firm has already holds. */
 export function moveLetterToFirm(): void {
-  const workspaceId = currentSession()?.id;
-  if (workspaceId !== state.workspaceId || !ownsPlainKeys(workspaceId) || !hasProvenFinance()) return;
+  if (!ownsPlainKeys(state.workspaceId) || !hasProvenFinance()) return;
   for (const side of ['sales', 'purchase'] as const) {
     const key = FORMER_KEYS[side];
     const { subject = '', body = '' } = readLocalJson<Partial<StatementMailTemplate>>(key) ?? {};

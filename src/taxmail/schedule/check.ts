@@ -1,7 +1,7 @@
 /** What every scheduler tick does for the rules. Without a slot to act on, it only reads the list and the clock. */
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { state } from '../../core/state';
+import { watchFirm } from '../../core/store';
 import { cloud, refreshFromCloud } from '../../core/sync';
 import { isClockWrong } from '../../core/sync/transfer/clock';
 import { showNews, showToast } from '../../core/toast';
@@ -115,7 +115,7 @@ async function check(isManual: boolean): Promise<void> {
   if (!canSendPdfMail())
     return tell('💻 거래명세서 예약 자동 발송은 PC 설치 버전 앱이 켜져 있을 때 실행됩니다.');
   if (!isManual && !dueItems(false).length) return;
-  const { workspaceId } = state;
+  const isHere = watchFirm();
   if (!(await catchUpWithCloud()))
     return tell('클라우드에 연결되지 않아 최신 예약을 확인할 수 없습니다. 연결되면 자동으로 점검합니다.');
   const items = dueItems(isManual);
@@ -133,7 +133,7 @@ async function check(isManual: boolean): Promise<void> {
       );
   }
   await sendAutomatically(queues.send, isManual);
-  if (workspaceId !== state.workspaceId) return;
+  if (!isHere()) return;
   if (!queues.ask.length) {
     if (!queues.send.length) tell('✅ 예약 점검 완료 — 추가 대기 건이 없습니다.');
     return;

@@ -1,7 +1,7 @@
 /** Due slots that wait for a person: sent, put off for an hour, or skipped. */
 
 import { rowsChanged } from '../../core/app-events';
-import { state } from '../../core/state';
+import { watchFirm } from '../../core/store';
 import { showToast } from '../../core/toast';
 import { parseJson } from '../../core/values/json';
 import { pause } from '../../core/values/pause';
@@ -88,7 +88,7 @@ export function skipDueRows(): void {
 
 export async function sendDueRows(): Promise<void> {
   const { rows, ticked } = dueDialog.get();
-  const { workspaceId } = state;
+  const isHere = watchFirm();
   const chosen = rows.filter(({ id }) => ticked.has(id));
   if (!chosen.length) return showToast('발송할 거래처를 1곳 이상 체크해 주세요.', 'warn');
   const errors: string[] = [];
@@ -98,7 +98,7 @@ export async function sendDueRows(): Promise<void> {
   try {
     for (const [index, row] of chosen.entries()) {
       if (index > 0) await pause(PAUSE_BETWEEN_MAILS_MS);
-      if (workspaceId !== state.workspaceId) break;
+      if (!isHere()) break;
       dueDialog.patch({
         progress: `⏳ (${index + 1}/${chosen.length}) [${row.rule.vendorName}] PDF 생성 및 발송 중...`,
       });

@@ -1,6 +1,5 @@
 /** Sends one rule's statement. The mail log's claim keeps two PCs from sending the same slot. */
 
-import { state } from '../../core/state';
 import { formatDateYMD, instant, now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
@@ -126,7 +125,6 @@ export async function dispatchScheduledStatementRule(
 ): Promise<ScheduledDispatchResult> {
   const { rule, runSlotKey, periodInfo } = slot;
   const { periodLabel } = periodInfo;
-  const { workspaceId } = state;
   const isExtra = sender === 'extra';
   const notReady = (error: string) => ({ status: 'not-ready', error }) as const;
   const deduplicated = () => markSentElsewhere(slot).then(() => ({ status: 'deduplicated' }) as const);
@@ -135,7 +133,6 @@ export async function dispatchScheduledStatementRule(
   if (obstacle) return { status: 'not-here', error: obstacle };
   const key = isExtra ? `STMT_AUTO_MANUAL_${rule.id}_${Date.now()}` : mailKeyOf(slot);
   if (!isExtra && (await fetchStateOfKey(key)) === 'sent') return deduplicated();
-  if (workspaceId !== state.workspaceId) return { status: 'held', error: HELD };
 
   const email = recipientOf(rule);
   if (!hasAddress(email)) {

@@ -287,7 +287,11 @@ export async function reopenWorkspace(
   return admission.status === 'opened' || admission.was_closed ? admission : openWorkspace(code, wishes);
 }
 
-export const isLive = () => cloud.channel?.state === 'joined' && cloud.raw?.realtime.isConnected() === true;
+/** The channel of a firm that was left stays open until the next one's. */
+export const isLive = () =>
+  connectedSession() !== undefined &&
+  cloud.channel?.state === 'joined' &&
+  cloud.raw?.realtime.isConnected() === true;
 
 const MAX_BROADCAST_LENGTH = 200_000;
 

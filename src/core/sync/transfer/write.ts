@@ -4,7 +4,7 @@ import { command } from '../../command';
 import { announceRows } from '../../data/derived';
 import { insertRows, positionOf, rowById, rowsOf } from '../../data/row-index';
 import { getCurrentUser, state } from '../../state';
-import { currentSession, markDirty, saveChangesNow } from '../../store';
+import { markDirty, saveChangesNow } from '../../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../../types';
 import { now } from '../../values/dates';
 import { isValidUuidStr, uuid } from '../../values/ids';
@@ -21,7 +21,7 @@ function warn(what: string, { isUnreachable, refused, error }: Outcome) {
 
 /** Puts rows into `state` in place of those with the same id. Rows of another workspace are refused. */
 function placeRows(table: SyncedTable, given: readonly Row[], append: boolean): Row[] {
-  const workspaceId = currentSession()?.id ?? state.workspaceId;
+  const { workspaceId } = state;
   const list = rowsOf(table);
   const placed: Row[] = [];
   const added: Row[] = [];
