@@ -112,6 +112,27 @@ test('of bank messages that were pasted together each has its own card, and a ye
   expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([0, 0]);
 });
 
+test('each payment that is noted answers for one line of the bank’s list, also under the owner’s name', async () => {
+  const date = today();
+  applyRows([
+    aDocument('payment', 500_000, { party: '세광LED', date }),
+    aDocument('collection', 330_000, { date }),
+  ]);
+  const went = `${today()} 10:11\t세광LED\t500,000\t\t1,000,000`;
+  const came = `${today()} 11:00\t윤지혜\t\t330,000\t1,330,000`;
+  const before = state.events.length;
+  await handleUserCommand(['거래일시\t받는분\t출금액\t입금액\t잔액', went, went, came].join('\n'));
+  const [, noted, card, other] = conversation.get().messages;
+  expect(JSON.stringify(noted!.blocks)).toMatch(
+    /이미 있는 돈.*세광LED 500,000원 출금.*윤지혜 330,000원 입금/,
+  );
+  expect([lastText().includes('이미 있습니다'), other]).toEqual([false, undefined]);
+  const [book] = card!.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  await pressButton(card!.id, book!);
+  await handleUserCommand(['거래일시\t받는분\t출금액\t입금액\t잔액', went, went, came].join('\n'));
+  expect([state.events.length - before, lastText().includes('이미 있는 돈')]).toEqual([1, true]);
+});
+
 test.each([
   [`${PARTY}에 판 입간판 2개 반품 6만원 등록해줘`, 'sales'],
   ['세광LED에 안정기 3개 반품 6만원', 'purchase'],

@@ -1,7 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 
 import { command } from '../core/command';
-import { bankMessagesIn } from '../korean/bank-message';
+import { bankMovesIn } from '../korean/bank-message';
 import {
   attachPicture,
   closeButtons,
@@ -12,6 +12,7 @@ import {
   say,
   showUserMessage,
 } from './conversation';
+import type { ParsedIntent } from './intent';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
@@ -19,6 +20,7 @@ import { parseLocalKoreanCommand } from './language/rules';
 import { isYes, NO, YES } from './language/yes-and-no';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
+import { newMovesOf } from './steps/bank-moves';
 import { carryOut, showsOpenCard } from './steps/carry-out';
 import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
 import { correctCard } from './steps/correct-card';
@@ -35,10 +37,17 @@ const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠�
 const ASKED_FOR_MORE = '💬 아직 등록한 것은 없습니다. 여쭤본 것을 말씀해 주시면 이어서 적어 드릴게요.';
 const CARD_NEEDS_BUTTON = '☝️ 위 카드는 아직 등록하지 않았습니다. 맞으면 카드의 버튼을 눌러 주세요.';
 
+/** An order whose money a bank has told of. */
+function proven(order: ParsedIntent | undefined): ParsedIntent | undefined {
+  if (order?.action === 'create_ledger_entry') order.params.ledgerEntry['isProven'] = true;
+  return order;
+}
+
 /** The order once more, with what the user has answered about its name. */
-async function answerCommand(text: string, talk: number): Promise<void> {
+async function answerCommand(text: string, talk: number, isFromBank = false): Promise<void> {
   const surroundings = surroundingsNow();
-  const found = parseLocalKoreanCommand(text, surroundings);
+  const order = parseLocalKoreanCommand(text, surroundings);
+  const found = isFromBank ? proven(order) : order;
   if (found) await carryOut(text, found);
   else await askModel(text, surroundings, null, talk);
 }
@@ -48,7 +57,7 @@ async function answerEach(commands: readonly string[], talk: number): Promise<vo
   const questions = [];
   for (const text of commands) {
     conversation.patch({ openName: null, incomplete: '' });
-    await answerCommand(text, talk);
+    await answerCommand(text, talk, true);
     if (talk !== conversationId()) return;
     questions.push(conversation.get().openName ?? []);
   }
@@ -76,16 +85,17 @@ export const handleUserCommand = command(
       return;
     }
     const shown = maskKeys(typed);
-    const moves = attached ? [] : bankMessagesIn(shown);
-    const said = moves[0] ?? shown;
+    const moves = attached ? [] : bankMovesIn(shown);
     showUserMessage([
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(shown),
     ]);
-    if (moves[1]) {
-      await answerEach(moves, talk);
+    const told = newMovesOf(moves);
+    if (moves[1] || (moves[0] && !told[0])) {
+      await answerEach(told, talk);
       return;
     }
+    const said = told[0] ?? shown;
     const { openName, asked, isAtCard, ordered, changedEvent, enteredJob, shownEvent } = conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };
@@ -153,6 +163,6 @@ export const handleUserCommand = command(
     }
     const vendorName = 'vendorName' in found.params && found.params.vendorName;
     if (vendorName) rememberContext({ lastVendor: vendorName });
-    await carryOut(text, found);
+    await carryOut(text, moves[0] ? proven(found)! : found);
   },
 );

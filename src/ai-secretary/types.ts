@@ -282,6 +282,8 @@ export interface AiLedgerSpec {
   autoExecute: boolean;
   /** The booked entry that this one corrects. */
   editedId?: string;
+  /** A bank's message or list has shown the money on that day. */
+  isProven?: boolean;
 }
 
 export interface ProposedEvent {

@@ -73,6 +73,7 @@ export interface LedgerEntry {
     Pick<
       LedgerData,
       | 'createdByAi'
+      | 'provenDays'
       | 'paysFor'
       | 'paymentMethod'
       | 'bankAccount'

@@ -41,8 +41,27 @@ const OTHERS = [
   /(?<!\S)[\d(),.:-]+(?!\S)|(?<!\S)님이?(?!\S)|,/g,
 ];
 
-/** One message as a sentence; nothing for any other text. */
-function readBankMessage(text: string): string | undefined {
+/** Money that a bank or a card company says has moved. */
+export interface BankMove {
+  /** As its owner would tell it. */
+  told: string;
+  /** "12/28" or "2026-12-28"; empty where it isn't named. */
+  day: string;
+  /** Who has sent or got it; empty where only the bank knows. */
+  name: string;
+  sum: number;
+  hasCome: boolean;
+}
+
+function moveOf(day: string, name: string, sum: number, by: 'card' | 'out' | 'in'): BankMove {
+  const won = `${sum.toLocaleString('ko')}원`;
+  const out = name ? `${name}에 ${won} 이체했어` : `${won} 출금`;
+  const told = { card: `${name}에서 ${won} 카드로 샀어`, out, in: `${name} ${won} 입금` }[by];
+  return { told: collapseSpaces(`${day} ${told}`), day, name, sum, hasCome: by === 'in' };
+}
+
+/** Nothing for any other text. */
+function readBankMessage(text: string): BankMove | undefined {
   if (!IS_MESSAGE.test(text) || HAS_NOT_MOVED.test(text)) return undefined;
   const without = (left: string, other: RegExp | string) => left.replace(other, ' ');
   const [when = '', day = ''] =
@@ -52,11 +71,8 @@ function readBankMessage(text: string): string | undefined {
   const [sum = ''] = SUM.exec(move) ?? [];
   if (!sum) return undefined;
   const name = collapseSpaces([sum, ...OTHERS].reduce(without, move));
-  const told = (words: string) => collapseSpaces(`${day} ${words}`);
-  const won = sum.replace(/원?$/, '원');
-  if (/승인/.test(move)) return name && told(`${name}에서 ${won} 카드로 샀어`);
-  if (/출금/.test(move)) return told(name ? `${name}에 ${won} 이체했어` : `${won} 출금`);
-  return /입금/.test(move) ? told(`${name} ${won} 입금`) : undefined;
+  const by = /승인/.test(move) ? 'card' : /출금/.test(move) ? 'out' : /입금/.test(move) ? 'in' : undefined;
+  return by && (by !== 'card' || name) ? moveOf(day, name, Number(sum.replace(/\D/g, '')), by) : undefined;
 }
 
 // ---- rows that were copied out of an account's list, each as its owner would tell it
@@ -80,7 +96,7 @@ const sumIn = (cell = '') => (/^[\d,]+\s?원?$/.test(cell) ? Number(cell.replace
 const NEXT_ROW = /\n|(?<![\t\n])(?=\d{4}[./-]\d{1,2}[./-]\d{1,2}[^\t\n]*\t)/;
 
 /** Nothing for any other table. A list of which one row can't be read is none: its money would be missing. */
-function bankListIn(text: string): readonly string[] {
+function bankListIn(text: string): readonly BankMove[] {
   const [head = '', ...lines] = text.split(NEXT_ROW).filter((line) => line.trim());
   if (!head.includes('\t') || !lines[0]) return [];
   const titles = cellsOf(head).map((title) => title.replace(/\s|\(.*\)/g, ''));
@@ -88,35 +104,32 @@ function bankListIn(text: string): readonly string[] {
   const [day, came, went] = [at(COLUMNS.day), at(COLUMNS.came), at(COLUMNS.went)];
   if (day < 0 || came < 0 || went < 0) return [];
   const names = NAMES.map(at).filter((column) => column >= 0);
-  const told = lines.flatMap((line) => {
+  const moves = lines.map((line) => {
     const cells = cellsOf(line);
     const [received, paid] = [sumIn(cells[came]), sumIn(cells[went])];
     const [, year, month, date] = DAY.exec(cells[day] ?? '') ?? [];
     const isTotal = !month && !DAY.test(line.trim());
-    if (isTotal) return [];
-    if (!month || !(received || paid) || (received && paid)) return '';
+    if (isTotal) return 'total';
+    if (!month || !(received || paid) || (received && paid)) return undefined;
     const when = [year, month, date].filter(Boolean).join(year ? '-' : '/');
     const name = names.map((column) => cells[column] ?? '').find((cell) => cell && !HOW_IT_MOVED.test(cell));
-    const sum = `${(received || paid).toLocaleString('ko')}원`;
-    if (received) return collapseSpaces(`${when} ${name ?? ''} ${sum} 입금`);
-    return name ? `${when} ${name}에 ${sum} 이체했어` : `${when} ${sum} 출금`;
+    return moveOf(when, name ?? '', received || paid, received ? 'in' : 'out');
   });
-  return told.every(Boolean) ? told : [];
+  return moves.includes(undefined) ? [] : moves.filter((move) => typeof move === 'object');
 }
 
 const BORDERS = [/(?=\[Web\s?발신)/i, /\n\s*\n/, /\n/];
 
-/** The messages of a text that holds nothing else; several may have been copied together. */
-export function bankMessagesIn(text: string): readonly string[] {
+/** Those of a text that holds nothing else: a list, or messages, of which several may have been copied together. */
+export function bankMovesIn(text: string): readonly BankMove[] {
   const listed = bankListIn(text);
   if (listed[0]) return listed;
   if (!/[입출]금|승인/.test(text)) return [];
-  const one = (part: string) => readBankMessage(collapseSpaces(part)) ?? '';
+  const one = (part: string) => readBankMessage(collapseSpaces(part));
   for (const border of BORDERS) {
     const parts = text.split(border).filter((part) => part.trim());
-    const told = parts.map(one);
-    if (told[1] && told.every(Boolean)) return told;
+    const moves = parts.flatMap((part) => one(part) ?? []);
+    if (moves[1] && moves.length === parts.length) return moves;
   }
-  const told = one(text);
-  return told ? [told] : [];
+  return [one(text) ?? []].flat();
 }

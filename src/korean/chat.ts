@@ -1,5 +1,5 @@
 import { dueIn, visitIn } from './agreed-visit';
-import { bankMessagesIn } from './bank-message';
+import { bankMovesIn } from './bank-message';
 import { findCodes } from './codes';
 import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
@@ -103,8 +103,8 @@ function askedIn(text: string): Pick<Turn, 'sender' | 'text'> | undefined {
  * them writes, orders for himself.
  */
 export function orderInMessage(text: string, customers: readonly string[] = []): string {
-  const moved = bankMessagesIn(text);
-  if (moved[0]) return moved.join(', ');
+  const moved = bankMovesIn(text);
+  if (moved[0]) return moved.map(({ told }) => told).join(', ');
   const deal = dealIn(text, withoutGreeting) ?? visitIn(text);
   if (deal) {
     const { isByUs, isOrder } = deal;

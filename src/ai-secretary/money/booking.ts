@@ -56,6 +56,8 @@ export const totalOf = (entry: AiLedgerSpec) =>
 
 /** The day on which the books hold it already, or the calendar a job of that price. */
 export function dayInBooks(entry: AiLedgerSpec): string | undefined {
+  // The bank shows more payments of that sum than are noted.
+  if (entry.isProven) return undefined;
   const { entryType, vendorName, date, amount, editedId } = entry;
   const sum = isSettlement(entryType) ? amount : totalOf(entry);
   const isNewSale = entryType === 'sales' && !editedId;
@@ -118,7 +120,7 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
       tax_invoice_status: !isPayment && method === '카드' ? 'card' : 'none',
       alert_minutes_before: [],
     }),
-    data: { createdByAi: true, paymentMethod },
+    data: { createdByAi: true, paymentMethod, ...(entry.isProven && { provenDays: [entry.date] }) },
     auditTag: isEdited ? '[AI거래내역 수정]' : '[AI거래내역]',
   };
 }

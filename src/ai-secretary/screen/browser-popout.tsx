@@ -2,7 +2,7 @@
 import type { TargetedEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
-import { Button, Mirror, SmallButton, TextInput, useObservable } from '../../ui';
+import { Button, Mirror, SmallButton, TextArea, useObservable } from '../../ui';
 import { typedOrder } from './composer';
 
 interface PopoutProps extends AiPopoutPayload {
@@ -77,8 +77,10 @@ export function BrowserPopout({
         />
       </div>
       <div class="ais-composer">
-        <TextInput
+        <TextArea
           id="wp-inp"
+          class="one-line"
+          rows={1}
           aria-label="명령"
           placeholder="명령이나 질문을 입력하세요"
           value={text}

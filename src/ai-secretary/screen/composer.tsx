@@ -12,7 +12,7 @@ import {
   isTouchScreen,
   observable,
   runAction,
-  TextInput,
+  TextArea,
   useLatest,
   useObservable,
 } from '../../ui';
@@ -99,7 +99,7 @@ export function Composer() {
   const text = useObservable(typedOrder);
   const placeholder = useObservable(proposedOrder);
   const isRecording = useObservable(isListening);
-  const input = useRef<HTMLInputElement>(null);
+  const input = useRef<HTMLTextAreaElement>(null);
   const [names, setNames] = useState<readonly string[]>([]);
   const [chosen, setChosen] = useState(0);
   const active = Math.min(chosen, names.length - 1);
@@ -164,8 +164,10 @@ export function Composer() {
           title="음성으로 명령하기 (한국어)"
           onClick={() => toggleListening(handleUserCommand)}
         />
-        <TextInput
+        <TextArea
           id="ais-input"
+          class="one-line"
+          rows={1}
           aria-label="명령"
           autofocus
           inputRef={input}

@@ -125,4 +125,7 @@ test('each noted payment answers for one line of a list', () => {
     ...{ isMoved: true, names: 'nothing', isPaper: true },
   };
   expect(purposesOfList([line, line]).map(told)).toEqual(['noted', 'new']);
+  // A bank names the owner, and whoever is called as in the books comes first.
+  expect(purposesOfList([{ ...line, party: '윤지혜' }]).map(told)).toEqual(['noted']);
+  expect(purposesOfList([{ ...line, party: '윤지혜' }, line]).map(told)).toEqual(['new', 'noted']);
 });

@@ -9,8 +9,9 @@ import { isNoParty, resolveParty } from '../party/vendors';
 import { hasOffer } from '../titles/contracts';
 import { sumOf } from './amounts';
 import { isOwed } from './claims/instalments';
+import { getLedgerData } from './classify';
 import { isPayable, isVoucherRow, paidByHand } from './ledger/details';
-import { claimOn, getPartyLedger, type Ledger } from './ledger/ledgers';
+import { claimOn, getPartyLedger, getPartyLedgers, isInBooks, type Ledger } from './ledger/ledgers';
 import { dayOfSamePayment, isOfThatWeek, isSameWork, rowsLike } from './repeats';
 import { paymentsOf } from './settlement/part-payments';
 import type { EnrichedStatement } from './types';
@@ -50,12 +51,27 @@ export type Purpose =
 const ledgerOf = ({ party, isSales }: MoneyFact): Ledger =>
   isNoParty(party) ? [] : getPartyLedger(resolveParty(party).name, isSales);
 
+/** A bank calls a firm by its owner's name: who isn't in the books may be anybody who has paid just that. */
+const isOfAnybody = ({ party, isPaper }: MoneyFact) =>
+  isPaper === true && !isInBooks(resolveParty(party).name);
+
+/** Whether all of its money was seen on a bank's list already, on other days. */
+function isProvenElsewhere({ rawEvent }: EnrichedStatement, date: string, payments: number): boolean {
+  const { provenDays = [] } = getLedgerData(rawEvent);
+  return provenDays.length >= payments && !provenDays.includes(date);
+}
+
 /** The payment of that sum which is noted closest to that day, and hasn't answered for another line. */
 function notedPayment(fact: MoneyFact, answered: ReadonlySet<string>): Purpose | undefined {
   const sum = fact.names === 'refund' ? -fact.sum : fact.sum;
   const daysFrom = ({ date }: { date: string }) => Math.abs(daysBetween(date.slice(0, 10), fact.date));
-  const [closest] = ledgerOf(fact)
-    .flatMap((row) => paymentsOf(row).map((payment, at) => ({ row, ...payment, payment: `${row.id}:${at}` })))
+  const rows = isOfAnybody(fact) ? [...getPartyLedgers(fact.isSales).values()].flat() : ledgerOf(fact);
+  const [closest] = rows
+    .flatMap((row) => {
+      const payments = paymentsOf(row);
+      if (fact.isPaper && isProvenElsewhere(row, fact.date, payments.length)) return [];
+      return payments.map((payment, at) => ({ row, ...payment, payment: `${row.id}:${at}` }));
+    })
     .filter((each) => each.sum === sum && isOfThatWeek(each.date, fact.date) && !answered.has(each.payment))
     .sort((a, b) => daysFrom(a) - daysFrom(b));
   return closest && { is: 'noted', row: closest.row, payment: closest.payment };
@@ -155,10 +171,12 @@ export function purposesOf(fact: MoneyFact, answered: ReadonlySet<string> = new 
 /** The lines of one list, before any of them is booked: each noted payment answers for one. */
 export function purposesOfList(facts: readonly MoneyFact[]): Purpose[][] {
   const answered = new Set<string>();
-  return facts.map((fact) => {
-    const purposes = purposesOf(fact, answered);
-    const [first] = purposes;
+  const found: Purpose[][] = [];
+  // Whoever is known by name has his own payments first.
+  for (const [at, fact] of [...facts.entries()].sort(([, a], [, b]) => +isOfAnybody(a) - +isOfAnybody(b))) {
+    found[at] = purposesOf(fact, answered);
+    const [first] = found[at];
     if (first?.is === 'noted' && first.payment) answered.add(first.payment);
-    return purposes;
-  });
+  }
+  return found;
 }

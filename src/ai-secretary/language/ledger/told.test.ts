@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
-import { bankMessagesIn } from '../../../korean/bank-message';
+import { bankMovesIn } from '../../../korean/bank-message';
 import type { ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
 import { readWithoutModel } from '../last-resort';
@@ -263,6 +263,8 @@ test('a short approval books the draft that waits, and only that', () => {
   }
 });
 
+const toldIn = (text: string) => bankMovesIn(text).map(({ told }) => told);
+
 test.each([
   [
     '[Web발신] [KB]12/28 14:22 123456**123 박정민 전자금융입금 20,000,000 잔액35,120,000',
@@ -288,7 +290,7 @@ test.each([
   ['[Web발신] 신한카드 승인취소 김*빛 320,000원 12/28 10:11 대한목재', undefined],
   ['하늘카페 카드 승인 10만원', undefined],
 ])('the bank message "%s" tells: %s', (message, told) => {
-  expect(bankMessagesIn(message)).toEqual(told ? [told] : []);
+  expect(toldIn(message)).toEqual(told ? [told] : []);
 });
 
 test('of rows that were copied out of an account’s list, each tells who paid or was paid', () => {
@@ -304,11 +306,11 @@ test('of rows that were copied out of an account’s list, each tells who paid o
     '2027-01-05 대한필름에 330,000원 이체했어',
     '2027-01-05 하늘카페 100,000원 입금',
   ];
-  expect(bankMessagesIn(list.join('\n'))).toEqual(told);
+  expect(toldIn(list.join('\n'))).toEqual(told);
   // As the field of one line gives them
-  for (const border of ['', ' ']) expect(bankMessagesIn(list.slice(0, -1).join(border))).toEqual(told);
+  for (const border of ['', ' ']) expect(toldIn(list.slice(0, -1).join(border))).toEqual(told);
   const quote = ['품목\t수량\t입금액', '현수막\t2\t50,000'];
-  expect(bankMessagesIn(quote.join('\n'))).toEqual([]);
+  expect(toldIn(quote.join('\n'))).toEqual([]);
 });
 
 test.each([
