@@ -858,6 +858,10 @@ create policy "change profile" on public.tq_memos as restrictive for update to a
 drop policy if exists "delete profile" on public.tq_memos;
 create policy "delete profile" on public.tq_memos as restrictive for delete to authenticated
   using (scope not in ('supplier_cfg', 'statement_letter', 'firm_lists') or workspace_id = any (array(select private.workspaces_as('manager'))));
+-- What an administrator tells the assistant is for administrators alone.
+drop policy if exists "administrators' memory" on public.tq_memos;
+create policy "administrators' memory" on public.tq_memos as restrictive to authenticated
+  using (scope <> 'admin_memory' or workspace_id = any (array(select private.workspaces_as('admin'))));
 drop policy if exists "add mail rules" on public.tq_audit_logs;
 create policy "add mail rules" on public.tq_audit_logs as restrictive for insert to authenticated
   with check (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'

@@ -123,6 +123,9 @@ const DEEDS: Record<string, (client: SupabaseClient, firm: Firm) => Promise<bool
   async 'read backups'(client) {
     return Boolean((await client.from('tq_backups').select('id')).data?.length);
   },
+  async 'read what administrators remember'(client) {
+    return Boolean((await client.from('tq_memos').select('id').eq('scope', 'admin_memory')).data?.length);
+  },
   async 'give rights'(client, { people }) {
     const given = client.from('tq_users').update({ role: 'manager' }).eq('id', people.spare.id).select();
     return Boolean((await given).data?.length);
@@ -149,7 +152,10 @@ const WORK = ['read', 'tick off', 'add job', 'add photo', 'add AI key', 'edit cl
 const MONEY = [...WORK, 'bank account'];
 const ALL = Object.keys(DEEDS);
 /** The books are open, but nobody can be locked out of them. */
-const OPEN = [...MONEY, 'read password', 'read backups', 'give rights', 'remove member'];
+const OPEN = [
+  ...MONEY,
+  ...['read password', 'read backups', 'read what administrators remember', 'give rights', 'remove member'],
+];
 
 const noPin = { hasPin: false };
 const open = { hasPin: false, passcode: '' };
@@ -271,6 +277,7 @@ test.each<[string, Parameters<typeof aFirm>[0], (firm: Firm) => Promise<Supabase
   await founder.from('tq_events').insert(job).throwOnError();
   await founder.from('tq_clients').insert({ workspace_id: code, client_name: '하늘카페' }).throwOnError();
   await founder.from('tq_backups').insert({ workspace_id: code, backup_label: '수동' }).throwOnError();
+  await founder.from('tq_memos').insert({ workspace_id: code, scope: 'admin_memory' }).throwOnError();
   const client = await enter(firm);
   const done = [];
   for (const [name, attempt] of Object.entries(DEEDS)) if (await attempt(client, firm)) done.push(name);

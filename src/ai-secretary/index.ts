@@ -2,6 +2,7 @@ import { keyPanelOpen, showDrawerForKeys } from '../ai-engine/screens/wizard';
 import type { Feature } from '../shell/feature';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
 import { followFinanceRight } from './conversation';
+import { followRenamesInAdminFacts, readWithNewRights } from './memory/administrators';
 import {
   followMemoryOfOthers,
   followRenamedParties,
@@ -29,6 +30,8 @@ export const aiSecretary: Feature = {
     followFinanceRight();
     followMemoryOfOthers();
     followRenamedParties();
+    followRenamesInAdminFacts();
+    readWithNewRights();
     keepChat();
     followPopout();
     makeWayOnPhone(drawer);

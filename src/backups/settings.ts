@@ -3,6 +3,7 @@
 import { hasQuoteSupplierMeaningfulData as isMeaningful, type SupplierConfig } from '../books/profile';
 import type { FirmListName } from '../core/device/stored';
 import type { WorkRecords } from '../core/device/work-records';
+import { ADMINISTRATORS_ALONE } from '../core/sync/merge/tables';
 import { sameValue } from '../core/sync/merge/values';
 import { isRecord, parseJson } from '../core/values/json';
 import { formatWon } from '../core/values/money';
@@ -64,6 +65,9 @@ function tellList(name: string, before: unknown, after: unknown): string[] {
 const settingIn = ({ memos = [] }: Partial<BackupSnapshot>, scope: string) =>
   parseJson(memos.find((memo) => memo.scope === scope && !memo.is_deleted)?.content);
 
+const adminFactsIn = ({ memos = [] }: Partial<BackupSnapshot>) =>
+  memos.flatMap(({ id, scope, content }) => (scope === ADMINISTRATORS_ALONE ? { id, content } : []));
+
 function tellProfile(before: SupplierConfig | undefined, after: SupplierConfig | undefined): string[] {
   const told = isMeaningful(before) && after ? tellProfileChange(before!, after) : '';
   return told ? [`업체정보: ${told}`] : [];
@@ -78,6 +82,7 @@ export function changedSettings(before: Partial<BackupSnapshot>, after: Partial<
     ...tellEach(LISTS, ({ parts }, key) => Object(parts?.['firm-lists'])[key]),
     ...tellEach(RECORDS, ({ workRecords }, key) => Object(workRecords)[key]),
     ...tellEach(MEMOS, settingIn),
+    ...tellList('대표/관리자의 기억', adminFactsIn(before), adminFactsIn(after)),
     ...tellEach({ 'statement-rules': '명세서 자동발송' }, ({ parts }, key) => parts?.[key]),
   ];
   return told.map((line) => `• ${line}`);

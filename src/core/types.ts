@@ -175,7 +175,7 @@ export interface CalendarEvent extends Row {
 export interface Memo extends Row {
   /**
    * "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg", "statement_letter", "firm_lists" and
-   * "ai_memory" settings, a "permit_site" in the register of permits, a member's "put_away" mark of a note, and what
+   * "ai_memory" settings, what an administrator has told the assistant ("admin_memory"), a "permit_site" in the register of permits, a member's "put_away" mark of a note, and what
    * waits: "money_warning", or a deleted "client_card".
    */
   scope: string;

@@ -1,8 +1,15 @@
 /** What the assistant remembers, and answers that need no action. */
 import { showToast } from '../../core/toast';
+import { formatDateYMD } from '../../core/values/dates';
 import { changeMessage, closeButton, rememberContext, say } from '../conversation';
 import type { IntentOf, MemoryToSave } from '../intent';
-import { aiSecretaryMemory, NO_PRICE_RIGHT, type SavedMemory } from '../memory/memory';
+import {
+  aiSecretaryMemory,
+  mayChangeFact,
+  NO_PRICE_RIGHT,
+  readersOf,
+  type SavedMemory,
+} from '../memory/memory';
 import { bold, button, buttons, card, list, paragraph, readMarkdown, toned } from '../parts';
 import type { Block, Message } from '../types';
 
@@ -27,10 +34,14 @@ export function showMemories(): string {
   say('memo', [
     paragraph(['🧠 ', bold(`AI 비서 영구 학습 기억 (${items.length}건 · ☁️ 클라우드 동기화)`)]),
     list(
-      items.map(({ id, category, fact, author, updatedAt }) => ({
-        chip: category,
-        text: [bold(fact), ' ', toned('muted', `(${author} · ${updatedAt.slice(0, 10)})`)],
-        buttons: [button('🗑️ 삭제', 'forgetMemory', { id }, 'ghost')],
+      items.map((item) => ({
+        chip: item.category,
+        text: [
+          bold(item.fact),
+          ' ',
+          toned('muted', `(${item.author} · ${formatDateYMD(item.updatedAt)} · ${readersOf(item)})`),
+        ],
+        ...(mayChangeFact(item) && { buttons: [button('🗑️ 삭제', 'forgetMemory', { id: item.id }, 'ghost')] }),
       })),
     ),
     buttons(button('✏️ 기억 관리창 열기', 'openMemoryPanel', {})),
@@ -64,7 +75,10 @@ export function deleteMemory({ params }: IntentOf<'delete_memory'>): string {
   const { memoryId = '', keyword = '' } = params;
   const removed = aiSecretaryMemory.remove(memoryId) ?? aiSecretaryMemory.removeByKeyword(keyword);
   if (!removed) {
-    say('think', '일치하는 영구 기억을 찾지 못했어요. [🧠 기억] 버튼에서 목록을 확인해 주세요!');
+    say(
+      'think',
+      '지울 수 있는 영구 기억 중에 일치하는 것을 찾지 못했어요. 다른 직원이 알려 준 것은 그 직원이나 대표/관리자가 지웁니다. [🧠 기억] 버튼에서 목록을 확인해 주세요!',
+    );
     return '삭제할 영구 기억 없음';
   }
   say('wink', [
@@ -75,11 +89,12 @@ export function deleteMemory({ params }: IntentOf<'delete_memory'>): string {
   return `영구 기억 삭제: ${removed.fact}`;
 }
 
-/** Says what was remembered, and how to take it back. */
-function savedBlocks({ id, category, fact, before }: SavedMemory): Block[] {
+/** Says what was remembered, who reads it, and how to take it back. */
+function savedBlocks({ before, ...saved }: SavedMemory): Block[] {
+  const { id, category, fact } = saved;
   return [
     {
-      ...card({ chip: category, text: [bold(`"${fact}"`)] }),
+      ...card({ chip: category, text: [bold(`"${fact}"`)] }, readersOf(saved)),
       title: ['🧠 ', bold(before ? '영구 기억 수정 완료' : '영구 기억 저장됨')],
     },
     buttons(
@@ -110,7 +125,7 @@ export function memoryBlocks(memory: MemoryToSave): Block[] {
 
 export function saveOffered(memory: MemoryToSave, message: Message): void {
   const saved = save(memory);
-  const text = saved ? '🧠 영구 기억에 저장했습니다.' : NO_PRICE_RIGHT;
+  const text = saved ? `🧠 영구 기억에 저장했습니다. ${readersOf(saved)}.` : NO_PRICE_RIGHT;
   const undo = saved && savedBlocks(saved).find((block) => block.kind === 'buttons')?.buttons;
   closeButton(message.id, 'saveMemory', text, undo || []);
 }

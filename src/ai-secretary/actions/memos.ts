@@ -30,7 +30,7 @@ export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string 
       ]),
       { kind: 'fields', fields: [{ name: 'text', type: 'text', label: '📝' }] },
       buttons(
-        button('📌 포스트잇 바로 등록', 'commitMemo', { text }, 'confirm'),
+        button('📌 공용 포스트잇으로 등록', 'commitMemo', { text }, 'confirm'),
         button('취소', 'cancelCard', {}, 'ghost'),
       ),
     ],

@@ -1,33 +1,59 @@
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished, test } from 'vitest';
-import { startCloud } from '../../../cloud/server/index.ts';
-import { openPage, run } from '../../../test/page';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { foundFirm, logIn, openDevice, startFirmCloud, stopFirmCloud } from '../../../test/firm-devices';
+import { USERS } from '../../../test/fixtures';
+import { run } from '../../../test/page';
 import type { aiSecretaryMemory } from './memory';
+
+beforeAll(startFirmCloud);
+afterAll(stopFirmCloud);
 
 type Memory = { aiSecretaryMemory: typeof aiSecretaryMemory };
 
 const factsOn = (page: Page) =>
-  page.evaluate(() => (window as unknown as Memory).aiSecretaryMemory.getAll().map(({ fact }) => fact));
-
-test('a fact told on one device is known on the other, and forgotten on both', async () => {
-  const cloud = await startCloud();
-  onTestFinished(() => cloud.stop());
-  const open = async () => {
-    const page = await openPage({
-      now: 'real',
-      storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey },
-    });
-    await page.waitForSelector('#sync-badge.online', { state: 'attached' });
-    return page;
-  };
-  const [office, workshop] = [await open(), await open()];
-  await run(office, 'handleUserCommand', '기억해: 하늘카페는 부가세 별도');
-  await run(workshop, 'handleUserCommand', '기억해: 월요일은 실측부터');
-  const both = ['월요일은 실측부터', '하늘카페는 부가세 별도'];
-  for (const page of [office, workshop])
-    await expect.poll(async () => (await factsOn(page)).sort()).toEqual(both);
-  await workshop.evaluate(() =>
-    (window as unknown as Memory).aiSecretaryMemory.removeByKeyword('부가세 별도'),
+  page.evaluate(() =>
+    (window as unknown as Memory).aiSecretaryMemory
+      .getAll()
+      .map(({ fact }) => fact)
+      .sort(),
   );
-  await expect.poll(() => factsOn(office)).toEqual(['월요일은 실측부터']);
+const removeOn = (page: Page, keyword: string) =>
+  page.evaluate(
+    (text) => (window as unknown as Memory).aiSecretaryMemory.removeByKeyword(text)?.fact,
+    keyword,
+  );
+const tell = (page: Page, fact: string) => run(page, 'handleUserCommand', `기억해: ${fact}`);
+
+test('what an administrator has told reaches administrators’ devices alone, also what an earlier version has left on others', async () => {
+  const code = 'firm-memory';
+  const time = '2026-03-01T00:00:00.000Z';
+  const left = { category: '일반', createdAt: time, updatedAt: time };
+  const items = [
+    { ...left, id: 'mem_1', fact: '박경리 연봉 협상 중', author: USERS.admin.name },
+    { ...left, id: 'mem_2', fact: '열쇠는 화분 밑', author: USERS.staff.name },
+  ];
+  const device = (user: { id: string }, storage = {}, isPhone = false) =>
+    openDevice({ zodaz_workspace_id: code, zodaz_current_user_id: user.id, ...storage }, '', isPhone);
+  const office = await foundFirm(code);
+  const home = await device(USERS.admin);
+  await logIn(home, USERS.admin.id, '1111');
+  const stored = { [`ai_sec_memories_v1_${code}`]: JSON.stringify({ version: 1, items, deletedIds: {} }) };
+  const phone = await device(USERS.staff, stored, true);
+  await tell(office, '박경리 3월에 해고 예정');
+  await tell(phone, '월요일은 실측부터');
+
+  const forAll = ['열쇠는 화분 밑', '월요일은 실측부터'];
+  for (const page of [office, home])
+    await expect
+      .poll(() => factsOn(page))
+      .toEqual(['박경리 3월에 해고 예정', '박경리 연봉 협상 중', ...forAll]);
+  await expect.poll(() => factsOn(phone)).toEqual(forAll);
+  const copies = () =>
+    phone.evaluate(`JSON.stringify(state.memos) + localStorage['ai_sec_memories_v1_${code}']`);
+  await expect.poll(copies).not.toContain('박경리');
+
+  expect(await removeOn(home, '해고')).toBe('박경리 3월에 해고 예정');
+  expect(await removeOn(office, '실측')).toBe('월요일은 실측부터');
+  await expect.poll(() => factsOn(office)).toEqual(['박경리 연봉 협상 중', '열쇠는 화분 밑']);
+  await expect.poll(() => factsOn(phone)).toEqual(['열쇠는 화분 밑']);
 });

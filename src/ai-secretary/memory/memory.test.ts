@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { aUser } from '../../../test/fixtures';
 import { randomOf } from '../../../test/random';
 import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -40,6 +41,7 @@ test('devices that sync in any order end with the same facts', () => {
 });
 
 beforeEach(() => {
+  state.currentUser = aUser({ role: 'manager' });
   state.memos = [];
   announceRows('cal_memos', 'remote');
 });
@@ -65,4 +67,27 @@ test('a model reads the facts that fit the question first, and no more than 60',
     /^1\. \[ID:mem_0\] \[일반\] 하늘카페는 부가세 별도 \(저장:\d{4}-\d{2}-\d{2} \S+\)$/,
   );
   expect(memoryPromptBlock([], '')).toBe('');
+});
+
+test('each deletes what is his own, an administrator everything, and what he tells replaces nothing that all read', () => {
+  const [worker, colleague, owner] = [
+    aUser(),
+    aUser({ name: '박기사' }),
+    aUser({ name: '김대표', role: 'admin' }),
+  ];
+  state.users = [worker, colleague, owner];
+  state.currentUser = worker;
+  const told = memory.addOrUpdate({ fact: '월요일은 실측부터' })!;
+  state.currentUser = colleague;
+  expect(memory.remove(told.id)).toBeNull();
+  expect(memory.removeByKeyword('실측')).toBeNull();
+  state.currentUser = owner;
+  memory.addOrUpdate({ fact: '박기사 월요일에 해고', replaceId: told.id });
+  expect(memory.getAll().map(({ isForAdmins }) => isForAdmins)).toEqual([true, undefined]);
+  expect(memory.correct(told.id, { fact: '월요일은 견적부터' })).toMatchObject({ author: worker.name });
+  state.currentUser = colleague;
+  expect(memory.getAll()).toMatchObject([{ fact: '월요일은 견적부터' }]);
+  expect(memory.formatForPrompt('박기사')).not.toContain('해고');
+  state.currentUser = owner;
+  expect(memory.remove(told.id)).toMatchObject({ id: told.id });
 });

@@ -6,18 +6,21 @@
 import { partyRenamed, replaceName } from '../../books/party/rename';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { findRow } from '../../core/data/rows';
 import { saveSettingsRow } from '../../core/data/settings-row';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
+import { isAdminsDevice } from '../../core/sync/transfer/owner';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
-import { uuidFromText } from '../../core/values/ids';
+import { sharedId, uuid, uuidFromText } from '../../core/values/ids';
 import { isRecord, parseJson } from '../../core/values/json';
 import { searchWords } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { canAccessFinanceForAi } from '../money/rights';
+import { adminFacts, isAdmin, removeAdminFact, saveAdminFacts } from './administrators';
 import { memoryPromptBlock } from './prompt';
 import {
   type AiMemoryItem,
@@ -27,6 +30,7 @@ import {
   factKey,
   MAX_MEMORIES,
   mergeStores,
+  newestFirst,
   newMemoryId,
   normalizeStore,
   PRICES,
@@ -92,6 +96,29 @@ function keep(changed: AiMemoryStore): void {
   memoryChanged.emit();
 }
 
+const withoutItems = (store: AiMemoryStore, gone: readonly AiMemoryItem[]): AiMemoryStore => ({
+  ...store,
+  items: store.items.filter((item) => !gone.some(({ id }) => id === item.id)),
+  deletedIds: { ...store.deletedIds, ...Object.fromEntries(gone.map(({ id }) => [id, now()])) },
+});
+
+/**
+ * Earlier versions keep what an administrator tells with all other facts, and whose it is by name alone. Somebody who isn't
+ * known any more may have been one.
+ */
+const isLeftByAdmin = ({ author, authorId }: AiMemoryItem) =>
+  !authorId && !state.users.some(({ name, role }) => name === author && role !== 'admin');
+
+/** They leave the other devices with that. */
+function takeToAdmins(): void {
+  const store = currentStore();
+  const told = isAdmin() && isAdminsDevice() ? store.items.filter(isLeftByAdmin) : [];
+  if (!told.length) return;
+  const facts = told.map((item) => ({ ...item, id: sharedId(`${workspaceName()}::${item.id}`) }));
+  saveAdminFacts(facts.filter(({ id }) => !findRow('cal_memos', id)));
+  keep(withoutItems(store, told));
+}
+
 /** Brings both copies together, and sends what the workspace doesn't have yet. */
 export const syncAiSecretaryMemoriesWithCloud = command('syncAiSecretaryMemoriesWithCloud', (): void => {
   const local = readLocalStore();
@@ -101,6 +128,7 @@ export const syncAiSecretaryMemoriesWithCloud = command('syncAiSecretaryMemories
     writeLocalStore(merged);
     if (signatureOf(merged) !== signatureOf(cloud)) pushStore(merged);
   } else if (local.items.length) pushStore(local);
+  takeToAdmins();
   memoryChanged.emit();
 });
 
@@ -127,12 +155,11 @@ export const followRenamedParties = () =>
     if (items.some((item, at) => item !== store.items[at])) keep({ ...store, items });
   });
 
-export interface FactToSave {
+interface FactToSave {
   fact: string;
   category?: string;
   /** The fact that this one replaces. */
   replaceId?: string;
-  author?: string;
 }
 
 export interface SavedMemory extends AiMemoryItem {
@@ -146,38 +173,67 @@ export const NO_PRICE_RIGHT = '🔒 단가·금액에 관한 기억은 대표/�
 export const isAboutPrices = (fact: string) =>
   findAmounts(fact).length > 0 || /단가|원가|마진|할인율|부가세/.test(fact);
 
-/** Nothing for an empty fact, nor for one about prices from somebody who may not see any. */
-function addOrUpdate({ fact: said, category, replaceId, author }: FactToSave): SavedMemory | null {
-  const fact = cleanFact(said);
-  if (!fact || (isAboutPrices(fact) && !canAccessFinanceForAi())) return null;
+/** What this person has access to, the newest first. */
+const knownFacts = (): readonly AiMemoryItem[] => {
+  const { items } = currentStore();
+  if (isAdmin()) return [...adminFacts(), ...items].sort(newestFirst);
+  return items.filter((item) => !isLeftByAdmin(item));
+};
+
+/** Each changes and deletes what is his own, an administrator all. */
+export function mayChangeFact({ author, authorId }: AiMemoryItem): boolean {
+  const { currentUser } = state;
+  const isOwn = authorId ? authorId === currentUser?.id : author === currentUser?.name;
+  return isOwn || (isAdmin() && canAccessFinanceForAi());
+}
+
+const findOwn = (id: string) => knownFacts().find((item) => item.id === id && mayChangeFact(item));
+
+function write(item: AiMemoryItem): void {
+  if (item.isForAdmins) {
+    saveAdminFacts([item]);
+    return;
+  }
   const store = currentStore();
-  const before =
-    store.items.find(({ id }) => id === replaceId) ??
-    store.items.find((item) => factKey(item.fact) === factKey(fact));
-  if (before && isAboutPrices(before.fact) && !canAccessFinanceForAi()) return null;
+  const others = store.items.filter(({ id }) => id !== item.id);
+  keep({ ...store, items: [item, ...others].slice(0, MAX_MEMORIES) });
+}
+
+/** Nothing for an empty fact, nor for one about prices from somebody who may not see any. */
+function save({ fact: said, category }: FactToSave, before: AiMemoryItem | undefined): SavedMemory | null {
+  const fact = cleanFact(said);
+  if (!fact || (isAboutPrices(fact + (before?.fact ?? '')) && !canAccessFinanceForAi())) return null;
   const time = now();
+  const { id = '', name = '관리자' } = state.currentUser ?? {};
   const saved: AiMemoryItem = {
-    id: before?.id ?? newMemoryId(),
-    category: category?.trim() || DEFAULT_CATEGORY,
-    fact,
-    author: author || state.currentUser?.name || '관리자',
-    createdAt: before?.createdAt ?? time,
-    updatedAt: time,
+    ...(before ?? {
+      ...{ id: isAdmin() ? uuid() : newMemoryId(), author: name, authorId: id, createdAt: time },
+      ...(isAdmin() && { isForAdmins: true }),
+    }),
+    ...{ category: category?.trim() || DEFAULT_CATEGORY, fact, updatedAt: time },
   };
-  const others = store.items.filter((item) => item !== before);
-  keep({ ...store, items: [saved, ...others].slice(0, MAX_MEMORIES) });
+  write(saved);
   return before ? { ...saved, before } : saved;
 }
 
+/** What an administrator tells replaces nothing that everybody reads: they would read it, too. */
+function addOrUpdate(told: FactToSave): SavedMemory | null {
+  const own = knownFacts().filter((item) => mayChangeFact(item) && Boolean(item.isForAdmins) === isAdmin());
+  const isSame = ({ fact }: AiMemoryItem) => factKey(fact) === factKey(told.fact);
+  return save(told, own.find(({ id }) => id === told.replaceId) ?? own.find(isSame));
+}
+
+/** Another text for a fact in the list, for those who read it there. */
+function correct(id: string, corrected: FactToSave): SavedMemory | null {
+  const before = findOwn(id);
+  return before ? save(corrected, before) : null;
+}
+
 function remove(id: string): AiMemoryItem | null {
-  const store = currentStore();
-  const removed = store.items.find((item) => item.id === id.trim());
+  const removed = findOwn(id.trim());
   if (!removed) return null;
-  keep({
-    ...store,
-    items: store.items.filter((item) => item !== removed),
-    deletedIds: { ...store.deletedIds, [removed.id]: now() },
-  });
+  if (removed.isForAdmins) removeAdminFact(removed.id);
+  else keep(withoutItems(currentStore(), [removed]));
   return removed;
 }
 
@@ -189,7 +245,9 @@ function removeByKeyword(said: string): AiMemoryItem | null {
     const text = `${fact} ${category}`.toLowerCase();
     return (text.includes(keyword) ? 100 : 0) + 25 * tokens.filter((token) => text.includes(token)).length;
   };
-  const scored = tellableFacts().map((item) => ({ item, score: scoreOf(item) }));
+  const scored = tellableFacts()
+    .filter(mayChangeFact)
+    .map((item) => ({ item, score: scoreOf(item) }));
   const best = Math.max(0, ...scored.map(({ score }) => score));
   return best ? remove(scored.find(({ score }) => score === best)!.item.id) : null;
 }
@@ -197,23 +255,33 @@ function removeByKeyword(said: string): AiMemoryItem | null {
 /** Undoes a save: a new fact goes, a changed one is as it was. */
 function undoSave({ id, before }: Pick<SavedMemory, 'id' | 'before'>): boolean {
   if (!before) return remove(id) !== null;
-  if (!currentStore().items.some((item) => item.id === id)) return false;
-  return addOrUpdate({ ...before, replaceId: id }) !== null;
+  if (!findOwn(id)) return false;
+  write({ ...before, updatedAt: now() });
+  return true;
 }
 
 /** A fact about prices is for those who may see prices. What somebody has saved stays visible to them. */
 function tellableFacts(): readonly AiMemoryItem[] {
-  const { items } = currentStore();
-  if (canAccessFinanceForAi()) return items;
+  const known = knownFacts();
+  if (canAccessFinanceForAi()) return known;
   const name = state.currentUser?.name;
-  return items.filter(
-    ({ category, fact, author }) => !isAboutPrices(fact) && (category !== PRICES || author === name),
+  return known.filter(
+    (item) =>
+      !(item.isForAdmins || isLeftByAdmin(item) || isAboutPrices(item.fact)) &&
+      (item.category !== PRICES || item.author === name),
   );
+}
+
+/** Who reads a fact, and whose assistant uses it. */
+export function readersOf({ isForAdmins, fact }: AiMemoryItem): string {
+  if (isForAdmins) return '🔒 대표/관리자만 봅니다';
+  return isAboutPrices(fact) ? '💰 매출·견적을 보는 직원만 봅니다' : '👥 직원 모두가 봅니다';
 }
 
 export const aiSecretaryMemory = {
   getAll: tellableFacts,
   addOrUpdate,
+  correct,
   remove,
   removeByKeyword,
   undoSave,

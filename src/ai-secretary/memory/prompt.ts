@@ -1,4 +1,5 @@
 /** The remembered facts as a model gets to read them. */
+import { formatDateYMD } from '../../core/values/dates';
 import { searchWords } from '../../core/values/text';
 import { type AiMemoryItem, MAX_MEMORIES } from './store';
 
@@ -45,7 +46,7 @@ export function memoryPromptBlock(items: readonly AiMemoryItem[], userText: stri
     : `총 ${items.length}건 / 최대 ${MAX_MEMORIES}건`;
   const lines = chosen.map(
     ({ id, category, fact, author, updatedAt }, index) =>
-      `${index + 1}. [ID:${id}] [${category}] ${fact} (저장:${updatedAt.slice(0, 10)} ${author})`,
+      `${index + 1}. [ID:${id}] [${category}] ${fact} (저장:${formatDateYMD(updatedAt)} ${author})`,
   );
   return [
     `[🧠 회사에서 교정·지시한 영구 기억 — 최우선 적용 (${note})]`,

@@ -19,6 +19,10 @@ export interface AiMemoryItem {
   category: string;
   fact: string;
   author: string;
+  /** Missing in what earlier versions have stored. */
+  authorId?: string;
+  /** Told by an administrator: nobody else reads it. It never stands in a store. */
+  isForAdmins?: true;
   createdAt: string;
   updatedAt: string;
 }
@@ -47,6 +51,7 @@ function readItem(value: unknown): AiMemoryItem | undefined {
     category: plainText(value['category']) || DEFAULT_CATEGORY,
     fact: plainText(value['fact']).slice(0, LONGEST_FACT),
     author: plainText(value['author']) || '관리자',
+    ...(plainText(value['authorId']) && { authorId: plainText(value['authorId']) }),
     createdAt,
     updatedAt: plainText(value['updatedAt']) || plainText(value['createdAt']) || createdAt,
   };
@@ -54,7 +59,7 @@ function readItem(value: unknown): AiMemoryItem | undefined {
 
 const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 /** Two facts of the same moment need an order too, or devices would drop different ones of 501. */
-const newestFirst = (a: AiMemoryItem, b: AiMemoryItem) =>
+export const newestFirst = (a: AiMemoryItem, b: AiMemoryItem) =>
   compareText(b.updatedAt, a.updatedAt) || compareText(a.id, b.id);
 
 /** Any stored or received value as a store in its right form. */

@@ -54,7 +54,7 @@ test('the conversation survives a restart, and a card that waited says why it no
   const page = await openPage();
   await open(page);
   await say(page, '포스트잇에 간판 청소 적어줘');
-  await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).click();
+  await page.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).click();
   await message(page, '간판 청소').locator('.ais-status').waitFor();
   await say(page, '하늘카페 30만원 받음');
   await message(page, '300,000').waitFor();
@@ -72,7 +72,7 @@ test('the conversation survives a restart, and a card that waited says why it no
   }
   // A yes to what was said since isn't for that card.
   await say(page, '포스트잇에 아크릴 주문 적어줘');
-  await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).last().click();
+  await page.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).last().click();
   await message(page, '아크릴 주문').locator('.ais-status').waitFor();
   await say(page, '응');
   await message(page, '언제든 편하게').waitFor();
@@ -264,9 +264,9 @@ test('a pop-out of the browser sends back what is typed into a card', async () =
   await say(page, '포스트잇에 아크릴 주문 적어줘');
   const [popout] = await Promise.all([page.waitForEvent('popup'), page.click('#ais-popout-btn')]);
   await popout.locator('.ais-inline-edit-grid input').fill('아크릴 5T 주문');
-  await popout.getByRole('button', { name: '📌 포스트잇 바로 등록' }).click();
+  await popout.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).click();
   await expect.poll(() => rowsOn(page, 'memos')).toMatchObject([{ content: '아크릴 5T 주문' }]);
-  await popout.getByRole('button', { name: '📌 포스트잇 바로 등록' }).waitFor({ state: 'detached' });
+  await popout.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).waitFor({ state: 'detached' });
   await popout.click('#wp-dock');
   await page.locator('#ai-secretary-drawer').waitFor();
 });

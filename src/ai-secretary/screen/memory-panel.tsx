@@ -1,8 +1,17 @@
 /** What the assistant remembers for the firm: to read, correct, add and delete. */
+import { userChanged } from '../../core/app-events';
 import { holds } from '../../core/user/desk';
-import { aiSecretaryMemory, type FactToSave, memoryChanged, NO_PRICE_RIGHT } from '../memory/memory';
+import {
+  aiSecretaryMemory,
+  mayChangeFact,
+  memoryChanged,
+  NO_PRICE_RIGHT,
+  readersOf,
+  type SavedMemory,
+} from '../memory/memory';
 import './memory-panel.css';
 import { showToast } from '../../core/toast';
+import { formatDateYMD } from '../../core/values/dates';
 import {
   Badge,
   Button,
@@ -19,6 +28,7 @@ import {
   useDraft,
   useEmitter,
   useObservable,
+  useRows,
 } from '../../ui';
 import {
   type AiMemoryItem,
@@ -37,25 +47,26 @@ export const showMemoryPanel = (isOpen: boolean) => view.patch({ isOpen });
 export const toggleMemoryPanel = () => showMemoryPanel(!view.get().isOpen);
 
 export function MemoryCount() {
-  useEmitter(memoryChanged);
+  useEmitter(memoryChanged, userChanged);
+  useRows('cal_memos');
   const count = aiSecretaryMemory.getAll().length;
   return <span id="ais-mem-cnt">{count > 0 && ` (${count})`}</span>;
 }
 
-/** False, after a word about it, for what this user may not save. */
-function saveFact(fact: FactToSave): boolean {
-  const isSaved = aiSecretaryMemory.addOrUpdate(fact) !== null;
-  if (!isSaved) showToast(NO_PRICE_RIGHT, 'error');
-  return isSaved;
+/** What was saved, or why it wasn't: this user may not save it. */
+function tellSaved(saved: SavedMemory | null, text: string): boolean {
+  if (saved) showToast(`${text} ${readersOf(saved)}.`, 'success');
+  else showToast(NO_PRICE_RIGHT, 'error');
+  return saved !== null;
 }
 
 function AddMemory() {
   const draft = useDraft(() => ({ category: PRICES, fact: '' }));
   useObservable(draft);
   function add() {
-    if (!draft.get().fact.trim() || !saveFact(draft.get())) return;
-    draft.set({ fact: '' });
-    showToast('🧠 영구 기억이 저장되었습니다! (클라우드 동기화)', 'success');
+    if (!draft.get().fact.trim()) return;
+    const saved = aiSecretaryMemory.addOrUpdate(draft.get());
+    if (tellSaved(saved, '🧠 영구 기억이 저장되었습니다!')) draft.set({ fact: '' });
   }
   return (
     <div class="ais-mem-add">
@@ -84,9 +95,8 @@ function EditedMemory({ item: { id, ...item } }: { item: AiMemoryItem }) {
   useObservable(draft);
   const leave = () => view.patch({ editedId: '' });
   function save() {
-    if (!draft.get().fact.trim() || !saveFact({ ...draft.get(), replaceId: id })) return;
-    leave();
-    showToast('✅ 영구 기억이 수정되었습니다!', 'success');
+    if (!draft.get().fact.trim()) return;
+    if (tellSaved(aiSecretaryMemory.correct(id, draft.get()), '✅ 영구 기억이 수정되었습니다!')) leave();
   }
   return (
     <li class="ais-mem-row edited">
@@ -112,17 +122,22 @@ function MemoryRow({ item }: { item: AiMemoryItem }) {
           <Badge>{category}</Badge> {fact}
         </p>
         <small>
-          {updatedAt.slice(0, 10)} · {author || '관리자'}
+          {formatDateYMD(updatedAt)} · {author || '관리자'} · {readersOf(item)}
         </small>
       </div>
-      <SmallButton icon="✏️" title="인라인 수정" onClick={() => view.patch({ editedId: id })} />
-      <SmallButton icon="🗑️" title="삭제" onClick={remove} />
+      {mayChangeFact(item) && (
+        <>
+          <SmallButton icon="✏️" title="인라인 수정" onClick={() => view.patch({ editedId: id })} />
+          <SmallButton icon="🗑️" title="삭제" onClick={remove} />
+        </>
+      )}
     </li>
   );
 }
 
 function Memories() {
-  useEmitter(memoryChanged);
+  useEmitter(memoryChanged, userChanged);
+  useRows('cal_memos');
   const { category, query, editedId } = useObservable(view);
   const all = aiSecretaryMemory.getAll();
   const wanted = query.trim().toLowerCase();
@@ -157,7 +172,7 @@ function Memories() {
       </header>
       <Hint>
         대화 중 틀린 답변을 바로잡아 주시면 자동 저장되어, 앱을 껐다 켜도 최우선으로 적용됩니다. ☁️ 모든 PC·웹
-        자동 동기화
+        자동 동기화. 대표/관리자가 알려 준 것은 대표/관리자만 봅니다.
       </Hint>
       <AddMemory />
       <TextInput

@@ -20,7 +20,7 @@ import {
 import { isPending } from './merge/merge';
 import { momentOf } from './merge/moments';
 import { isMessage } from './merge/readers';
-import { cloudTable, isHistory, syncedTable } from './merge/tables';
+import { cloudTable, comesByDatabaseAlone, isHistory, syncedTable } from './merge/tables';
 import { cloud, connectedSession, userWasRemoved } from './transfer/client';
 import { noteFeedStart, refreshFromCloud, scheduleRefreshFromCloud } from './transfer/pull';
 import type { WorkspaceSession } from './transfer/read';
@@ -97,11 +97,6 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
-/** The firm’s profile, letter and lists come by the database alone: not everybody who may send messages may change them. */
-const PROVEN_ALONE = ['supplier_cfg', 'statement_letter', 'firm_lists'];
-const takesFinanceRight = (row: Row | undefined) =>
-  PROVEN_ALONE.includes((row as Memo | undefined)?.scope ?? '');
-
 type Message = Record<string, unknown> & { workspaceId?: string };
 
 let confirmation: ReturnType<typeof setTimeout> | undefined;
@@ -119,7 +114,7 @@ function acceptMessage(table: SyncedTable, row: Row, from: unknown): boolean {
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
     const id = String(message['id'] ?? '');
-    if (id && !takesFinanceRight(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
+    if (id && !comesByDatabaseAlone(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -128,7 +123,8 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    if (!memo?.id || takesFinanceRight(memo) || takesFinanceRight(rowById('cal_memos', memo.id))) return;
+    if (!memo?.id || comesByDatabaseAlone(memo) || comesByDatabaseAlone(rowById('cal_memos', memo.id)))
+      return;
     if (acceptMessage('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };

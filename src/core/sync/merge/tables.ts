@@ -2,7 +2,13 @@
 import { command } from '../../command';
 import { isCloudImageSyncEnabled, saveLocalImageCache } from '../../device/local-images';
 import { mapTexts } from '../../device/media';
-import { CLIENT_COLUMNS, type QuoteAttachment, SYNCED_TABLES, type SyncedTable } from '../../types';
+import {
+  CLIENT_COLUMNS,
+  type Memo,
+  type QuoteAttachment,
+  SYNCED_TABLES,
+  type SyncedTable,
+} from '../../types';
 import { isValidUuidStr } from '../../values/ids';
 import { isRecord } from '../../values/json';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
@@ -44,6 +50,13 @@ const NO_HISTORY = [
 export const isHistory = (entry: { target_type?: unknown }) =>
   !NO_HISTORY.includes(String(entry.target_type));
 export const NO_HISTORY_LIST = `(${NO_HISTORY.join(',')})`;
+
+/** The scope of memos that the cloud hands to administrators alone: what they have told the assistant. */
+export const ADMINISTRATORS_ALONE = 'admin_memory';
+/** Messages reach every device of the firm, and not everybody who may send them may change these: they come by the database. */
+const BY_DATABASE_ALONE = ['supplier_cfg', 'statement_letter', 'firm_lists', ADMINISTRATORS_ALONE];
+export const comesByDatabaseAlone = (row: object | undefined) =>
+  BY_DATABASE_ALONE.includes((row as Partial<Memo> | undefined)?.scope ?? '');
 
 const columns = (text: string) => new Set(text.trim().split(/\s+/));
 

@@ -18,7 +18,7 @@ import {
 } from '../merge/marks';
 import { isPending, NO_MARKS } from '../merge/merge';
 import { isMessage } from '../merge/readers';
-import { cloudTable, hasChangeTime, sanitizeCloudPayload } from '../merge/tables';
+import { cloudTable, comesByDatabaseAlone, hasChangeTime, sanitizeCloudPayload } from '../merge/tables';
 import { copyOf } from '../merge/values';
 import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import { isMember, readRows, type WorkspaceSession } from './read';
@@ -206,7 +206,7 @@ const MESSAGE_OF: Partial<Record<SyncedTable, { event: string; field: string }>>
 async function announce(table: SyncedTable, row: Row, from: number): Promise<void> {
   const message = MESSAGE_OF[table];
   const session = sessionForWrites();
-  if (!message || !session) return;
+  if (!message || !session || comesByDatabaseAlone(row)) return;
   // Without an `await` the broadcast leaves before this screen redraws.
   if (holdsInlineMedia(row)) await offloadRowImagesToStorage(row, session.id);
   if (session !== connectedSession() || !isLive()) return;
