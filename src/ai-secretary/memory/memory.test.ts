@@ -3,7 +3,7 @@ import { aUser } from '../../../test/fixtures';
 import { randomOf } from '../../../test/random';
 import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
-import { aiSecretaryMemory as memory } from './memory';
+import { aiSecretaryMemory as memory, syncAiSecretaryMemoriesWithCloud } from './memory';
 import { memoryPromptBlock } from './prompt';
 import { type AiMemoryItem, type AiMemoryStore, mergeStores, normalizeStore } from './store';
 
@@ -90,4 +90,13 @@ test('each deletes what is his own, an administrator everything, and what he tel
   expect(memory.formatForPrompt('박기사')).not.toContain('해고');
   state.currentUser = owner;
   expect(memory.remove(told.id)).toMatchObject({ id: told.id });
+});
+
+test('a deleted fact leaves the row too, where two changes of it were combined', () => {
+  const content = { items: [anItem('gone', 1), anItem('kept', 2)], deletedIds: { gone: new Date() } };
+  state.memos = [{ id: 'row', scope: 'ai_memory', content: JSON.stringify(content) }];
+  announceRows('cal_memos', 'remote');
+  syncAiSecretaryMemoriesWithCloud();
+  const { items } = JSON.parse(state.memos[0]!.content!);
+  expect(items).toMatchObject([{ id: 'kept' }]);
 });

@@ -62,20 +62,21 @@ const isMemoryMemo = (memo: Memo) =>
 const readLocalStore = () => normalizeStore(readLocalJson(storageKey()));
 const writeLocalStore = (store: AiMemoryStore) => void writeLocal(storageKey(), JSON.stringify(store));
 
-function readCloudStore(): AiMemoryStore | undefined {
+/** The row's own content: two changes that were combined may have left a deleted fact in it. */
+function readCloudStore(): Record<string, unknown> | undefined {
   const memos = state.memos
     .filter((memo) => !memo.is_deleted && memo.content && isMemoryMemo(memo))
     .sort((a, b) => instant(b.updated_at || b.created_at) - instant(a.updated_at || a.created_at));
   for (const memo of memos) {
     const stored = parseJson(memo.content);
-    if (isRecord(stored)) return normalizeStore(stored);
+    if (isRecord(stored)) return stored;
   }
   return undefined;
 }
 
 function currentStore(): AiMemoryStore {
   const cloud = readCloudStore();
-  return cloud ? mergeStores(readLocalStore(), cloud) : readLocalStore();
+  return cloud ? mergeStores(readLocalStore(), normalizeStore(cloud)) : readLocalStore();
 }
 
 function pushStore(store: AiMemoryStore): void {
@@ -124,7 +125,7 @@ export const syncAiSecretaryMemoriesWithCloud = command('syncAiSecretaryMemories
   const local = readLocalStore();
   const cloud = readCloudStore();
   if (cloud) {
-    const merged = mergeStores(local, cloud);
+    const merged = mergeStores(local, normalizeStore(cloud));
     writeLocalStore(merged);
     if (signatureOf(merged) !== signatureOf(cloud)) pushStore(merged);
   } else if (local.items.length) pushStore(local);

@@ -102,6 +102,9 @@ export function mergeStores(local: AiMemoryStore, cloud: AiMemoryStore): AiMemor
   });
 }
 
-/** Equal for two stores that hold the same. */
-export const signatureOf = ({ items, deletedIds }: AiMemoryStore) =>
-  `${JSON.stringify(items.map(({ id, updatedAt }) => `${id}:${updatedAt}`))}|${Object.keys(deletedIds).length}`;
+/** Equal for two stores that hold the same, also before they are in their right form. */
+export const signatureOf = ({ items, deletedIds }: { items?: unknown; deletedIds?: unknown }) =>
+  JSON.stringify([
+    Array.isArray(items) ? items.map((item) => [Object(item).id, Object(item).updatedAt]) : [],
+    Object.keys(Object(deletedIds)).length,
+  ]);
