@@ -79,6 +79,14 @@ test.each([
   expect(isValidOcrGeminiKey(raw) ? sanitizeOcrGeminiKey(raw) : '').toBe(key);
 });
 
+test.each<[what: string, reply: ModelReply | undefined, told: object]>([
+  ['works', undefined, { billingOk: true }],
+  ['has no credit', NO_CREDIT, { billingWarning: true, billingUrl: expect.stringContaining('/billing/') }],
+])('the answer to a new key that %s says so', async (_, reply, told) => {
+  if (reply) server.script('openai', reply);
+  expect(await verifyAndSaveAnyKey(GPT)).toMatchObject({ ok: true, provider: 'openai', ...told });
+});
+
 test('a refused key is not kept, and the reason never names it', async () => {
   server.script('openai list', { status: 401, message: 'Incorrect API key provided' });
   expect(await verifyAndSaveAnyKey(GPT)).toEqual({

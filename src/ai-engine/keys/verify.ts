@@ -47,7 +47,9 @@ export type KeySaveResult =
       provider: ProviderId;
       label: string;
       masked: string;
+      billingOk?: true;
       billingWarning?: true;
+      billingUrl?: string;
       warningMessage?: string;
     };
 
@@ -114,7 +116,7 @@ const refusal = (name: string, status: number, message: string) =>
 
 async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string): Promise<KeySaveResult> {
   const api = PAID_APIS[provider];
-  const { label } = PROV_META[provider];
+  const { label, billingUrl } = PROV_META[provider];
   let models: string[];
   try {
     const answer = await fetchWithTimeout(api.models(), { headers: api.headers(key) }, 10_000);
@@ -141,13 +143,14 @@ async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string):
   await shareKeyChange(provider);
   const probe = await runLiveInferenceProbe(provider, key, models[0]);
   const saved = { ok: true, provider, label, masked: maskKey(key, 10) } as const;
-  if (probe.ok) return saved;
+  if (probe.ok) return { ...saved, billingOk: true };
   if (!probe.billingExhausted)
     return { ok: false, error: `API 키는 저장했지만 실제 호출에 실패했습니다: ${probe.message}` };
   const subscription = provider === 'openai' ? 'ChatGPT Plus 웹 구독' : 'Claude Pro 웹 구독';
   return {
     ...saved,
     billingWarning: true,
+    billingUrl,
     warningMessage: `API 키는 저장됐지만 ${label} API 크레딧 잔액이 0원(insufficient_quota)입니다. (${subscription}과 별도로 Billing 크레딧 충전 필요 · 충전 전까지 무료 Gemini로 자동 답변합니다)`,
   };
 }

@@ -76,7 +76,7 @@ export interface ClientProfile extends PartyDetails {
 }
 
 /** An address may be stored packed with the business type. */
-const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
+export const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
 
 /** What a job itself says about its client. */
 export function detailsOfEvent(event: CalendarEvent): PartyDetails {

@@ -18,7 +18,10 @@ import { type ClientProfile, clientNameOf, detailsOfEvent, PARTY_DETAILS, readCl
 import { getPartyMasterConfig } from './master';
 import { isNoParty, resolveParty } from './vendors';
 
-export interface ClientDirectoryEntry extends ClientProfile {
+/** What callers of the command call `manager`, `bizNumber`, `bizType` and `workFolder`. */
+type StoredNames = Partial<Record<'manager_name' | 'biz_number' | 'biz_type' | 'work_folder', string>>;
+
+export interface ClientDirectoryEntry extends ClientProfile, StoredNames {
   id: string;
   /** A client record exists. */
   hasProfile: boolean;
@@ -91,9 +94,17 @@ function entryOf(name: string, record: ClientRecord | undefined, events: EventLi
   let known = entries.get(source);
   const day = today();
   if (!known || known.record !== record || known.day !== day || known.entry.name !== name) {
-    known = { record, day, entry: newEntry(name, record) };
-    for (const event of events) addEvent(known.entry, event);
-    known.entry.totalUnpaid = claimOfLedger(getPartyLedger(name, true)).total;
+    const entry = newEntry(name, record);
+    for (const event of events) addEvent(entry, event);
+    entry.totalUnpaid = claimOfLedger(getPartyLedger(name, true)).total;
+    const { manager, bizNumber, bizType, workFolder } = entry;
+    const stored = {
+      manager_name: manager,
+      biz_number: bizNumber,
+      biz_type: bizType,
+      work_folder: workFolder,
+    };
+    known = { record, day, entry: { ...entry, ...stored } };
     entries.set(source, known);
   }
   return known.entry;

@@ -27,6 +27,10 @@ import { resolveParty } from './vendors';
 
 /** The memo without its tags. For booking use `pickLedgerBook`: `ledgerBook` may be the credit book of the other side. */
 export interface PartyMasterConfig extends ClientProfile, Omit<Required<TaggedSettings>, 'role' | 'vatCalc'> {
+  /** What callers of the command call `bizNumber`, `location` and `phone`. */
+  bizNo: string;
+  address: string;
+  phone1: string;
   /** A client record exists. */
   exists: boolean;
   role: PartyRole;
@@ -110,6 +114,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const config = {
     ...client,
     ...settings,
+    ...{ bizNo: client.bizNumber, address: client.location, phone1: client.phone },
     exists: Boolean(record),
     name,
     code: distinctCode(settings.code, record),

@@ -14,7 +14,7 @@ import {
   toLine,
   withVatMode,
 } from '../documents/totals';
-import { type PartyDetails, partyDetails } from '../party/client-record';
+import { addressOf, type PartyDetails, partyDetails } from '../party/client-record';
 import { getDefaultQuoteSupplierConfig, knownFirmName, type SupplierConfig } from '../profile';
 import { readVatMode } from '../rules/amounts';
 import { greetingFor } from '../titles/new-client';
@@ -25,6 +25,11 @@ export type ShareMode = '' | 'kakao_pdf' | 'image';
 
 export interface PrintableQuoteRequest extends DocumentSource, Partial<PartyDetails> {
   client?: string;
+  /** What callers of the command call `manager`, `bizNumber`, `email` and `bizType`. */
+  contactPerson?: string;
+  clientBizNo?: string;
+  clientEmail?: string;
+  clientBizType?: string;
   dateStr?: string;
   memo?: string;
   files?: readonly QuoteAttachment[];
@@ -49,7 +54,7 @@ export interface PrintableQuoteRequest extends DocumentSource, Partial<PartyDeta
 
 export type VatSignals = Pick<
   PrintableQuoteRequest,
-  'bizNumber' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
+  'clientBizNo' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
 >;
 type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
 
@@ -104,7 +109,7 @@ function price(
     return priced;
   const preferred = readVatMode(
     context.preferredVatMode(recipient.name, {
-      bizNumber: recipient.bizNumber,
+      clientBizNo: recipient.bizNumber,
       vatIncluded,
       taxInvoiceStatus,
       paymentMethod,
@@ -137,10 +142,17 @@ export function digitsOf(...facts: readonly (string | number)[]): string {
   return String(1000 + hash);
 }
 
+function recipientOf(request: PrintableQuoteRequest, known: DocumentContext['known']) {
+  const { client = '', contactPerson = '', clientBizNo = '', clientEmail, clientBizType = '' } = request;
+  const called = { manager: contactPerson, bizNumber: clientBizNo, bizType: clientBizType };
+  const details = partyDetails(request, { ...called, email: addressOf(clientEmail) }, known);
+  return { name: client.trim(), ...details };
+}
+
 export function buildQuoteDocument(request: PrintableQuoteRequest, context: DocumentContext): QuoteDocument {
   const { profile } = context;
   const type = asDocType(request.docType);
-  const recipient = { name: request.client?.trim() ?? '', ...partyDetails(request, context.known) };
+  const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
   const offered = price(request, recipient, context);

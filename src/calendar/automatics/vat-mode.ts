@@ -32,7 +32,7 @@ const usualMode = ({ client, bizNumber, paymentStatus }: EventForm, typed: Event
         // The price was typed together with the title's words about its invoice, and says itself whether the VAT is inside.
         taxInvoiceStatus: typed.taxInvoiceStatus,
         paymentMethod: typed.paymentMethod,
-        bizNumber,
+        clientBizNo: bizNumber,
       });
 
 /** `form` has its client and its rows already. */

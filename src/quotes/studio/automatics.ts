@@ -30,7 +30,7 @@ function isBilled(): boolean {
 
 function preferredVatMode(signals?: VatSignals) {
   const { client, bizNumber } = studioDraft.get();
-  return resolvePreferredQuoteVatModeForClient(client, { ...signals, bizNumber });
+  return resolvePreferredQuoteVatModeForClient(client, { ...signals, clientBizNo: bizNumber });
 }
 
 function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {

@@ -142,19 +142,19 @@ test.each([
 });
 
 test.each([
-  ['', { bizNumber: '123' }, 'exclusive'],
+  ['', { clientBizNo: '123' }, 'exclusive'],
   ['미지정 고객', {}, ''],
-  ['면세처', { bizNumber: '123' }, 'none'],
+  ['면세처', { clientBizNo: '123' }, 'none'],
   ['면세처', { taxInvoiceStatus: 'issued' }, 'exclusive'],
-  ['현금처', { bizNumber: '123' }, 'inclusive'],
+  ['현금처', { clientBizNo: '123' }, 'inclusive'],
   ['빈 카드', {}, ''],
   ['카드손님', {}, ''],
   ['계산서손님', {}, 'exclusive'],
   ['면세손님', {}, ''],
   ['포함가손님', {}, ''],
-  ['포함가손님', { bizNumber: '123' }, ''],
-  ['계산대손님', { bizNumber: '123' }, 'exclusive'],
-  ['계산서손님', { bizNumber: '123' }, 'exclusive'],
+  ['포함가손님', { clientBizNo: '123' }, ''],
+  ['계산대손님', { clientBizNo: '123' }, 'exclusive'],
+  ['계산서손님', { clientBizNo: '123' }, 'exclusive'],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
   state.clients = [

@@ -24,7 +24,7 @@ export function vatSignalsOf(event: CalendarEvent): VatSignals {
     taxInvoiceStatus: event.tax_invoice_status ?? undefined,
     paymentMethod: event.payment_method ?? undefined,
     vatIncluded: event.vat_included ?? undefined,
-    bizNumber,
+    clientBizNo: bizNumber,
   };
 }
 
@@ -34,12 +34,12 @@ export const resolvePreferredQuoteVatModeForClient = command(
   (client: string, signals: VatSignals = {}): VatMode | '' => {
     if (isTaxedDeal(signals)) return 'exclusive';
     const name = client?.trim() ?? '';
-    const { bizNumber } = signals;
-    if (isNoParty(name)) return bizNumber?.trim() ? 'exclusive' : '';
+    const { clientBizNo } = signals;
+    if (isNoParty(name)) return clientBizNo?.trim() ? 'exclusive' : '';
 
     const party = getPartyMasterConfig(name, 'sales');
     const own = ownVatMode(party.name);
     if (own || party.role === 'purchase') return own ?? '';
-    return isTaxedByNumber(party.name, bizNumber) || isTaxedClient(party) ? 'exclusive' : '';
+    return isTaxedByNumber(party.name, clientBizNo) || isTaxedClient(party) ? 'exclusive' : '';
   },
 );

@@ -143,7 +143,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
 test.each<[Columns, object]>([
   [
     { amount: 300, paid_amount: 100, payment_status: 'unpaid' },
-    { status: 'partial', collected: 100, remaining: 200 },
+    { status: 'partial', collected: 100, paid: 100, remaining: 200, unpaid: 200, netProfit: 300, net: 300 },
   ],
   [
     { amount: 50, payment_status: 'paid' },

@@ -37,6 +37,10 @@ const PAY_STATES: readonly PayState[] = [
 export interface EventLedgerNums {
   /** What was sold. A payment and a balance brought in are no sale. */
   revenue: number;
+  /** Callers also know `collected`, `remaining` and `netProfit` as `paid`, `unpaid` and `net`. */
+  paid: number;
+  unpaid: number;
+  net: number;
   collected: number;
   /** What was closed without money: with what was collected, all that is settled. */
   closings: readonly Closing[];
@@ -84,10 +88,13 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
     // A job that is marked without a price has no row, and so no amounts.
     revenue,
     collected,
+    paid: collected,
     closings,
     remaining,
+    unpaid: remaining,
     expense,
     netProfit: revenue - expense,
+    net: revenue - expense,
   };
 }
 
