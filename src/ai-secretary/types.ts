@@ -119,6 +119,7 @@ export interface ButtonActions {
     kind?: MoneyKind;
     received?: number;
     cost?: number;
+    isRest?: true;
     isForDebt?: boolean;
   };
   dropEntry: { entry: AiLedgerSpec };

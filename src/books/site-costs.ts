@@ -19,6 +19,7 @@ import { sumOf, toNumber, toWon } from './rules/amounts';
 import { isUnfinished } from './rules/claims/instalments';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
+import { isPayable } from './rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
@@ -189,6 +190,20 @@ export function sitesNamedIn(text: string, supplier: string, day: string): Named
     if (called[0]) return { sites: called, isOpen: true, said };
   }
   return { sites: [], isOpen: false };
+}
+
+/**
+ * The customers for whom it was bought that goes back to its supplier now, empty for none: of the purchases that hold so much
+ * those of just that price, else those with the goods that are named.
+ */
+export function sitesOfReturned(supplier: string, goods: string, sum: number, day: string): string[] {
+  const possible = getPartyLedger(supplier, false).filter(
+    (row) => isPayable(row) && row.totalAmount >= sum && row.date <= day,
+  );
+  const named = possible.filter(({ items }) => items.some(({ name }) => name && goods.includes(name)));
+  const likely = named[0] ? named : possible;
+  const exact = likely.filter((row) => row.totalAmount === sum);
+  return [...new Set((exact[0] ? exact : likely).map(({ rawEvent }) => siteOf(rawEvent).client))];
 }
 
 /** Whether the purchase already counts with a customer. */

@@ -63,7 +63,7 @@ const TABLE: [books: Booked[], fact: Partial<MoneyFact>, purpose: string][] = [
     [[], { ...MOVED, names }, 'new'],
     [[BILL], { ...MOVED, names }, 'settles'],
     [[['bill', 500_000]], { ...MOVED, names }, 'settles, new'],
-    [[ADVANCE], { ...MOVED, names }, 'rest of 1000000'],
+    [[ADVANCE], { ...MOVED, names }, `rest of 1000000${names === 'rest' ? '' : ', onAccount'}`],
     [PAID, { ...MOVED, ...PAPER, names }, 'noted'],
     [PAID, { ...MOVED, names }, 'noted, new'],
   ]),

@@ -148,7 +148,9 @@ function purposesOfMoney(fact: MoneyFact): Purpose[] {
   const advances = waitingAdvances(fact);
   if (!advances[0] || names === 'goods') return [NEW];
   const rest: Purpose = { is: 'rest', advance: sumOf(advances, (row) => row.unallocatedCredit) };
-  if (!mayBeOtherWork(fact)) return [rest];
+  if (names === 'rest') return [rest];
+  // A second advance looks the same.
+  if (!mayBeOtherWork(fact)) return [rest, { is: 'onAccount' }];
   if (isPaidBesides(fact, advances)) return [NEW];
   return names === 'wages' ? [NEW, rest] : [rest, NEW];
 }

@@ -40,6 +40,7 @@ export function nameOfMoney(text: string): MoneyFact['names'] {
   if (isWages(text)) return 'wages';
   const told = [...sums, ...findVerbs(text).filter(isOfMoney), ...findDays(text, { today: today() })];
   const words = withoutNames(withoutSpans(text, told));
+  // Beside a field, whatever is no word of payment says for what work it was.
   const isWork = (word: string) => /[가-힣A-Za-z]{2}/.test(word) && !OF_PAYMENT.test(word);
-  return words.split(/\s+/).some(isWork) ? 'goods' : 'nothing';
+  return (sums[0] ? namesGoods(words) : words.split(/\s+/).some(isWork)) ? 'goods' : 'nothing';
 }

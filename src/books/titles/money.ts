@@ -370,7 +370,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
     options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
   const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
-  return isAhead ? placesOfAdvance(text, options) : withRestOfDeal(text, options);
+  return isAhead ? placesOfAdvance(text, options) : asOpen(text, options);
 }
 
 // ---- money on account: "서가람 계약금 200만 받음", "한목수 선금 100만 지급". It pays the party's open bill, and where there is none it waits
@@ -407,11 +407,11 @@ function optionFor(purpose: Purpose, { party, isSales, sum }: MoneyFact): MoneyO
   return { kind: settled, sum, party, bill: { id: bill.id, name: nameOfBill(bill, party) } };
 }
 
-/** Of money whose direction and sum a field has told. */
-export const likeliestFor = (fact: MoneyFact): MoneyOption | undefined => {
-  const purpose = purposesOf(fact).find(({ is }) => is !== 'noted');
-  return purpose && optionFor(purpose, fact);
-};
+/** Of money whose direction and sum a field has told. Where it may be the rest of a deal or something new, the form is right. */
+export function likeliestFor(fact: MoneyFact): MoneyOption | undefined {
+  const [purpose, other] = purposesOf(fact).filter(({ is }) => is !== 'noted');
+  return purpose && !(other && purpose.is === 'rest') ? optionFor(purpose, fact) : undefined;
+}
 
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
 function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
@@ -426,12 +426,22 @@ function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOp
   });
 }
 
-/** "최미장 잔금 68만 줌" where an advance waits for its bill: it closes the whole deal, unless it may be for other work. */
-function withRestOfDeal(text: string, options: MoneyOption[]): MoneyOption[] {
+/**
+ * With what the books have open of the party. "최미장 잔금 68만 줌" where an advance waits for its bill closes the whole deal, unless
+ * it may be for other work.
+ */
+function asOpen(text: string, options: MoneyOption[]): MoneyOption[] {
   const [likeliest, ...others] = options;
   if (!likeliest?.party || !(isPaidOut(likeliest) ? saysPaidByUs(text) : saysCome(text))) return options;
   const fact = factOf(text, likeliest);
   const purposes = purposesOf(fact);
+  // Where nothing is open, the money is for something new.
+  const { total, planned } = claimOn(likeliest.party, fact.isSales);
+  const isNew = !total && !planned && purposes.every(({ is }) => is === 'new');
+  const isPayment = likeliest.kind === 'received' || likeliest.kind === 'repaid';
+  const sold =
+    isNew && isPayment ? others.find(({ kind }) => kind === (fact.isSales ? 'paid' : 'spent')) : undefined;
+  if (sold) return [sold, likeliest, ...others.filter((other) => other !== sold)];
   const at = purposes.findIndex(({ is }) => is === 'rest');
   const deal = at >= 0 && optionFor(purposes[at]!, fact);
   if (!deal) return options;

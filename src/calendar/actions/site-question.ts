@@ -1,7 +1,7 @@
 /** For whose job something was bought: a cost without its site would leave that job's profit too high. */
 import { withSite } from '../../books/party/rename';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
-import { hasSite, sitesNamedIn } from '../../books/site-costs';
+import { hasSite, sitesNamedIn, sitesOfReturned } from '../../books/site-costs';
 import { commitRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { inBrackets } from '../../core/values/text';
@@ -35,6 +35,24 @@ export async function siteOfPurchase({ party, items, memo, date }: Purchase): Pr
   });
   if (!site) return site === undefined ? undefined : memo;
   return memo && !site.includes(memo) ? `${site} ${memo}` : site;
+}
+
+/** The same for goods that go back: their price is taken off where they had been bought for. */
+export async function siteOfReturn(
+  { party, memo, date }: Purchase,
+  sum: number,
+): Promise<string | undefined> {
+  if (sitesNamedIn(memo, party, date).sites[0]) return memo;
+  const [first = '', ...others] = sitesOfReturned(party, memo, sum, date);
+  const site = others[0]
+    ? await askWhichWay({
+        title: '어느 현장에서 남은 물건인가요?',
+        text: `[${party}]에서 여러 현장의 물건을 샀습니다. 고르면 그 현장에 쓴 돈에서 뺍니다.`,
+        choices: [first, ...others].map((name) => ({ value: name, label: name || '현장 없음' })),
+        isEven: true,
+      })
+    : first;
+  return site ? `${site} ${memo}`.trim() : site === '' ? memo : undefined;
 }
 
 /** Call it once a purchase is booked by a form that hasn't asked before: "김영희 타일", where two customers are called so. */

@@ -148,28 +148,29 @@ export const isPaymentAlone = (form: EventForm): boolean =>
     (!form.amount && namesAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
   areOnlyTyped(
     ...(['title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone'] as const),
-    ...(paidByField(form) ? (['expenseAmount', 'paymentStatus'] as const) : []),
+    ...(movedByFields(form) ? (['expenseAmount', 'paymentStatus'] as const) : []),
   );
 
 /**
  * What went to a supplier by the field for costs, where the title names nothing that was bought: "잔금 송금". What is new is a
- * purchase, as the form says.
+ * purchase, as the form says. What a client has paid stays on his job, unless it is the rest of a deal.
  */
-function paidByField(form: EventForm): MoneyOption | undefined {
-  const { id, title, client: party, amount, expenseAmount: sum, startDate: date, paymentStatus } = form;
-  const isPurchase = paymentStatus === 'expense' || isSupplier(party);
+function movedByFields(form: EventForm): MoneyOption | undefined {
+  const { id, title, client: party, amount, expenseAmount, paidAmount, startDate: date } = form;
+  const isSales = form.paymentStatus !== 'expense' && !(expenseAmount && isSupplier(party));
+  const sum = isSales ? paidAmount : expenseAmount;
   // What the title names was asked about there.
-  if (id || amount || !sum || !party || !isPurchase || hasSum(title) || !hasFinancePermission())
-    return undefined;
+  if (id || amount || !sum || !party || hasSum(title) || !hasFinancePermission()) return undefined;
   const names = nameOfMoney(title);
   if (names === 'goods' || names === 'wages') return undefined;
-  return likeliestFor({ party, isSales: false, sum, date, isMoved: true, names });
+  const money = likeliestFor({ party, isSales, sum, date, isMoved: true, names });
+  return isSales && !money?.isRest ? undefined : money;
 }
 
 /** What the form books when it is saved, without a question. A deposit may also have come for the work that it plans. */
 export function paymentOfForm(form: EventForm): MoneyOption | undefined {
-  const paid = paidByField(form);
-  if (paid) return paid;
+  const moved = movedByFields(form);
+  if (moved) return moved;
   const { title, amount, paidAmount } = form;
   const isPlanned = !amount && !paidAmount && title !== openedForm.get().title;
   if (!isPaymentAlone(form) && !isPlanned) return undefined;

@@ -41,6 +41,7 @@ import { showCustomInputModal } from '../../ui';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
+import { labelsOf } from '../automatics/money-choice';
 import { nameAnswers } from '../automatics/name-in-title';
 import { noteOnUnbooked } from '../automatics/notices';
 import { fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
@@ -166,6 +167,7 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
 /** What was read from the line besides its title, and what its money was said to be; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory, money?: MoneyOption): string {
   if (!title.trim()) return '';
+  if (money?.isRest) return `💵 ${money.party} ${labelsOf([money])[0]}`;
   const job = quickJob(title, chosen, money);
   const voucher = money && voucherOf(money, job.start_date);
   if (voucher) return `💵 ${describeVoucher(voucher, job.start_date)}`;

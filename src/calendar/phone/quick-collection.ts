@@ -2,6 +2,9 @@
 import { isAdvance, isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { bookEntry } from '../../books/entries';
 import { claimOn } from '../../books/rules/ledger/ledgers';
+import { purposesOf } from '../../books/rules/purpose';
+import type { EnrichedStatement } from '../../books/rules/types';
+import { nameOfMoney } from '../../books/titles/money-name';
 import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction } from '../../books/titles/told-sums';
 import { mayWriteInScope } from '../../books/visibility';
@@ -12,6 +15,7 @@ import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
+import { confirmAction } from '../../ui';
 import { partyMeant, payerOf } from '../actions/party-question';
 import type { voucherOf } from '../automatics/open-money';
 
@@ -52,6 +56,20 @@ function partyOfVoucher({ direction, party, sum }: Voucher): Promise<string | un
   return isAdvance(direction) ? partyMeant(party) : party;
 }
 
+/** Money that may be told of a second time, some days later or by a colleague. */
+function notedAs({ direction, party, sum, date }: Voucher, line: string) {
+  const isSales = isSalesDirection(direction);
+  const [first] = purposesOf({ party, isSales, sum, date, isMoved: true, names: nameOfMoney(line) });
+  return first?.is === 'noted' ? first.row : undefined;
+}
+
+const isOtherThan = ({ vendorName, date }: EnrichedStatement, sum: number) =>
+  confirmAction({
+    title: '이미 적은 돈인가요?',
+    text: `장부에 [${vendorName}] ${shortDay(date)} ${formatWon(sum)}이 적혀 있습니다. 그 돈이면 취소해 주세요.`,
+    confirmLabel: '다른 돈입니다',
+  });
+
 /** False when nothing was booked. */
 export async function bookVoucher(voucher: Voucher, line: string): Promise<boolean> {
   const { direction, sum, date, paysFor } = voucher;
@@ -59,6 +77,8 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
   if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
   const party = await partyOfVoucher(voucher);
   if (party === undefined) return false;
+  const noted = isSettlement(direction) ? notedAs({ ...voucher, party }, line) : undefined;
+  if (noted && !(await isOtherThan(noted, sum))) return false;
   const left = whatIsLeft({ ...voucher, party });
   const method = methodNotByBank(withoutNames(line));
   const { deduction } = withoutDeduction(line);
@@ -75,10 +95,11 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
     columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),
   });
   if ('problem' in booked) return refuse(booked.problem);
+  const note = noted ? '' : booked.repeatNote;
   const lowered = deduction ? `. 깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요` : '';
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${lowered}${booked.repeatNote && '.'}${booked.repeatNote}`,
+    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${lowered}${note && '.'}${note}`,
   );
   return true;
 }

@@ -24,13 +24,15 @@ import {
   findLedgerRow,
   getPartyLedger,
 } from '../../books/rules/ledger/ledgers';
+import { purposesOf } from '../../books/rules/purpose';
 import { returnedOf } from '../../books/rules/reductions';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
 import type { EnrichedStatement, Refund } from '../../books/rules/types';
+import { nameOfMoney } from '../../books/titles/money-name';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
-import { siteOfPurchase } from '../../calendar/actions/site-question';
+import { siteOfPurchase, siteOfReturn } from '../../calendar/actions/site-question';
 import { formatWon } from '../../core/values/money';
 import { inBrackets, withOthers } from '../../core/values/text';
 import { askWhichWay, confirmAction } from '../../ui';
@@ -71,6 +73,19 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
   ...{ supply: form.paid, vat: 0, total: form.paid, items: [] },
   memo: form.memo === SETTLEMENT_KINDS.payment.memo ? '인건비·경비' : form.memo,
 });
+
+/** The rest after an advance that waits for its bill: as a mere payment, neither the sale nor the cost of the work would be known. */
+function asDeal(form: VoucherForm): { deal?: VoucherForm; isCertain?: boolean } {
+  const { party, paid, date, memo } = form;
+  const isSales = isSalesDirection(form.direction);
+  const names = nameOfMoney(memo);
+  const purposes = purposesOf({ party, isSales, sum: paid, date, isMoved: true, names, work: memo });
+  const rest = purposes.find((purpose) => purpose.is === 'rest');
+  if (!rest) return {};
+  const bill = withDirection(form, isSales ? 'sales' : 'purchase');
+  const priced = withTypedAmount(bill, 'total', paid + rest.advance);
+  return { deal: withPaidAmount(priced, paid), isCertain: !purposes[1] };
+}
 
 /** What was paid for an order that isn't done or not paid in full yet: whoever paid gets it back when it is cancelled. */
 const depositsOf = (party: string, isSales: boolean, day: string) =>
@@ -181,6 +196,8 @@ async function withPaymentAnswer(
   isRefund: boolean,
 ): Promise<VoucherForm | readonly VoucherForm[] | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
+  const { deal, isCertain } = isRefund ? {} : asDeal(form);
+  if (isCertain) return deal;
   const credit = asRefund(form, true, creditsFor(form, true));
   const refund = credit ?? asRefund(form, true, receiptsFrom(form.party));
   if (isRefund && refund) return withCancelledWork(refund);
@@ -192,6 +209,7 @@ async function withPaymentAnswer(
       refund ? `\n받은 돈을 돌려주었으면 ${reason}.` : ''
     }`,
     choices: [
+      ...(deal ? [{ value: 'rest', label: '선금의 잔금' } as const] : []),
       { value: 'advance', label: '미리 준 돈' },
       ...(credit ? [] : refundChoice),
       { value: 'cost', label: '인건비·경비' },
@@ -199,6 +217,7 @@ async function withPaymentAnswer(
     ],
   });
   if (answer === 'refund') return refund && withCancelledWork(refund);
+  if (answer === 'rest') return deal;
   return answer === 'cost' ? asPaidCost(form) : answer && form;
 }
 
@@ -206,6 +225,8 @@ async function withPaymentAnswer(
 async function withCollectionAnswer(
   form: VoucherForm,
 ): Promise<VoucherForm | readonly VoucherForm[] | undefined> {
+  const { deal, isCertain } = asDeal(form);
+  if (isCertain) return deal;
   const refund = computePartyCurrentUnpaid(form.party, true)
     ? undefined
     : asRefund(form, false, creditsFor(form, false));
@@ -306,7 +327,10 @@ async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefi
     },
     isEven: true,
   });
-  return payStatus && withPayStatus(form, payStatus);
+  if (!payStatus) return undefined;
+  const { party, memo, date, total } = form;
+  const site = isSales ? memo : await siteOfReturn({ party, items: '', memo, date }, -total);
+  return site === undefined ? undefined : { ...withPayStatus(form, payStatus), memo: site };
 }
 
 function answersFor(form: VoucherForm, isNewWork: boolean, isRefund: boolean) {

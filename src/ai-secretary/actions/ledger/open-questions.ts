@@ -71,7 +71,7 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
 
 /** The entry that it would be, were it known that the money is of this kind. */
 function entryFor(
-  { kind, sum, party, received }: MoneyOption,
+  { kind, sum, party, received, isRest }: MoneyOption,
   request: Partial<AiLedgerSpec>,
 ): AiLedgerSpec | undefined {
   const { itemName: said = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
@@ -95,7 +95,7 @@ function entryFor(
     amount: sum,
     vatMode: isSpent && isUntaxed ? 'none' : 'inclusive',
     paymentStatus: isOwed ? 'unpaid' : 'paid',
-    ...(isSpent && received && { paid: received }),
+    ...((isSpent || isRest) && received && { paid: received }),
     paymentMethod: isOwed ? '외상' : request.paymentMethod,
     autoExecute: false,
   });
@@ -105,10 +105,10 @@ function entryFor(
 export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]) =>
   options.flatMap((option) => {
     const entry = entryFor(option, request);
-    const { kind, received, cost } = option;
-    return entry
-      ? { entry, kind, ...(received && kind !== 'spent' && { received }), ...(cost && { cost }) }
-      : [];
+    const { kind, received, cost, isRest } = option;
+    if (!entry) return [];
+    if (isRest) return { entry, kind, isRest };
+    return { entry, kind, ...(received && kind !== 'spent' && { received }), ...(cost && { cost }) };
   });
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */

@@ -291,6 +291,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isLikelySpent = !isCertain && !hasCome && isPaidOut && kind !== first.kind;
   // 하늘카페 잔금 22만원 카드, where just that is open
   const isLikelyRest = !isCertain && first?.kind === 'received' && isRest && !goods.name;
+  // 하늘카페 60만원 들어왔어, where nothing is open
+  const isLikelyNew = !isCertain && first?.kind === 'paid' && kind === 'received';
   return {
     entry: {
       entryType,
@@ -313,7 +315,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     },
     isCertain,
     isPlain,
-    options: isLikelySpent || isLikelyRest ? [first, ...ways.filter((way) => way !== first)] : ways,
+    options:
+      isLikelySpent || isLikelyRest || isLikelyNew ? [first, ...ways.filter((way) => way !== first)] : ways,
     unread,
   };
 }

@@ -12,7 +12,13 @@ import { monthOf } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber } from '../../../ui';
 import { billingQuestion } from '../../actions/billing-question';
-import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../../actions/deposit-question';
+import {
+  askAboutDeposit,
+  coversVouchers,
+  depositsOf,
+  mayHoldDeposit,
+  sumReceived,
+} from '../../actions/deposit-question';
 import { monthQuestion } from '../../actions/month-question';
 import { askWhose, partyQuestion } from '../../actions/party-question';
 import { answersInForm } from '../../automatics/client-in-title';
@@ -194,7 +200,9 @@ export function askAboutBookedDeposit({ form }: Answers) {
   const isPurchase =
     form.paymentStatus === 'expense' || isPurchaseStatementEvent(findRow('cal_events', form.id));
   const money = receivedMoney(form);
-  return hasFinancePermission() && !isPurchase && mayHoldDeposit(money)
+  // What the deposit leaves of the price is the rest.
+  const isRest = form.amount === form.paidAmount + depositsOf(form.client, form.id);
+  return hasFinancePermission() && !isPurchase && !isRest && mayHoldDeposit(money)
     ? askAboutDeposit(money).then((deposit) => deposit && { deposit })
     : undefined;
 }

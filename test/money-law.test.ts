@@ -1,0 +1,140 @@
+/**
+ * What money is for is decided once: each line of the law gives the same books, whichever way the money is entered. The table
+ * of what it decides is in `src/books/rules/purpose.test.ts`.
+ */
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { pressButton } from '../src/ai-secretary/button-actions';
+import { buttonsOn, clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { handleUserCommand } from '../src/ai-secretary/pipeline';
+import type { VoucherDirection } from '../src/books/documents/directions';
+import { sumOf } from '../src/books/rules/amounts';
+import { isPayable } from '../src/books/rules/ledger/details';
+import { claimOn, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { bookDocument } from '../src/books/rules/settlement/booking';
+import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
+import { eventDraft } from '../src/calendar/event-modal/draft';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { state } from '../src/core/state';
+import { today } from '../src/core/values/dates';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
+import { voucherDraft } from '../src/ledger/voucher/draft';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { aClient } from './fixtures';
+import { openJob } from './job-form';
+import { aDocument, applyRows } from './ledger';
+import { openFirm } from './no-page';
+
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+/** Of questions the first answer is taken, too. */
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: () => Promise.resolve(true),
+  askWhichWay: ({ choices }: { choices: object }) =>
+    Promise.resolve(Array.isArray(choices) ? choices[0].value : Object.keys(choices)[0]),
+}));
+
+beforeAll(() => void vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => null }));
+afterAll(() => void vi.useRealTimers());
+
+interface Money {
+  party: string;
+  isSales: boolean;
+  /** What is said of it besides its sum: "잔금 입금". */
+  words: string;
+  isAdvance: boolean;
+}
+
+const SUM = 600_000;
+
+/** Where the money may be several things, the first button is pressed. */
+const WAYS: Record<string, (money: Money) => Promise<unknown>> = {
+  async 'a title'({ party, words }) {
+    openJob();
+    eventDraft.set({ title: `${party} ${words.replace(/\S+$/, `60만원 $&`)}` });
+    const [first, other] = openMoney(eventDraft.get());
+    if (first && other && ['spent', 'billed', 'paid'].includes(first.kind)) takeMoney(first);
+    await saveEventFromModal();
+  },
+  async "the phone's line"({ party, words }) {
+    const line = `${party} ${words.replace(/\S+$/, `60만원 $&`)}`;
+    await saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]);
+  },
+  async 'the assistant'({ party, words }) {
+    clearConversation();
+    await handleUserCommand(`${party} ${words.replace(/\S+$/, `60만원 $&했어`)}`);
+    const card = conversation.get().messages.findLast(({ role }) => role === 'bot')!;
+    await pressButton(card.id, buttonsOn(card)[0]!);
+  },
+  async "the job form's fields"({ party, words, isSales }) {
+    openJob();
+    eventDraft.set({ title: words, client: party });
+    eventDraft.set(isSales ? { paidAmount: SUM } : { expenseAmount: SUM });
+    await saveEventFromModal();
+  },
+  async 'the voucher form'({ party, words, isSales, isAdvance }) {
+    const [moved, ahead] = isSales
+      ? (['collection', 'prepaid_in'] as const)
+      : (['payment', 'prepaid_out'] as const);
+    openErpVoucherModal('', { direction: isAdvance ? ahead : moved, party });
+    openModals.set(['erp-voucher-modal']);
+    voucherDraft.set({ paid: SUM, memo: words });
+    await saveErpVoucher();
+  },
+};
+const ALL = Object.keys(WAYS);
+const SAID = ALL.slice(0, 3);
+
+const open = (isSales: boolean, noted?: 'bill' | 'advance') => {
+  const party = isSales ? '하늘카페' : '대성목재';
+  openFirm([aClient({ client_name: party })], '2026-12-14T09:00:00+09:00');
+  state.selectedDate = today();
+  const directions: Record<string, [VoucherDirection, VoucherDirection]> = {
+    bill: ['sales', 'purchase'],
+    advance: ['prepaid_in', 'prepaid_out'],
+  };
+  // So that the books know on which side they are.
+  const first = aDocument(isSales ? 'sales' : 'purchase', 10_000, {
+    party,
+    date: '2026-10-01',
+    payStatus: 'paid',
+    paid: 10_000,
+  });
+  applyRows(bookDocument(first).rows);
+  const direction = noted && directions[noted]![isSales ? 0 : 1];
+  if (direction) applyRows(bookDocument(aDocument(direction, 1_000_000, { party, date: '2026-12-04' })).rows);
+  return party;
+};
+
+test.each<
+  [noted: 'bill' | 'advance' | undefined, words: string, billed: number, balance: number, ways: string[]]
+>([
+  [undefined, '선금', 0, -SUM, ALL],
+  ['bill', '선금', 1_000_000, 400_000, ALL],
+  ['advance', '선금', 0, -1_600_000, ALL],
+  // A field can't tell a new sale from money for a bill that is still to be written.
+  [undefined, '잔금', SUM, 0, SAID],
+  [undefined, '', SUM, 0, SAID],
+  ['bill', '잔금', 1_000_000, 400_000, ALL],
+  ['bill', '', 1_000_000, 400_000, ALL],
+  ['advance', '잔금', 1_600_000, 0, ALL],
+  ['bill', 'GOODS', 1_600_000, 1_000_000, SAID],
+  ['advance', 'GOODS', SUM, -1_000_000, SAID],
+])('with %s, "%s" is %d billed and %d owed', async (noted, name, billed, balance, ways) => {
+  for (const isSales of [true, false]) {
+    const goods = isSales ? '현수막 2장' : '합판 20장';
+    const words = `${name.replace('GOODS', goods)} ${isSales ? '입금' : '송금'}`.trim();
+    const booked: Record<string, [number, number]> = {};
+    for (const way of ways) {
+      const party = open(isSales, noted);
+      await WAYS[way]!({ party, words, isSales, isAdvance: name === '선금' });
+      const bills = getPartyLedger(party, isSales).filter(isPayable);
+      booked[way] = [sumOf(bills, (row) => row.totalAmount) - 10_000, claimOn(party, isSales).balance];
+    }
+    expect(booked, words).toEqual(Object.fromEntries(ways.map((way) => [way, [billed, balance]])));
+  }
+});
