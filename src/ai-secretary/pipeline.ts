@@ -26,6 +26,7 @@ import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
 import { correctCard } from './steps/correct-card';
 import { tickOffPaidJob } from './steps/finished-job';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
+import { orderOfPaper } from './steps/pasted-paper';
 import { takeBack } from './steps/take-back';
 import { askModel } from './steps/with-model';
 import { surroundingsNow } from './surroundings';
@@ -46,7 +47,7 @@ function proven(order: ParsedIntent | undefined): ParsedIntent | undefined {
 /** The order once more, with what the user has answered about its name. */
 async function answerCommand(text: string, talk: number, isFromBank = false): Promise<void> {
   const surroundings = surroundingsNow();
-  const order = parseLocalKoreanCommand(text, surroundings);
+  const order = orderOfPaper(text) ?? parseLocalKoreanCommand(text, surroundings);
   const found = isFromBank ? proven(order) : order;
   if (found) await carryOut(text, found);
   else await askModel(text, surroundings, null, talk);
@@ -105,6 +106,11 @@ export const handleUserCommand = command(
     });
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
+    const paper = attached || moves[0] ? undefined : orderOfPaper(shown);
+    if (paper) {
+      await carryOut(shown, paper);
+      return;
+    }
     const named = openName && !attached && orderWithName(said, openName, surroundingsNow());
     if (named) {
       if (openName.cards) conversation.patch(openName.cards);

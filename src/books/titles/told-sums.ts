@@ -1,5 +1,5 @@
 /** Sums that a text names besides the one that is meant: what one piece costs, and what a card company has counted up. */
-import { findAmounts } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -86,7 +86,20 @@ export function withoutDeduction(text: string): { text: string; deduction: numbe
   return { text: rest, deduction: taken.value };
 }
 
+/** "타일 공급가액 500,000 부가세 50,000 합계 550,000" bills one sum, unless its total is another one. */
+function withoutVatApart(text: string): string {
+  const parts = findAmounts(text).filter(
+    ({ role }) => role === 'supply' || role === 'vat' || role === 'total',
+  );
+  const sumCalled = (role: string) => parts.find((part) => part.role === role)?.value ?? 0;
+  const [supply, vat, total] = [sumCalled('supply'), sumCalled('vat'), sumCalled('total')];
+  if (!supply || !vat || (total && total !== supply + vat)) return text;
+  const [{ start, end }] = parts as [Amount];
+  const rest = wordsLeft(text, parts);
+  return `${rest.slice(0, start)}${(supply + vat).toLocaleString('ko')}원 ${rest.slice(end)}`;
+}
+
 export const withSumsOfDeal = (typed: string): string => {
-  const { text } = withoutDeduction(typed.replace(INSTALMENTS, ' '));
+  const { text } = withoutDeduction(withoutVatApart(typed.replace(INSTALMENTS, ' ')));
   return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
 };

@@ -8,13 +8,14 @@ import { readChatMessage } from '../../korean/chat-message';
 import { findDays } from '../../korean/days';
 import { FIRM_KIND } from '../../korean/trade-words';
 import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';
-import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
+import { emptyDocument, hasCustomerSold, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
 import { NEGATIVE } from './items';
 import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { partyInNotice } from './notice-party';
 import { readParties } from './parties';
 import { readPastedLine } from './pasted-line';
+import { findPrintedSums } from './sums';
 import { collapseHangulSpaces, findAccount, findDate, PHONE, parseMoney } from './text';
 import { isWithheldRow, readEarned } from './withheld';
 
@@ -144,6 +145,10 @@ function tenderOn(text: string, total: number): OcrParsedDocument['payStatusHint
   return /카드|페이/.test(tendered[0]!.means) ? 'paid_card' : 'paid_cash';
 }
 
+/** "현금 받음", "현금 결제완료", but neither "잔금 현금 받음" nor "입금 완료 후 출고". */
+const SAYS_PAID =
+  /^(?!.*(?:선금|계약금|중도금|잔금|일부)).*(?:현금\s*(?:받음|수령|받았)|완납|(?:결제|지급|입금|송금)\s?완료(?!\s?(?:[후시]|되면|예정|바랍|부탁)))/m;
+
 function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['payStatusHint'] {
   // The same form has a column for what is owed.
   if (isAcknowledged(text) && taxStatus !== 'card') return 'paid_cash';
@@ -158,8 +163,7 @@ function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['paySta
     return 'paid_card';
   if (taxStatus === 'card' && /승인|할부|후불|(?:신용|체크|법인)\s?카드/.test(text)) return 'paid_card';
   if (/거스름|잔돈/.test(text)) return 'paid_cash';
-  if (/^(?!.*(?:선금|계약금|중도금|잔금|일부)).*현금\s*(?:받음|수령|받았|완납)/m.test(text))
-    return 'paid_cash';
+  if (SAYS_PAID.test(text)) return 'paid_cash';
   // A receipt says that the money was received.
   return RECEIPT.test(text) && !isStatement(text)
     ? text.includes('카드')
@@ -351,4 +355,26 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   // A wage slip names the insurances, too.
   if (!earned?.gross) readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);
+}
+
+/**
+ * A pasted text that is a supplier's bill or a receipt, or the message of a payment that was called off; nothing for a conversation,
+ * an offer or an order.
+ */
+export function readPastedPaper(raw: string, context: ReadingContext): OcrParsedDocument | undefined {
+  const text = collapseHangulSpaces(raw);
+  const lines = linesIn(text);
+  const roles = findPrintedSums(lines).flatMap(({ role, value }) => (value > 0 ? role : []));
+  const names = (...sums: typeof roles) => sums.every((sum) => roles.includes(sum));
+  if (!isCancelled(text) && !names('supply', 'vat') && lines.length < 3) return undefined;
+  const doc = parseKoreanReceiptText(raw, context);
+  const isOther =
+    doc.isQuote || doc.isTransfer || doc.docCategory === 'giro' || hasCustomerSold(doc, context);
+  if (isOther || !(doc.totalAmount || doc.returned)) return undefined;
+  // In one line, a customer may be billed as well.
+  if (lines.length < 3) return doc.isCancelled || doc.matchedPurchaseVendor ? doc : undefined;
+  const isPaid = doc.payStatusHint !== undefined && doc.payStatusHint !== 'unpaid';
+  const isForm =
+    isStatement(text) || RECEIPT.test(text) || names('vat', 'total') || (isPaid && names('total'));
+  return isForm || doc.isCancelled ? doc : undefined;
 }
