@@ -338,6 +338,9 @@ test.each([
   [[RECEIVED, '반영해', '아니다 안 받았어', '응'], 1_000_000, 500_000],
   [[RECEIVED, '반영해', '아니 30만원', '아니 됐어'], 800_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', '아니 5만원이야', '응'], 1_050_000, 500_000],
+  [[RECEIVED, '반영해', '아니 30만', '반영해'], 700_000, 500_000],
+  [[RECEIVED, '반영해', '아 30만이야', '반영해'], 700_000, 500_000],
+  [[RECEIVED, '반영해', '아니 30', '반영해'], 700_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 ${OTHER}야`, '응'], 1_000_000, 530_000],
   // What a card holds isn't in the books yet, so nothing there is called off.
   [[RECEIVED, '방금 거 취소해줘', '응'], 1_000_000, 500_000],
@@ -1228,6 +1231,36 @@ test('what somebody else has paid is his, whosever job was finished', async () =
   expect(findRow('cal_events', job.id)).toMatchObject({ is_done: true, payment_status: 'unpaid' });
   expect(computePartySignedBalance(OTHER, true)).toBe(owed);
   expect(computePartySignedBalance(PARTY, true)).toBe(700_000);
+});
+
+test('each of two clients who are named in one line pays what is his', async () => {
+  await handleUserCommand(`${PARTY} 30 ${OTHER} 20 입금`);
+  const cards = conversation.get().messages.slice(1);
+  for (const { id, blocks } of cards)
+    await pressButton(id, blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))[0]!);
+  expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([700_000, 300_000]);
+});
+
+test('what has come is booked, and the rest that is promised stands in the calendar', async () => {
+  await handleUserCommand(`${PARTY} 70만원 입금됐어 나머지 30만원은 다음주에 준대`);
+  await handleUserCommand('응');
+  expect(computePartySignedBalance(PARTY, true)).toBe(300_000);
+  const { id, blocks } = conversation.get().messages[1]!;
+  await pressButton(id, blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))[0]!);
+  expect(state.events.filter(({ start_date }) => start_date > today())).toMatchObject([
+    { title: expect.stringContaining('나머지 30만원'), amount: 0 },
+  ]);
+});
+
+test('another job that is named right after one was entered is moved', async () => {
+  const job = aJob();
+  applyRows([job]);
+  await handleUserCommand(`내일 ${PARTY} 실측`);
+  await handleUserCommand('응');
+  const day = addDays(today(), 3);
+  await handleUserCommand(`그럼 미소는 ${Number(day.slice(5, 7))}월 ${Number(day.slice(8))}일로`);
+  expect(findRow('cal_events', job.id)).toMatchObject({ start_date: day });
+  expect(state.events.filter(({ client_name }) => client_name === OTHER)).toHaveLength(2);
 });
 
 test('a job keeps its kind when it is given a price', async () => {

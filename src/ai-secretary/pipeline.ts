@@ -17,6 +17,7 @@ import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/fol
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
+import { ordersIn, withoutPromise } from './language/told-clauses';
 import { isYes, NO, YES } from './language/yes-and-no';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
@@ -34,6 +35,9 @@ import type { AttachedPicture } from './types';
 import { orderWithName } from './whose-order';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
+
+/** 그럼 대박은 토요일로, 근데 미소치과는? */
+const SO = /^(?:그럼|그러면|그리고|근데|그런데)[\s,]+(?=\S)/;
 
 const ASKED_FOR_MORE = '💬 아직 등록한 것은 없습니다. 여쭤본 것을 말씀해 주시면 이어서 적어 드릴게요.';
 const CARD_NEEDS_BUTTON = '☝️ 위 카드는 아직 등록하지 않았습니다. 맞으면 카드의 버튼을 눌러 주세요.';
@@ -53,23 +57,28 @@ async function answerCommand(text: string, talk: number, isFromBank = false): Pr
   else await askModel(text, surroundings, null, talk);
 }
 
-/** Each has its card, or its question, with buttons of its own. A typed yes or name would have to say which it is for. */
-async function answerEach(commands: readonly string[], talk: number): Promise<void> {
+/** Each has its card, or its question, with buttons of its own. Of several, a typed yes or name would have to say which it is for. */
+async function answerEach(commands: readonly string[], talk: number, isFromBank: boolean): Promise<void> {
   const questions = [];
+  const cards = [];
   for (const text of commands) {
+    const before = conversation.get();
     conversation.patch({ openName: null, incomplete: '' });
-    await answerCommand(text, talk, true);
+    await answerCommand(text, talk, isFromBank);
     if (talk !== conversationId()) return;
-    questions.push(conversation.get().openName ?? []);
+    const { openName, waiting, ledgerDraft, isAtCard } = conversation.get();
+    questions.push(openName ?? []);
+    const isNew =
+      (waiting && waiting !== before.waiting) || (ledgerDraft && ledgerDraft !== before.ledgerDraft);
+    if (isNew) cards.push({ waiting, ledgerDraft, isAtCard });
   }
   const [openName = null, other] = questions.flat();
   conversation.patch({
-    waiting: null,
-    ledgerDraft: null,
-    isAtCard: false,
+    ...(cards.length === 1 && !openName ? cards[0] : NO_CARD),
     openName: other ? null : openName,
   });
 }
+const NO_CARD = { waiting: null, ledgerDraft: null, isAtCard: false };
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
@@ -91,12 +100,18 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(shown),
     ]);
-    const told = newMovesOf(moves);
-    if (moves[1] || (moves[0] && !told[0])) {
-      await answerEach(told, talk);
+    const isFromBank = moves[0] !== undefined;
+    const orders = attached ? [shown] : isFromBank ? newMovesOf(moves) : ordersIn(shown, surroundingsNow());
+    if (moves[1] || orders.length !== 1) {
+      await answerEach(orders, talk, isFromBank);
       return;
     }
-    const said = told[0] ?? shown;
+    const [said = '', promise] =
+      attached || isFromBank ? orders : withoutPromise(orders[0]!.replace(SO, ''), surroundingsNow());
+    if (promise) {
+      await answerCommand(promise, talk);
+      if (talk !== conversationId()) return;
+    }
     const { openName, asked, isAtCard, ordered, changedEvent, enteredJob, shownEvent } = conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };

@@ -37,6 +37,8 @@ const isOtherSupply = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced
 export const isSupply = (word: string) => isMaterial(word) || isOtherSupply(word);
 
 export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
+/** With the rarer ones, which are also how many a word begins: only where a whole name follows. */
+export const ANY_FAMILY = `[${FAMILY.slice(1, -1)}경계공구국기길나도마명민방변봉석선설소심엄여연염예용우원위유육은인주지진차채천추탁표함현형]`;
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);
 /** 최미장 and 오철거 are who does it. */
 const CALLED_BY_TRADE = new RegExp(`^${FAMILY}${wordsFor('craft')}$`);

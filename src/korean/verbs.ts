@@ -110,12 +110,19 @@ const MONEY_STEMS: typeof STEMS = {
 const DAY_STEMS: typeof STEMS = { move: '밀리/밀려' };
 
 const verbOf = new Map<string, Verb>();
+/** 받아 for 받, 해 for 하 */
+const formOf = new Map([
+  ['하', '해'],
+  ['되', '돼'],
+]);
 for (const settled of ['정산', '계산']) verbOf.set(settled, 'receive');
 /** The stems and the forms of a table, each as a part of a pattern. */
 function shapesIn(table: typeof STEMS): [stems: string, forms: string] {
   const pairs = Object.entries(table).flatMap(([verb, listed]) =>
     listed.split(' ').map((pair) => {
-      for (const shape of pair.replaceAll('\\s?', '').split('/')) verbOf.set(shape, verb as Verb);
+      const shapes = pair.replaceAll('\\s?', '').split('/');
+      for (const shape of shapes) verbOf.set(shape, verb as Verb);
+      formOf.set(shapes[0]!, shapes[1]!);
       return pair.split('/');
     }),
   );
@@ -308,6 +315,24 @@ function searchVerbs(text: string): VerbSpan[] {
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
   }));
+}
+
+/**
+ * A clause that ends in 고 as a sentence of its own: 30만원 받고 as 30만원 받았어, and where `mood` says that all of it is ordered or still to
+ * come, 취소하고 as 취소해줘 and 보내고 as 보내야 돼.
+ */
+export function saidInFull(clause: string, mood: Mood = 'done'): string {
+  const told = clause.replace(/(?:고|는데|지만)$/, '');
+  if (told === clause) return clause;
+  if ((told.charCodeAt(told.length - 1) - 0xac00) % 28 === 20) return `${told}어`;
+  const stem = [...formOf.keys()]
+    .filter((each) => told.endsWith(each))
+    .sort((a, b) => b.length - a.length)[0];
+  if (!stem) return clause;
+  const said = told.slice(0, -stem.length) + formOf.get(stem);
+  if (mood === 'order') return `${said}줘`;
+  if (mood === 'coming') return `${said}야 돼`;
+  return `${`${said.normalize('NFD')}\u11bb`.normalize('NFC')}어`;
 }
 
 const isPastOrThere = (syllable = '') => (syllable.charCodeAt(0) - 0xac00) % 28 === 20 || syllable === '없';

@@ -28,20 +28,26 @@ export const CORRECTS =
 const ORDERS_CHANGE = /\S로\s*(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?[\s.!~]*$/;
 /** What points to the card: 방금 거, 그거, 이건. */
 const THAT = '(?:그|이|방금|아까|금방)\\s?(?:거|꺼|것|건)(?:[은는])?';
-const OH = '아|앗|어|참|잠깐만?|근데|그런데';
+const OH = '아|앗|어|참|잠깐만?|근데|그런데|잘못\\s?(?:말|적|썼|넣|했)\\S*';
 /** Also 아 미소치과야 and 응 근데 현금으로, which mean nothing else when all of the rest is read as one fact. */
 export const mayCorrect = (text: string) =>
   CORRECTS.test(text) ||
   ORDERS_CHANGE.test(text) ||
   new RegExp(`^(?:(?:응|네|예)[\\s,.]+)?(?:${OH}|${THAT})[\\s,.]`).test(text);
 /** The field that is corrected, named before its value: 시간은 3시, 설치는 금요일. */
-const FIELD = `(?:시간|시각|날짜|금액|가격|거래처|작업|${wordsFor('appointment')})[은는]`;
+const FIELD = `(?:시간|시각|날짜|금액|가격|거래처|작업|${wordsFor('appointment')})[은는]?`;
 /** All that may stand before the right value: 아니 그거 말고, 하늘카페 말고, 응 근데. */
 const LEAD = new RegExp(
   `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?(?:\\S+(?:\\s\\S+){0,3}\\s?(?:말고|아니라|아니고)\\s+)?(?:${FIELD}\\s+)?`,
 );
-const END =
-  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었네|였네|이었다|였다|이?다|이네|[거꺼](?:야|네|다)|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
+/** 25만이야, 25만이래, 25만이었어: as it is told what something is. */
+const IS_SO =
+  '(?:이(?:야|요|다|네|지|래요?|에요|라네요?|라고|었\\S*)|예요|입니다|였\\S*|야|요|다|네|지|임|[거꺼](?:야|네|다|예요))';
+/** The 만 of 5만원만, and not that of 25만 or 이십오만 */
+const ONLY = '(?<![\\d일이삼사오육칠팔구십백천]\\s?)만';
+const END = new RegExp(
+  `\\s*(?:날짜)?\\s*(?:으로|로|${ONLY}|에서|에)?\\s*${IS_SO}?\\s*(?:(?:반영|등록|해\\s?줘|하자|할게)\\S*|(?:고쳐|바꿔|수정해)\\s?(?:줘요?|주세요)?)?[\\s.!~]*$`,
+);
 
 /** How it was paid, and nothing else: 현금, 카드로 했어. */
 const HOW_PAID = /^(현금|카드)(?:으?로\s*(?:했|긁|받|결제|계산|냈|줬)\S*)?$/;
@@ -103,6 +109,8 @@ export function readCorrection(
       (span.isCertain && isNamed(span)) || (span.written && compactName(span.written) === compactName(text)),
   );
   if (party) return { party: party.written ?? party.name };
+  // 아니 25, of which only a correction can mean 25만
+  if (/^[1-9]\d{0,3}$/.test(text) && mayCorrect(said)) return { amount: Number(text) * 10_000 };
   const time = findTimes(text).find((span) => isWhole(span) && !span.isRough);
   if (time) return { time: time.from };
   const day = findDays(text, { today }).find((span) => isWhole(span) && span.from === span.to);

@@ -7,21 +7,18 @@ import { namesOf } from './questions/things';
 import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
-const SO = '(?:(?:그럼|그러면|그리고|근데)\\s+)?';
 /** What may stand around the one new word of a question. */
-const ONLY_ASKS = new RegExp(`^\\s*${SO}(?:은|는|도)?(?:요)?\\s*[?.!~]*$`);
+const ONLY_ASKS = /^\s*(?:은|는|도)?(?:요)?\s*[?.!~]*$/;
 /** The party spoken of last, as a word that points to it: 거긴 얼마야, 거기서 130만원 보냈대. */
-const THERE = new RegExp(
-  `^${SO}(?:거긴|거기|(?:그|이)\\s?(?:집|쪽|업체|거래처|사람|사장님?))(에?서)?(?=\\S{0,2}\\s)`,
-);
+const THERE = /^(?:거긴|거기|(?:그|이)\s?(?:집|쪽|업체|거래처|사람|사장님?))(에?서)?(?=\S{0,2}\s)/;
 /** A topic by itself, whose party or day was said before: 미수는?, 매입은 얼마야, 외상 얼마 남았지. */
 const TOPIC = new RegExp(
-  `^${SO}${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
+  `^${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
 );
 
 /** 얼마 남았죠?, 잔금 얼마예요?, 돈 다 줬나, asked before a customer: the firm's figures would show him what others owe. */
 const ASKS_FOR_REST = new RegExp(
-  `^${SO}(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에|${namesOf('owed', 'payable')}[은는이가]?)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
+  `^(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에|${namesOf('owed', 'payable')}[은는이가]?)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
 );
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
@@ -65,9 +62,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
 }
 
 /** What points to the last job, and is no part of the change: 그거 | 3시로, 내일 말고 | 금요일로 옮겨줘. */
-const THAT_JOB = new RegExp(
-  `^${SO}(?:(?:그\\s?(?:거|건|것|일정)[은는을를]?|다시)\\s+)?(?:\\S+\\s?말고\\s+)?`,
-);
+const THAT_JOB = /^(?:(?:그\s?(?:거|건|것|일정)[은는을를]?|다시)\s+)?(?:\S+\s?말고\s+)?/;
 
 /** 2시로 바꿔, 하루 미뤄줘: an order that names no job means the one just spoken of. */
 export function orderOfLastJob(
@@ -96,7 +91,7 @@ const OF_PARTY = [
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */
 export function askOfLastParty(said: string, around: Surroundings): ParsedIntent | undefined {
   const { lastVendor } = around;
-  const words = said.replace(new RegExp(`^${SO}`), '');
+  const words = said;
   if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
   const found = parseLocalKoreanCommand(`${lastVendor} ${words}`, around);
   return found && /^(?:query_(?:contact|schedule|vendor))$/.test(found.action) ? found : undefined;

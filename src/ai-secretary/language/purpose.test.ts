@@ -59,7 +59,13 @@ test('what is done after another job may be for somebody else', () => {
   });
 });
 
+test.each(['입금완료', '결제완료', '카드결제'])('of a %s banner the price is paid', (state) => {
+  const ledgerEntry = { vendorName: '하늘카페', amount: 50_000, paymentStatus: 'paid' };
+  expect(read(`하늘카페 ${state} 현수막 5만원`)).toMatchObject({ params: { ledgerEntry } });
+});
+
 test.each([
+  ['하늘카페 취소 현수막 5만원', 'delete_event'],
   ['브리핑룸 표찰', 'create_memo'],
   ['홈택스 안내문', 'create_memo'],
   ['공과금 수납함', 'create_memo'],

@@ -134,6 +134,9 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
 /** What ends a message and says nothing: 해줘~ ㅋㅋ. */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 
+/** 아 대박포차는 토요일이래, 참 내일 3시 실측 */
+const EXCLAIMED = /^(?:(?:아|앗|어|음|참)[\s,.]+)+(?=\S)/;
+
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
@@ -167,6 +170,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   // And 오늘 말고 내일로 moves a job.
   const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
+    .replace(EXCLAIMED, '')
     .replace(SAID_BROADLY, '았')
     .replace(ALL_OF_IT, '다 ')
     .replace(SIDE, '')

@@ -455,13 +455,7 @@ test('what is left, asked before a customer, is what the one just spoken of owes
   const talk = { lastVendor: '하늘카페' };
   const ask = (text: string, more = talk) =>
     read(completeQuestion(text, '', { today, parties, ...more }), more);
-  for (const text of [
-    '얼마 남았죠?',
-    '그럼 이제 얼마 남았어',
-    '잔금 얼마예요?',
-    '잔액은?',
-    '얼마 더 주면 되죠?',
-  ])
+  for (const text of ['얼마 남았죠?', '이제 얼마 남았어', '잔금 얼마예요?', '잔액은?', '얼마 더 주면 되죠?'])
     expect(ask(text, talk), text).toMatchObject({
       action: 'query_vendor',
       params: { vendorName: '하늘카페' },

@@ -1,25 +1,20 @@
 /** What is told in several clauses. */
 
 import { namesGoods } from '../../books/titles/priced-parts';
+import { mattersIn } from '../../books/titles/several-matters';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
-import { isOfMoney } from '../../korean/verbs';
+import { wordsLeft } from '../../korean/text';
+import { isOfMoney, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { readCompleteOrder } from './events/change-event';
 import { TOOK_HERE } from './ledger/kinds';
 import { purposeOf } from './purpose';
-import { type Reading, readSentence, type Surroundings } from './reading';
+import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
 
 const MOVES = wordsFor('transfer');
 /** What a client still owes stands in the books, where the rest of a payout doesn't. */
 const OF_CLIENT = new RegExp(`${MOVES}|${wordsFor('rest')}|나머지|\\d.*원?[은는]`);
 const OF_PAYOUT = new RegExp(MOVES);
-
-/** 받았고 and 받고 as 받았어 */
-export const asDone = (clause: string) =>
-  clause
-    .replace(/받고$/, '받았고')
-    .replace(/하고$/, '했고')
-    .replace(/(?:고|는데|지만)$/, '어');
 
 /** 간판 280만 | 계약금은 아직, 간판 80만원 | 돈은 끝나고 받기로, 간판 다 붙였고 | 돈은 아직 */
 const ITS_MONEY = new RegExp(
@@ -34,7 +29,7 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
   const isOpen = told[0]
     ? told.every(({ mood, isNegated }) => isNegated || mood === 'coming')
     : IS_OPEN.test(text.slice(job.length));
-  const work = job && isOpen ? readSentence(asDone(job), reading) : undefined;
+  const work = job && isOpen ? readSentence(saidInFull(job), reading) : undefined;
   return work && (purposeOf(work) === 'planned' || readCompleteOrder(work))
     ? { ...work, moneyToCome: text.slice(job.length).replace(/^[\s,]+/, '') }
     : undefined;
@@ -60,5 +55,31 @@ export function readTold(said: string, surroundings: Surroundings): Reading {
     );
   const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isOfMoney(verb));
   const isOfTold = facts.amounts.some((sum) => !isAfter(sum)) && (hasCome || !facts.amounts.some(isAfter));
-  return hasMoved && isToCome && isOfTold ? readSentence(asDone(told), surroundings) : reading;
+  return hasMoved && isToCome && isOfTold ? readSentence(saidInFull(told), surroundings) : reading;
+}
+
+/** 300만원 입금됐어 | 나머지 30만원은 다음주에 준대: what has come is booked, and what is promised is an order of its own. */
+export function withoutPromise(said: string, surroundings: Surroundings): [told: string, promise?: string] {
+  const { text, facts, today } = readSentence(said, surroundings);
+  const [sum] = facts.amounts;
+  const moved = facts.verbs.find(
+    (verb) => isOfMoney(verb) && !verb.isNegated && (verb.mood === 'done' || verb.mood === 'link'),
+  );
+  if (!sum || !moved || sum.start > moved.start) return [said];
+  const later = text.slice(moved.end).replace(/^[\s,.]+/, '');
+  const isBehind = ({ start }: { start: number }) => start >= moved.end;
+  const isPromise =
+    facts.amounts.some(isBehind) &&
+    facts.days.some((day) => isBehind(day) && day.to > today) &&
+    !namesGoods(later);
+  const whose = wordsLeft(text, facts.days).slice(0, sum.start).trim();
+  return isPromise && whose ? [saidInFull(text.slice(0, moved.end)), `${whose} ${later}`] : [said];
+}
+
+/** Each order or matter of a line by itself. What is asked, or is for a model to write, stays whole. */
+export function ordersIn(said: string, surroundings: Surroundings): string[] {
+  const reading = readSentence(said, surroundings);
+  if (isAsking(reading) || reading.isAnalyticalOrCreative || reading.isQuoteDraftRequest || reading.isMessage)
+    return [said];
+  return mattersIn(said, surroundings.parties);
 }

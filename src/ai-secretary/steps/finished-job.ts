@@ -1,9 +1,9 @@
 /** 미소치과 시트지 끝났고 25만원 받았어, of a job in the calendar: it is ticked off, and its money is an order of its own. */
 import { formatWon } from '../../core/values/money';
+import { saidInFull } from '../../korean/verbs';
 import { findCalendarEventsForAiAction } from '../actions/events/find-events';
 import { readCompleteOrder } from '../language/events/change-event';
 import { readSentence, type Surroundings } from '../language/reading';
-import { asDone } from '../language/told-clauses';
 import { carryOut } from './carry-out';
 
 /** Returns what is left to be read. */
@@ -17,7 +17,7 @@ export async function tickOffPaidJob(text: string, surroundings: Surroundings): 
       mood === 'done' &&
       !isNegated,
   );
-  const reading = told && hasCome ? readSentence(asDone(told), surroundings) : undefined;
+  const reading = told && hasCome ? readSentence(saidInFull(told), surroundings) : undefined;
   const order = reading && readCompleteOrder(reading);
   if (order?.action !== 'update_event' || !reading?.party.isCertain) return text;
   const { events, isExact } = findCalendarEventsForAiAction({ ...order.params, isOnCalendar: true });

@@ -167,7 +167,11 @@ export async function takeBack(
     told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
   });
   if (!correction || namesOtherJob(text, eventId, entered)) return false;
-  const isAboutEntry = isCorrection || (TELLS_OF_IT.test(text) && !correction.party);
+  // A sum by itself can mean nothing else, and 미소치과 may be asked for.
+  const isAboutEntry =
+    isCorrection ||
+    correction.amount ||
+    (TELLS_OF_IT.test(text) && (!correction.party || /였\S*$/.test(text)));
   // No money moves tomorrow.
   const isOfEntry = !correction.time && !(correction.date && correction.date > today());
   if (

@@ -51,6 +51,7 @@ import {
   tellsOfWork,
 } from './priced-parts';
 import { gaveBack, gotBack, hasToPay, lessOwedIn, nameOfBill, tellsOfOpenMoney } from './settled-debt';
+import { tellsOfSeveral } from './several-matters';
 import {
   depositsIn,
   LEADING_TAGS,
@@ -340,7 +341,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const said = orderOf(title.slice(tags.length)).text;
   const text = withSumsOfDeal(payoutIn(said) ? withoutWithheldTax(said) : said);
   const known = client || knownClientIn(text);
-  if (booksNothing(text, known)) return [];
+  if (booksNothing(text, known) || tellsOfSeveral(text)) return [];
   const { sums, part, isAlone } = parse.hasPrice
     ? {
         sums: [parse.rawSupplySum],

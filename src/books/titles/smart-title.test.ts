@@ -822,6 +822,14 @@ test.each([
   expect(read(title).openClient?.choices.map(({ name }) => name)).toEqual(choices);
 });
 
+test.each(['백승호', '천지영', '구본수', '육성재', '천막', '구간판', '백색 시트'])(
+  'who has paid a deposit is called so, whatever the name begins like, and goods are nobody: %s',
+  (name) => {
+    const party = /[막판트]$/.test(name) ? '' : name;
+    expect(readMoney(`${name} 계약금 120만 받음`).options?.[0]).toMatchObject({ kind: 'prepaid_in', party });
+  },
+);
+
 test.each([
   ['하늘카페 현수막 35000', 'billed 35000'],
   ['현수막 35000 내일', 'billed 35000'],
@@ -957,6 +965,7 @@ const MONEY_SAID = {
     '현수막 9만원 입금',
     '[입금] 현수막 9만원',
     '입금 현수막 9만원',
+    '입금완료 현수막 9만원',
     '현수막 9만원 카드결제',
     '현수막 9만원 (현금)',
     '현수막 현금 9만원',

@@ -46,6 +46,7 @@ import {
   type PricedPart,
   pricedParts,
 } from './priced-parts';
+import { tellsOfSeveral } from './several-matters';
 import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
@@ -220,8 +221,8 @@ function orderIn(title: string): { tags: string; order: string } | undefined {
   if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
     return undefined;
   const { text, isOpen } = orderOf(title.trim().slice(tags.length));
-  // Of a pasted table only its reader knows which figure is whose.
-  if (isOpen || isHeadLine(text)) return undefined;
+  // Of a pasted table only its reader knows which figure is whose, and no job is two clients'.
+  if (isOpen || isHeadLine(text) || tellsOfSeveral(text)) return undefined;
   // "하늘카페 - 간판 - 30만원" is no discount.
   const order = withoutIntroduction(text)
     .replaceAll('_', ' ')

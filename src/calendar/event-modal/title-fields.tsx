@@ -13,6 +13,7 @@ import {
   OpenMoney,
   OtherClientNotice,
   ProofHint,
+  SeveralMatters,
   SmartTitleBanner,
   StoredPriceNotice,
 } from '../automatics/title-banner';
@@ -182,6 +183,7 @@ export function TitleField() {
       <SmartTitleBanner />
       <KnownClientOffer />
       <OpenMoney />
+      <SeveralMatters />
       <LessOwed />
       <StoredPriceNotice />
       <OtherClientNotice />

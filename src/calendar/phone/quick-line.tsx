@@ -3,6 +3,7 @@ import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { Whose } from '../../books/party/whose';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
+import { mattersIn } from '../../books/titles/several-matters';
 import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
@@ -55,11 +56,18 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
   return money ? options.find((option) => isSameMoney(option, money)) : saidOption(text, options);
 }
 
+/** "정우 100 대박 20 입금": one after the other, each read and saved by itself. */
+function firstMatter(text: string): { now: string; next: string } {
+  const [now = '', ...others] = mattersIn(text);
+  return { now, next: others.join(', ') };
+}
+const joined = (now: string, next: string) => (next ? `${now}, ${next}` : now);
+
 let isSaving = false;
 
 async function save() {
   const line = quickLine.get();
-  const { text } = line;
+  const { now: text, next } = firstMatter(line.text);
   // A double tap: the first one has taken the text.
   if (isSaving && !text.trim()) return;
   isSaving = true;
@@ -68,10 +76,10 @@ async function save() {
   quickLine.set({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  const isSaved = await saveLine(line).finally(() => {
+  const isSaved = await saveLine({ ...line, text }).finally(() => {
     isSaving = false;
   });
-  if (!isSaved && !quickLine.get().text) quickLine.set(line);
+  if (!quickLine.get().text) quickLine.set(isSaved ? { text: next } : line);
 }
 
 /**
@@ -111,11 +119,12 @@ function Categories({ marked }: { marked: string }) {
 }
 
 /** Whose the line's name is, and which day it means, where that is open. */
-function NameAndDay({ text, open }: { text: string; open: Whose | undefined }) {
+function NameAndDay({ text, next, open }: { text: string; next: string; open: Whose | undefined }) {
   const { otherwise } = takeAppointment(text);
+  const write = (text: string) => quickLine.patch({ text: joined(text, next) });
   const choose = (party: string) => {
     answersInLine.answer(open!, party);
-    quickLine.patch({ text });
+    write(text);
   };
   return (
     <>
@@ -128,12 +137,12 @@ function NameAndDay({ text, open }: { text: string; open: Whose | undefined }) {
         />
       )}
       {(open ? [] : offeredClients(text)).map(({ name, text }) => (
-        <SmallButton key={name} class="m-quick-client" onClick={() => quickLine.patch({ text })}>
+        <SmallButton key={name} class="m-quick-client" onClick={() => write(text)}>
           🏢 거래처: {name}
         </SmallButton>
       ))}
       {otherwise && (
-        <SmallButton class="m-quick-day" onClick={() => quickLine.patch({ text: otherwise.title })}>
+        <SmallButton class="m-quick-day" onClick={() => write(otherwise.title)}>
           ⏰ {spokenDay(otherwise.day)}이면
         </SmallButton>
       )}
@@ -143,21 +152,23 @@ function NameAndDay({ text, open }: { text: string; open: Whose | undefined }) {
 
 /** The line for a new job on the selected day. */
 export function QuickLine() {
-  const { text, category, money: pressed } = useObservable(quickLine);
+  const { text: line, category, money: pressed } = useObservable(quickLine);
+  const { now: text, next } = firstMatter(line);
   const options = openMoneyIn(text, category);
-  const money = chosenMoney();
+  const money = chosenMoney({ text, category, money: pressed });
   const read = describeQuickEvent(text, category, money ?? undefined);
   const open = openNameIn(text, category);
   const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
   return (
     <div class="quick-add">
       <Categories marked={categoryOf(text, category).name} />
-      {read && (
+      {(read || next) && (
         <p id="m-quick-read" aria-live="polite">
+          {next && `👥 먼저 "${text}"만 저장하고, 나머지는 다음에 이어집니다. `}
           {read}
         </p>
       )}
-      <NameAndDay text={text} open={open} />
+      <NameAndDay text={text} next={next} open={open} />
       {options[0] && !isNameOpen && (
         <MoneyChoice
           id="m-quick-money"
@@ -172,7 +183,7 @@ export function QuickLine() {
           aria-label="새 일정 제목"
           enterkeyhint="done"
           placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
-          value={text}
+          value={line}
           onChange={(text) => quickLine.patch({ text, money: (pressed && money) || undefined })}
           onEnter={save}
         />

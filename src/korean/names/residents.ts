@@ -1,18 +1,20 @@
 /** Private customers, whom a firm knows by their door and their name: 래미안 101동 1203호 김민정. */
-import { FAMILY, isNobody, isProductOrSpecWord } from '../trade-words';
+import { ANY_FAMILY, FAMILY, isNobody, isProductOrSpecWord } from '../trade-words';
 
 const GIVEN =
-  '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
-/** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
-const FULL_NAME = new RegExp(`^${FAMILY}[${GIVEN}]{2}$`);
+  '가건경광권규균근기길나남동란람래만명미민범병본빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
+/** 김영수, 천지영, but not 연수동. Firms rarely consist of a family name and two syllables of given names only. */
+const FULL_NAME = new RegExp(`^(?:${FAMILY}[${GIVEN}]{2}|${ANY_FAMILY}[${GIVEN}]{2}(?<!동))$`);
 export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
 
-const ANY_FULL_NAME = new RegExp(`^${FAMILY}(?:[${GIVEN}다도보세소시원][${GIVEN}]|[${GIVEN}](?<!이용)원)$`);
+const ANY_FULL_NAME = new RegExp(
+  `^${ANY_FAMILY}(?:[${GIVEN}다도보세소시원][${GIVEN}]|[${GIVEN}](?<!이용)원)$`,
+);
 /** Also 김소영 and 박지원, whose syllables shops and goods have too: only of a party, never of a word in a text. */
 export const isCalledLikePerson = (party: string) => ANY_FULL_NAME.test(party) && !isNobody(party);
 
-/** With the rarer family names, and without 점장 and 주방장. */
-const NAME = `[${FAMILY.slice(1, -1)}유민지진차주우구엄원천방공현함변염여추도소석선설마길연위표명][가-힣](?!장)[가-힣]`;
+/** Without 점장 and 주방장. */
+const NAME = `${ANY_FAMILY}[가-힣](?!장)[가-힣]`;
 /** What is said behind a name: 이수진 고객님, 박영수 사장님, 김민정 집주인. */
 export const FORM_OF_ADDRESS = '(?:고객님?|[가-힣]{2,3}님|집주인|건물주|세입자)';
 /** 김민정님, 이수진 고객님, 정하늘씨: whoever is addressed so has a name. */

@@ -6,7 +6,7 @@ import { titleIn } from '../../books/party/printed-words';
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
 import {
-  FAMILY,
+  ANY_FAMILY,
   FIRM_KIND,
   isAct,
   isBookWord,
@@ -66,10 +66,8 @@ export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?
 /** "대 명 아크릴", as it is printed to fill the cell. */
 const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
-/** "동부용달 김종수". Of these families, some are called as many a word begins. */
-const OWNER_BEHIND = new RegExp(
-  `^(\\S{3,}) ((?:${FAMILY}|[경계공구국기나도마명민방변봉석선설소심엄여연염예용우원위유육은인주지진차채천추탁표함현형])[가-힣](?!점)[가-힣])$`,
-);
+/** "동부용달 김종수" */
+const OWNER_BEHIND = new RegExp(`^(\\S{3,}) (${ANY_FAMILY}[가-힣](?!점)[가-힣])$`);
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const withoutOwner = (name: string) => {
   const [, firm, owner = ''] = OWNER_BEHIND.exec(name) ?? [];

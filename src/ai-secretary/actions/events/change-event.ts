@@ -19,7 +19,7 @@ import { type IntentOf, intent } from '../../intent';
 import { billsOffered } from '../../language/ledger/refusals';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { bold, button, buttons, card, paragraph } from '../../parts';
-import { toldEvent } from '../../schedule';
+import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
 import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, jumpToDate, stopWaiting } from './event-cards';
@@ -164,8 +164,9 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     const bills = billsOffered('', vendorName);
     return explainLedger(intent('explain_ledger', { vendorName, isPurchase, bills }, reply));
   }
-  // 하늘카페 수요일 말고 목요일에 방문, and on that Wednesday stands nothing
-  const isOther = first && !isExact && params.date && params.date !== first.start_date;
+  // 하늘카페 수요일 말고 목요일에 방문, and on that Wednesday stands nothing, or 하늘카페는 목요일로, and only their bills stand anywhere
+  const isOther =
+    first && ((!isExact && params.date && params.date !== first.start_date) || isMoneyDocument(first));
   if ((!first || isOther) && params.otherwise) return proposeEvent(params.otherwise);
   if (!first) {
     say('think', NOTHING_TO_CHANGE);

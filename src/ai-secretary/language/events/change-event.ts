@@ -148,13 +148,19 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 /** What may follow the new day or time: 4시로 | 해줘, 금요일로 | 하자, 네시반 | 이야. */
 const SO_BE_IT =
   /^(?:\s*(?:(?:해|하자|할게|하기로|가기로|간다고|옮겨|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
+/** 토요일이야, 토요일이래 */
+const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
 const INSTEAD = /^\s*(?:말고|아니고|아니라|대신)\s*$/;
 
 /**
  * 하늘카페 시공 3시로, 하늘카페 시공 오늘 두시 말고 내일 네시: to move it is all that can be meant. `order` says so in full, and `job`
  * is what the words make of a job that isn't in the calendar yet.
  */
-function impliedMove({ text, factsFor }: Reading): { order: string; job: string } | undefined {
+function impliedMove({
+  text,
+  party,
+  factsFor,
+}: Reading): { order: string; job: string; isTold: boolean } | undefined {
   const { days, times, verbs } = factsFor('ahead');
   // A day and the time behind it are one answer to when.
   const when: { start: number; end: number }[] = [];
@@ -171,9 +177,13 @@ function impliedMove({ text, factsFor }: Reading): { order: string; job: string 
   // 수요일 말고 목요일에 하늘카페 방문
   const isJobBehind = isInstead && verbs.some(({ verb, start }) => verb === 'work' && start >= to.end);
   if (!isEnd && !isJobBehind) return undefined;
-  const goal = text.slice(to.start, to.end).replace(/(?:에|으?로)$/, '');
-  if (!isInstead && !/로$/.test(text.slice(to.start, to.end))) return undefined;
+  const said = text.slice(to.start, to.end);
+  const goal = said.replace(/(?:에|으?로)$/, '').replace(IS_DAY, '');
   const before = text.slice(0, isInstead ? from.start : to.start);
+  // 대박포차는 토요일, 대박포차 토요일이래
+  const isTold =
+    !said.endsWith('로') && party.name !== '' && (/[은는]\s*$/.test(before) || IS_DAY.test(said));
+  if (!isInstead && !isTold && !said.endsWith('로')) return undefined;
   const event = (isEnd ? before : `${before} ${behind.trim()}`).trim();
   const isNamed = verbs.every(
     ({ verb, mood, start }) => (isEnd && start >= to.end) || (verb === 'work' && mood === 'noun'),
@@ -182,7 +192,11 @@ function impliedMove({ text, factsFor }: Reading): { order: string; job: string 
   // Of "오늘 말고 내일" the first is the day on which the job stands.
   const day = days.find((one) => isInstead && one.start >= from.start && one.end <= from.end);
   const former = day ? `${text.slice(day.start, day.end)} ` : '';
-  return { order: `${former}${event} ${goal}로 옮겨줘`, job: `${goal} ${event}` };
+  return {
+    order: `${former}${event} ${goal}로 옮겨줘`,
+    job: `${goal} ${event.replace(/(?<=\S\S)[은는]$/, '')}`,
+    isTold,
+  };
 }
 
 /** 벽면 그림 48만으로 올려, 45에서 52로 올리기로 했으니까 고쳐놔 */
@@ -242,6 +256,8 @@ const AGREED = '\\s(?:하[기자재]|한[대다]|해)\\S*(?:\\s[했함]\\S*)?$';
 const MOVED = '(앞?당겨|땡겨|미뤄|늦춰|옮겨)서';
 /** What is told of how or why a job is changed, as the order that it comes to. */
 const CHANGES_TOLD: readonly (readonly [RegExp, string])[] = [
+  // 아니 | 대박포차는 토요일로
+  [/^(?:아니[야다]?|아냐)[\s,.]+/, ''],
   // 일요일은 시끄럽다고 안 된대 | 월요일로
   [
     /(?:^|\s)(?:[가-힣]요일|[가-힣]욜|\d+일|주말|오늘|내일|모레)[은는]?(?:\s\S+(?:[다라]고|라|서|니까))?\s안\s?된[대다]\S*(?=\s.*로(?:\s|$))/,
@@ -265,7 +281,7 @@ export function readMoveOrder(typed: Reading): ParsedIntent | undefined {
   const mayBeNew = implied && !isOrder && found.params.vendorName;
   const job = mayBeNew ? readTitledJob(readSentence(implied.job, said)) : undefined;
   // The day that doesn't suit may name another job, and what was agreed may stand in the calendar already.
-  const mayBeOther = said !== typed && found.params.mode === 'reschedule';
+  const mayBeOther = (said !== typed || implied?.isTold) && found.params.mode === 'reschedule';
   return {
     ...found,
     params: {

@@ -1,5 +1,6 @@
 /** Which event of the calendar an order is about. */
 
+import type { PartySpan } from '../../../korean/names/parties';
 import type { Span } from '../../../korean/span';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { sayOnly } from '../../intent';
@@ -17,6 +18,7 @@ export const ONE_EVENT_AT_A_TIME = sayOnly(
   '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
 );
 
+const isParty = (span: Span): span is PartySpan => span.kind === 'party';
 export const isWork = ({ verb }: VerbSpan) => verb === 'work';
 
 export const movesMoney = ({ verbs, senses }: Facts) => !senses.has('calendar') && verbs.some(isOfMoney);
@@ -44,7 +46,11 @@ export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: Ve
     return ['party', 'size', 'quantity', 'code'].includes(span.kind);
   };
   const nameOf = (span: Span) =>
-    span.kind === 'party' && party.isCertain ? party.name : text.slice(span.start, span.end);
+    isParty(span)
+      ? party.isCertain
+        ? party.name
+        : (span.part ?? span.name)
+      : text.slice(span.start, span.end);
   return spans.filter(isName).map(nameOf).join(' ');
 }
 
