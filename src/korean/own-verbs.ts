@@ -1,6 +1,6 @@
 /** Which verbs of a sentence are its own, and which are work on goods: 현수막 취소해줘, but 예약 취소 안내판 and 간판 글씨 지우기. */
 import { findAmounts } from './money/amounts';
-import { FIRM_KIND, isBookWord, isMaterial, isOfTrade, isProductOrSpecWord, isStock } from './trade-words';
+import { FIRM_KIND, isBookWord, isOfTrade, isProductOrSpecWord } from './trade-words';
 import { findVerbs, isOfMoney, type VerbSpan } from './verbs';
 import { isWordFor } from './vocabulary';
 
@@ -19,7 +19,7 @@ function isBare(text: string, verb: VerbSpan): boolean {
 const isName = (word: string) => word.length > 1 && !isBookWord(word);
 
 /** Goods that say something, be it that a bill is paid: 취소 안내문, 입금 완료 도장, 준공 기념 배너. */
-const SAYS_SO = /^(?:안내|알림|공지|기념|축하|감사|도장|스탬프|표시|표지|팻말)/;
+const SAYS_SO = /^(?:안내|알림|공지|접수|기념|축하|감사|도장|스탬프|표시|표지|팻말)/;
 const IS_PARTY = new RegExp(`${FIRM_KIND}$`);
 
 /**
@@ -31,16 +31,16 @@ function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boo
   const [, gap = '', next = ''] = /^(\s?)([가-힣A-Za-z]+)/.exec(text.slice(verb.end)) ?? [];
   if (!next) return false;
   const [before = ''] = /[가-힣]+(?=\s$)/.exec(text.slice(0, verb.start)) ?? [];
-  // 반품 아크릴 -2: what is sent back, where a 반품 접수대 is made.
-  if (verb.verb === 'refund' && (isStock(next) || isMaterial(next))) return false;
   // 견적서 발송 | 간판 300만원
   if (/[서표]$/.test(before) && isBookWord(before)) return false;
   const goods = text.slice(verb.end).trim().split(/\s+/, 2);
   const isSaid = goods.some((word) => SAYS_SO.test(word));
-  if (!isSaid && (isOfMoney(verb) || !before || IS_PARTY.test(before))) return false;
+  const isAlone = !before || IS_PARTY.test(before);
+  const isState = isOfMoney(verb) || (isAlone && (verb.verb === 'cancel' || verb.verb === 'refund'));
+  if (isState && !isSaid) return false;
   // 통행료 납부 안내 is a bill, and 금 매입 배너 a banner.
   const isOfBooks = isOfMoney(verb) || verb.verb === 'sell' || verb.verb === 'buy';
-  if (isOfBooks && !goods.some(isProductOrSpecWord)) return false;
+  if (isOfBooks && !(goods.some(isProductOrSpecWord) && (before || isSaid))) return false;
   const other = verbs.find(({ start }) => start === verb.end + gap.length);
   if (!other) return isName(next);
   return other.verb === 'work' ? other.mood === 'noun' : isInName(text, other, verbs);

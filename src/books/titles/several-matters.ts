@@ -7,8 +7,8 @@ import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { isOfTrade, isSupplyShop } from '../../korean/trade-words';
-import { saidInFull, type VerbSpan } from '../../korean/verbs';
+import { isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
+import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { partyNames } from '../party/vendors';
 import { isLength } from './appointment';
 import { PARTICLE, soundsLikeCustomer } from './new-client';
@@ -19,7 +19,7 @@ const IS_INSTEAD = /말고|아니[고라]|대신|(?<=\s|원)중에?\s/;
 /** 하늘카페랑, 실측이랑, 100만원, */
 const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:그리고|및))\s$/;
 /** 둘 다 취소, 5만원씩 입금: what is said of all is true of each. */
-const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자)\s|(?<=[만천백원\d])씩/g;
+const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[만천백원\d])씩/g;
 /** The 100 of "정우 100" */
 const SHORT_SUM = /(?<=\s)[1-9]\d{0,3}(?=[\s,]|$)/g;
 const TO = /(?:으?로|에)$/;
@@ -44,85 +44,98 @@ function partiesIn(text: string, names: PartyNames): Named[] {
     ({ start, end, name }) =>
       known.every((one) => one.end <= start || one.start >= end) &&
       (soundsLikeCustomer(name) || isSupplyShop(name)) &&
-      !isOfTrade(name),
+      !isOfTrade(name) &&
+      // 디씨 is no Mr 디.
+      !findVerbs(name)[0],
   );
   return [...known, ...strangers].sort((a, b) => a.start - b.start);
+}
+
+/** What a line names, where names are out of the others' sight. */
+function factsOf(text: string, parties: readonly Named[]) {
+  const visible = withoutSpans(text, parties);
+  const days = findDays(visible, { today: today() }).filter((day) => !isLength(text, day));
+  const whens: Span[] = [...days, ...findTimes(visible)];
+  const amounts: Span[] = findAmounts(visible).filter(({ role }) => role !== 'vat');
+  const rest = withoutSpans(visible, [...whens, ...amounts]);
+  const short = Array.from(rest.matchAll(SHORT_SUM), ({ 0: sum, index: start }) => ({
+    ...{ kind: 'amount', start, end: start + sum.length },
+  }));
+  const sums = [...amounts, ...short];
+  const verbs = ownVerbs(visible).filter((verb) => isClause(visible, verb));
+  return { text, parties, whens, sums, values: [...sums, ...whens], verbs };
+}
+type Facts = ReturnType<typeof factsOf>;
+
+const within = <S extends Span>(spans: readonly S[], from: number, to = Number.POSITIVE_INFINITY) =>
+  spans.filter(({ start, end }) => start >= from && end <= to);
+
+/** Where each matter begins. `isShared`: they have one verb, or one sum for each. */
+function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
+  const before = ({ start }: Span) => whens.find(({ end }) => end <= start && !text.slice(end, start).trim());
+  // 금요일 하늘카페 시공 월요일 미소치과 실측: each day stands before its party.
+  const lead = before(parties[0]!)?.kind;
+  const isOfEach = text.search(OF_EACH) >= 0;
+  const isForAll = isOfEach || ['cancel', 'finish', 'move', 'correct'].includes(verbs.at(-1)?.verb ?? '');
+  const starts = [0];
+  let isShared = false;
+  for (const party of parties.slice(1)) {
+    const from = starts.at(-1)!;
+    const when = before(party);
+    const start = when && when.kind === lead ? when.start : party.start;
+    const [former] = within(parties, from, start);
+    if (!former || former.name === party.name) continue;
+    const isTold =
+      [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||
+      // 하늘카페는 취소됐고 | 대박포차는 토요일로
+      (within(verbs, from, start).at(-1)?.mood === 'link' && within(values, start)[0]);
+    // 하늘카페 김반장 2명 18만원씩: he has worked for them.
+    const isAlike = peopleNamedIn(former.name) === peopleNamedIn(party.name);
+    const isJoined =
+      isForAll &&
+      !within([...values, ...verbs], former.end, start)[0] &&
+      (JOINED.test(text.slice(0, start)) || (isOfEach && isAlike));
+    if (isTold || isJoined) starts.push(start);
+    if (isJoined && !isTold) isShared = true;
+  }
+  return { starts, isShared };
 }
 
 /** The line's matters, each as a line of its own; the line itself where it tells of one. */
 export function mattersIn(line: string, names: PartyNames = partyNames()): string[] {
   const text = collapseSpaces(line);
   const parties = line.trim().includes('\n') || IS_INSTEAD.test(text) ? [] : partiesIn(text, names);
-  const [first, second] = parties;
-  if (!first || !second) return [line];
-  const visible = withoutSpans(text, parties);
-  const days = findDays(visible, { today: today() }).filter((day) => !isLength(text, day));
-  const whens: Span[] = [...days, ...findTimes(visible)];
-  const amounts = findAmounts(visible).filter(({ role }) => role !== 'vat');
-  const plain = withoutSpans(visible, [...whens, ...amounts]);
-  const short = Array.from(plain.matchAll(SHORT_SUM), ({ 0: sum, index: start }) => ({
-    ...{ kind: 'amount', start, end: start + sum.length },
-  }));
-  const sums: Span[] = [...amounts, ...short];
-  const verbs = ownVerbs(visible).filter((verb) => isClause(visible, verb));
-  const within = <S extends Span>(spans: readonly S[], from: number, to = text.length) =>
-    spans.filter(({ start, end }) => start >= from && end <= to);
-
-  // 금요일 하늘카페 시공 월요일 미소치과 실측: each day stands before its party.
-  const before = ({ start }: Span, kind?: string) =>
-    whens.find(
-      (when) => when.end <= start && !text.slice(when.end, start).trim() && (!kind || when.kind === kind),
-    );
-  const lead = before(first);
-  const headOf = (party: Named) => (lead && before(party, lead.kind)?.start) ?? party.start;
-  const starts = [0];
-  const isOfEach = OF_EACH.test(text);
-  const order = verbs.at(-1);
-  const isForAll = isOfEach || ['cancel', 'finish', 'move', 'correct'].includes(order?.verb ?? '');
-  let isShared = false;
-  for (const party of parties.slice(1)) {
-    const [from, start] = [starts.at(-1)!, headOf(party)];
-    const [former] = within(parties, from, start);
-    if (!former || former.name === party.name) continue;
-    const isTold =
-      [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||
-      // 하늘카페는 취소됐고 | 대박포차는 토요일로
-      (within(verbs, from, start).at(-1)?.mood === 'link' &&
-        [...sums, ...whens].some((span) => span.start >= start));
-    const isNamedAlone = ![...sums, ...whens, ...verbs].some(
-      (span) => span.start >= former.end && span.end <= start,
-    );
-    const isJoined = isForAll && isNamedAlone && (JOINED.test(text.slice(0, start)) || isOfEach);
-    if (isTold || isJoined) starts.push(start);
-    isShared ||= isJoined && !isTold;
-  }
-  if (!starts[1]) return [line];
-
+  if (!parties[1]) return [line];
+  const facts = factsOf(text, parties);
+  const { values, verbs } = facts;
+  const { starts, isShared } = startsOf(facts);
   const last = starts.at(-1)!;
-  const [name] = within(parties, last);
-  const values = [...within(sums, name!.end), ...within(whens, name!.end)];
+  if (!last) return [line];
+
+  // What stands behind the last one's sum or day, or in front of it where that is shared, is said of all.
+  const name = within(parties, last)[0]!;
+  const own = within(values, name.end);
   const verbStart = within(verbs, last)[0]?.start ?? text.length;
-  const coreEnd = ({ start, end }: Span) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0);
-  const valueEnd = values[0] ? Math.max(...values.map(coreEnd)) : verbStart;
-  const valueStart = Math.min(verbStart, ...values.map(({ start }) => start));
+  const valueStart = Math.min(verbStart, ...own.map(({ start }) => start));
+  const valueEnd = Math.max(
+    ...own.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
+  );
+  const ofAll = (said: string) => {
+    if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end)}`;
+    return text.slice(own[0] ? valueEnd : verbStart);
+  };
+  const lead = text.slice(0, parties[0]!.start);
   return starts.map((start, at) => {
-    const prefix =
-      at && !before(parties.find((party) => party.start >= start)!, lead?.kind)
-        ? text.slice(0, first.start)
-        : '';
     const end = starts[at + 1] ?? text.length;
-    if (start === last) return collapseSpaces(`${prefix}${text.slice(start)}`.replace(OF_EACH, ''));
-    const said = text.slice(start, end);
-    if (within(verbs, start, end)[0]) return prefix + saidInFull(said.trim().replace(/,$/, ''), order?.mood);
-    const own = said.replace(JOINED, '').trim();
-    const hasValue = [...sums, ...whens].some((span) => span.start >= start && span.end <= end);
-    const ownWords = own.includes(' ');
-    const shared =
-      hasValue && !isShared ? text.slice(valueEnd) : text.slice(ownWords ? valueStart : name!.end);
-    const told = TO.test(shared.split(' ')[0]!) ? own.replace(TO, '') : own;
-    return collapseSpaces(
-      `${prefix}${told}${hasValue && !isShared ? '' : ' '}${shared}`.replace(OF_EACH, ''),
-    );
+    const said = text.slice(start, end).trim();
+    // A day in front of the first party is that of all, unless the others have theirs.
+    const whole = start && parties.some((party) => party.start === start) ? lead + said : said;
+    if (start === last) return isShared ? whole.replace(OF_EACH, '') : whole;
+    if (within(verbs, start, end)[0]) return saidInFull(whole.replace(/,$/, ''), verbs.at(-1)!.mood);
+    const told = `${whole} `.replace(JOINED, '').trim();
+    const behind = ofAll(told.slice(whole.length - said.length));
+    const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
+    return collapseSpaces(isShared ? full.replace(OF_EACH, '') : full);
   });
 }
 
