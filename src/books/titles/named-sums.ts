@@ -8,6 +8,7 @@ import { isBill } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
+import { peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
@@ -135,7 +136,10 @@ function countedSums(text: string, figures: readonly number[], amounts: readonly
     ({ measure }) => !isOfPiece || ['개', '명', '일'].includes(measure),
   );
   const hasUnitPrice = amounts.some(({ per }) => per);
-  const people = counts.find(({ measure }) => measure === '명')?.value;
+  // "김반장 일당 15만원 최반장 일당 18만원": each of them has his own.
+  const isOfEach = amounts.filter(({ per }) => per === '일').length > 1;
+  const named = !isOfEach && counts.every(({ measure }) => measure === '일') ? peopleNamedIn(text) : 0;
+  const people = counts.find(({ measure }) => measure === '명')?.value ?? (named > 1 ? named : undefined);
   const [count, other] = counts;
   const things = (withoutNames(text).match(NAMED_BEFORE_EACH)?.length ?? 0) + 1;
   const priced = Number(COUNTED_BY_PRICE.exec(text)?.[1]) || (count && !other ? count.value : things);

@@ -7,7 +7,7 @@ import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
+import { DAY_WORKER, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { partyNames } from '../party/vendors';
 import { isLength } from './appointment';
@@ -139,6 +139,11 @@ export function mattersIn(line: string, names: PartyNames = partyNames()): strin
   });
 }
 
+const CREW = new RegExp(`${DAY_WORKER}.*${DAY_WORKER}`);
+/** As titles are read, where the wages of a crew are one cost: "이군 박군 10만원씩". */
+export const mattersOfTitle = (title: string): string[] =>
+  CREW.test(title) && !findVerbs(title).some(({ verb }) => verb === 'receive') ? [title] : mattersIn(title);
+
 /** "정우 100 대박 20 입금" is the money of two, and neither's alone. */
 export const tellsOfSeveral = (title: string): boolean =>
-  /\d\D+\d|\d\S*씩/.test(title) && mattersIn(title)[1] !== undefined;
+  /\d\D+\d|\d\S*씩/.test(title) && mattersOfTitle(title)[1] !== undefined;

@@ -6,7 +6,7 @@ import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { proofNamed } from '../../books/titles/payment-method';
 import { billsToLower, lossIn, nameOfBill, returnIn } from '../../books/titles/settled-debt';
-import { mattersIn } from '../../books/titles/several-matters';
+import { mattersOfTitle } from '../../books/titles/several-matters';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
@@ -61,7 +61,7 @@ export function OpenMoney() {
 /** "정우 100 대박 20 입금": a job is one client's, so the user picks which of them this one is. */
 export function SeveralMatters() {
   const { id, title } = useObservable(eventDraft);
-  const matters = useMemo(() => (id ? [] : mattersIn(title)), [id, title]);
+  const matters = useMemo(() => (id ? [] : mattersOfTitle(title)), [id, title]);
   return matters[1] ? (
     <Choices id="evt-title-matters" question="👥 거래처마다 따로 저장해 주세요. 어느 것을 먼저 적을까요?">
       {matters.map((matter) => (
