@@ -283,7 +283,7 @@ export const channels = {
   ),
   getConfig: request<void, AppConfig>('config-get'),
   saveConfig: request<Partial<AppConfig>, AppConfig | null>('config-save', null),
-  // Other PCs with data in the same folder, as long as a new PC hasn't said whether it goes on with them.
+  // Other PCs with another firm's data in the same folder.
   findFormerPcs: request<void, FormerPc[]>('former-pcs-find', []),
   // An empty name begins anew. With a name, the program starts again.
   goOnWithPc: request<string, Outcome>('former-pc-go-on'),

@@ -25,8 +25,10 @@ export interface AppConfig {
   isClickThrough?: boolean;
   autoLaunch?: boolean;
   hostId?: string;
-  /** This PC is new, and hasn't said whether it goes on with another one's data. */
+  /** False once somebody has said here whether this PC goes on with another one's data. */
   asksForFormerPc?: boolean;
+  /** The backup with what was entered here before this PC went on with another one's data: it comes into that. */
+  broughtAlong?: string | undefined;
   /** For browsers that show the calendar of a PC without a screen: which has it now, and the address while it runs so. */
   withoutScreen?: { key: string; browser: string; address: string };
   /** The PC whose data the next start takes over. */

@@ -99,7 +99,7 @@ test('with a cloud the firm’s own is on every PC and phone, and what each PC k
   expect(await photoOn(fresh)).toMatch(/^data:image/);
 });
 
-test('all of it is there on a new PC to which the data folder was copied', async () => {
+test('all of it is there on a new PC to which the data folder was copied, beside what was typed there before', async () => {
   const former = await startProgram();
   await askHost(former.page, 'saveConfig', { workspaceId: FIRM });
   await former.page.evaluate((entries) => Object.assign(localStorage, entries), {
@@ -112,18 +112,25 @@ test('all of it is there on a new PC to which the data folder was copied', async
   await former.stop();
 
   const mark = hostIdOf(os.hostname());
-  const copied = await startProgram({
-    init(userDataDir) {
-      const folder = path.join(userDataDir, 'nv_data');
-      fs.cpSync(former.dataDir, folder, { recursive: true });
-      for (const name of fs.readdirSync(folder).filter((file) => file.includes(mark)))
-        fs.renameSync(path.join(folder, name), path.join(folder, name.replace(mark, 'OFFICE')));
-    },
-  });
-  await copied.page.getByText('OFFICE 이어서 쓰기').click();
+  const fresh = await startProgram();
+  await run(fresh.page, 'batchUpsertToCloud', 'cal_events', [anEvent({ title: '새 PC의 일' })]);
+  await fresh.stop();
+  for (const name of fs.readdirSync(former.dataDir)) {
+    const copy = path.join(fresh.dataDir, name.replace(mark, 'OFFICE'));
+    fs.cpSync(path.join(former.dataDir, name), copy, { recursive: true });
+  }
+  const copied = await startProgram({ userDataDir: fresh.userDataDir });
+  await copied.page.getByText('새로 시작', { exact: true }).click();
+  // It stays on offer.
+  await run(copied.page, 'switchTab', 'audit');
+  await copied.page.getByText('OFFICE에서 쓰던 자료 전체').waitFor();
+  await copied.page.getByRole('button', { name: '이어서 쓰기' }).click();
+  await copied.page.click('#app-confirm-ok');
   // It wants to be started again.
   expect(await copied.exitCode()).toBe(75);
   const pc = await startProgram({ userDataDir: copied.userDataDir });
   onTestFinished(() => pc.stop());
+  await says(pc.page, '백업을 합쳤습니다');
   await hasAll(pc.page, WORD);
+  expect((await rowsOn(pc.page, 'events')).map(({ title }) => title)).toContain('새 PC의 일');
 });

@@ -4,8 +4,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { saveConfig } from '../config';
+import { HOST_ID } from '../host';
 import { backupHandlers } from './backups';
-import { BACKUP_DIR, CONFIG_FILE } from './data-folder';
+import { BACKUP_DIR, CONFIG_FILE, LOCAL_DB_FILE } from './data-folder';
 
 const { saveBackupSnapshot, listBackups, readBackup } = backupHandlers;
 
@@ -84,5 +85,13 @@ test('a workspace finds and pushes out only its own backups, also those that nam
   expect(found()).toHaveLength(31);
 
   saveConfig({ workspaceId: 'firm' });
+  expect(found().sort()).toEqual(['firm', 'firm-at-the-end', 'firm-by-rows', 'unnamed']);
+
+  // The folder was copied here from the firm's former PC.
+  saveConfig({ workspaceId: 'new' });
+  expect(found()).toEqual(['unnamed']);
+  const [store, config] = [LOCAL_DB_FILE, CONFIG_FILE].map((file) => file.replace(HOST_ID, 'OFFICE'));
+  fs.writeFileSync(store!, '{}');
+  fs.writeFileSync(config!, '{"workspaceId":"firm"}');
   expect(found().sort()).toEqual(['firm', 'firm-at-the-end', 'firm-by-rows', 'unnamed']);
 });

@@ -1,6 +1,7 @@
 /**
  * The backups folder: one file for each backup, and of each workspace the newest thirty of the daily ones and of the
- * others. A workspace finds only its own: whoever founds one at the firm's PC is its administrator, not the firm's.
+ * others. A workspace finds none of another one's that was here: whoever founds one at the firm's PC is its administrator,
+ * not the firm's.
  */
 import fs from 'node:fs';
 import path from 'node:path';
@@ -9,6 +10,7 @@ import type { BackupFile } from '../channels';
 import { loadConfig } from '../config';
 import type { Handlers } from '../handlers';
 import { BACKUP_DIR } from './data-folder';
+import { otherPcs } from './other-pcs';
 import { readJsonFile, writeLargeFileSafely } from './safe-file';
 
 const KEPT = 30;
@@ -63,10 +65,14 @@ function workspaceOf({ filePath, size, createdAt }: BackupFile): unknown {
   return known.get(version);
 }
 
-/** The page asks for a PIN before it opens a file that names no workspace. */
+/**
+ * Also those that came with the folder of another PC. The page asks for a PIN before it opens one of theirs, or a file that names
+ * no workspace.
+ */
 function ownBackups(): BackupFile[] {
-  const { workspaceId } = loadConfig();
-  return backupFiles().filter((file) => (workspaceOf(file) ?? workspaceId) === workspaceId);
+  const { workspaceId, broughtAlong } = loadConfig();
+  const known = [undefined, workspaceId, ...otherPcs().map((pc) => pc.workspaceId)];
+  return backupFiles().filter((file) => known.includes(workspaceOf(file)) || file.fileName === broughtAlong);
 }
 
 /** Backups that clicks have made, such as those before a restore, must not push the daily ones out. */

@@ -140,8 +140,12 @@ export async function importJson(file: File): Promise<void> {
   if (!whose || !(await mayOpenBackup(Object(snapshot)))) return;
   const way = whose === 'ours' ? await askHowToImport(snapshot, file.name) : 'merge';
   if (!way) return;
-  const title = `외부 백업파일 불러오기 (${file.name})`;
-  const doubts = await applyRestoredSnapshotData(snapshot, title, way, whose);
+  await bringIn(snapshot, `외부 백업파일 불러오기 (${file.name})`, way, whose);
+}
+
+/** With what somebody should look at after a merge. */
+export async function bringIn(...how: Parameters<typeof applyRestoredSnapshotData>): Promise<void> {
+  const doubts = await applyRestoredSnapshotData(...how);
   if (doubts) await showAlert(doubts, '합친 내용을 확인해 주세요');
 }
 

@@ -8,6 +8,7 @@ import {
   restoreFirmLists,
 } from '../core/device/firm-lists';
 import type { Feature } from '../shell/feature';
+import { bringAlong, offerFormerPc } from './former-pc';
 import { offerBackupsWhenEmpty } from './offer';
 import { backsUp } from './parts';
 import { runDailyBackup } from './save';
@@ -26,5 +27,10 @@ export const backups: Feature = {
     schedulerTicked.on(runDailyBackup);
     shareFirmLists();
   },
-  start: [() => void keepFirmListsOnHost(), () => void offerBackupsWhenEmpty()],
+  start: [
+    () => void keepFirmListsOnHost(),
+    bringAlong,
+    () => void offerFormerPc(),
+    () => void offerBackupsWhenEmpty(),
+  ],
 };

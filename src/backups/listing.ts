@@ -1,5 +1,5 @@
 /** The backups of all three places as one list. It is read when something has changed, never by a redraw. */
-import type { BackupFile } from '../../main/channels';
+import type { BackupFile, FormerPc } from '../../main/channels';
 import { channelOpened, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
@@ -13,6 +13,7 @@ import {
 } from './actions';
 import { type DailyBackupEntry, getBrowserDailyBackups } from './browser';
 import { type CloudBackupHead, listCloudBackups } from './cloud';
+import { askToGoOnWith } from './former-pc';
 import { backupsChanged } from './save';
 
 export interface ListedBackup {
@@ -55,6 +56,14 @@ const onThisPc = ({ fileName, createdAt, size }: BackupFile): ListedBackup => ({
   actions: [{ label: '⏪ 이 시점으로 복원', run: () => restoreFromBackupFile(fileName) }],
 });
 
+const ofOtherPc = (pc: FormerPc): ListedBackup => ({
+  id: `pc:${pc.name}`,
+  savedAt: pc.usedAt,
+  name: `📦 ${pc.name}에서 쓰던 자료 전체`,
+  place: '다른 PC에서 복사해 온 폴더',
+  actions: [{ label: '이어서 쓰기', run: () => askToGoOnWith(pc) }],
+});
+
 /** Null until the first reading has ended. */
 export const listedBackups = observable<ListedBackup[] | null>(null);
 
@@ -63,10 +72,15 @@ let lastReading = 0;
 const renderBackupsAndAudit = command('renderBackupsAndAudit', async (): Promise<void> => {
   const reading = ++lastReading;
   if (state.currentUser?.role !== 'admin') return listedBackups.set(null);
-  const [files = [], heads] = await Promise.all([hostBridge()?.listBackups?.(), listCloudBackups()]);
+  const [files = [], pcs = [], heads] = await Promise.all([
+    hostBridge()?.listBackups?.(),
+    hostBridge()?.findFormerPcs?.(),
+    listCloudBackups(),
+  ]);
   if (reading !== lastReading) return;
   state.backups = files;
   listedBackups.set([
+    ...pcs.map(ofOtherPc),
     ...getBrowserDailyBackups().map(inBrowser),
     ...heads.map(inCloud),
     ...files.map(onThisPc),

@@ -12,6 +12,8 @@ import { hasWork } from './whose';
 
 async function offerBackups(): Promise<void> {
   if (hasWork(state)) return;
+  // Whoever is asked whether this PC goes on with that one's data gets them with it.
+  if ((await hostBridge()?.findFormerPcs?.())?.length) return;
   // The daily backups of an empty calendar are small.
   const files = (await hostBridge()?.listBackups?.()) ?? [];
   const [fullest] = files.toSorted((a, b) => b.size - a.size);

@@ -38,7 +38,11 @@ async function stageOnHost(data: BackupSnapshot): Promise<string | undefined> {
   return id;
 }
 
-async function saveHostFile(label: string, data: BackupSnapshot, replaces?: string): Promise<HostFile> {
+export async function saveHostFile(
+  label: string,
+  data: BackupSnapshot,
+  replaces?: string,
+): Promise<HostFile> {
   try {
     const stagedAs = await stageOnHost(data);
     const reply = await hostBridge()?.saveBackupSnapshot?.({

@@ -6,7 +6,6 @@ import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
-import { offerFormerPc } from './former-pc';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
 import {
   adminPinWanted,
@@ -57,7 +56,7 @@ export const workspaces: Feature = {
     followNewMembers();
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
-  start: [followOtherWindows, () => void offerFormerPc()],
+  start: [followOtherWindows],
   beforeConnect: [applyInvitationLink],
   afterConnect: [keepCheckingPasscode, replaceOldDefaultNames],
 };
