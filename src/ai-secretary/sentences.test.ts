@@ -115,7 +115,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ['purchase', 'VENDOR', 'unpaid'],
     ['VENDOR(에서|) SUPPLY SUM (가져왔는데 월말 결제야|가져왔고 다음달 결제예요|월말 결제)'],
   ],
-  // 잔금 is what was left of a price that nobody has named.
+  // 잔금 of what nobody has billed: a sale that is paid.
   [['sales', 'NEWCOMER', 'paid'], ['NEWCOMER 간판 (다 달았고|) 잔금 SUM(도|) (받았어|입금됐어)']],
   [
     ['payment', 'VENDOR', 'paid'],

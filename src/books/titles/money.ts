@@ -3,6 +3,7 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
@@ -412,6 +413,19 @@ function optionFor(purpose: Purpose, { party, isSales, sum }: MoneyFact): MoneyO
 export function likeliestFor(fact: MoneyFact): MoneyOption | undefined {
   const [purpose, other] = purposesOf(fact).filter(({ is }) => is !== 'noted');
   return purpose && !(other && purpose.is === 'rest') ? optionFor(purpose, fact) : undefined;
+}
+
+/**
+ * What came in for a job without a price is its deposit, unless the title says that it pays what was open: "수금 방문", "간판
+ * 잔금".
+ */
+export function paysWhatIsOpen(
+  job: Pick<CalendarEvent, 'title' | 'client_name' | 'paid_amount' | 'start_date'>,
+) {
+  const { title, client_name: party = '', paid_amount: sum, start_date: date } = job;
+  const names = nameOfMoney(title);
+  const fact = { party: party ?? '', isSales: true, sum: Number(sum), date, isMoved: true, names };
+  return names === 'nothing' || purposesOf(fact)[0]?.is === 'settles';
 }
 
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */

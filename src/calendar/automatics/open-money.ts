@@ -155,7 +155,7 @@ export const isPaymentAlone = (form: EventForm): boolean =>
  * What went to a supplier by the field for costs, where the title names nothing that was bought: "잔금 송금". What is new is a
  * purchase, as the form says. What a client has paid stays on his job, unless it is the rest of a deal.
  */
-function movedByFields(form: EventForm): MoneyOption | undefined {
+export function movedByFields(form: EventForm): MoneyOption | undefined {
   const { id, title, client: party, amount, expenseAmount, paidAmount, startDate: date } = form;
   const isSales = form.paymentStatus !== 'expense' && !(expenseAmount && isSupplier(party));
   const sum = isSales ? paidAmount : expenseAmount;

@@ -20,12 +20,12 @@ import { Choices, Icon, Notice, SmallButton, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
-import { describeVoucher } from '../phone/quick-collection';
+import { describePayment } from '../phone/quick-collection';
 import { chooseVatMode } from '../quote-panel/quote-draft';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
-import { labelsOf, MoneyChoice } from './money-choice';
+import { MoneyChoice } from './money-choice';
 import { howToBook, lessOwed, noteOnCalledOff, vatOfFormerClient } from './notices';
 import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
 import { recognized } from './title-reading';
@@ -46,14 +46,13 @@ export function OpenMoney() {
   );
   const isNameOpen = !client && !amount && dependsOnName(options) && openClientIn(title);
   const payment = paymentOfForm(form);
-  const voucher = payment && voucherOf(payment, form.startDate);
   return options[0] && !isNameOpen ? (
     <MoneyChoice
       id="evt-title-unpriced"
       options={options}
       onChoose={takeMoney}
       chosen={payment}
-      whenSaved={voucher ? describeVoucher(voucher, form.startDate) : payment && labelsOf([payment])[0]}
+      whenSaved={payment && describePayment(payment, form.startDate)}
     />
   ) : null;
 }

@@ -4,8 +4,9 @@ import { toWon } from '../../books/rules/amounts';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
-import { unspentCredit } from '../../books/rules/ledger/ledgers';
+import { claimOn, unspentCredit } from '../../books/rules/ledger/ledgers';
 import { boughtFor, boughtForJob, sharedCostsOf, workOf } from '../../books/site-costs';
+import { paysWhatIsOpen } from '../../books/titles/money';
 import { commitRows, findRow } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import type { CalendarEvent } from '../../core/types';
@@ -34,7 +35,9 @@ import {
   useRows,
 } from '../../ui';
 import { noteOnVatOfClient } from '../automatics/notices';
+import { movedByFields } from '../automatics/open-money';
 import { PastPriceHint } from '../automatics/title-banner';
+import { describePayment } from '../phone/quick-collection';
 import {
   addVatToTypedAmount,
   billedAmount,
@@ -122,12 +125,23 @@ const labelIn = (options: readonly { value: string; label: string }[], value: st
 
 /** Whether a cost is paid or owed depends on its title, its method and its proof, so the line says what will be booked. */
 function purchaseLine(form: EventForm): string {
+  const payment = movedByFields(form);
+  if (payment) return `💸 저장하면: ${describePayment(payment, form.startDate)}`;
   // The price of what is marked as an expense is what the firm pays.
   const isCost = form.amount ? form.paymentStatus === 'expense' && !form.expenseAmount : form.expenseAmount;
   if (!isCost || !hasFinancePermission()) return '';
   const booked = recordOf({ ...form, images: [], quoteFiles: [] }, sourceOfForm(), true);
   if (!isPurchaseStatementEvent(booked)) return '';
   return costLine(Number(booked.expense_amount), Number(booked.paid_amount));
+}
+
+/** Money of a visit that pays what the client owes, and not the work of that day. */
+function noteOnDebt({ id, title, client, amount, paidAmount, startDate }: EventForm): string {
+  const { total } = !id && client && !amount && paidAmount ? claimOn(client) : { total: 0 };
+  const money = { title, client_name: client, paid_amount: paidAmount, start_date: startDate };
+  return total && hasFinancePermission() && paysWhatIsOpen(money)
+    ? `💵 받은 돈은 남은 미수 ${formatWon(total)}에서 빠집니다`
+    : '';
 }
 
 /** What is being typed stays until it is saved, and is merged then. A payment that has come in meanwhile must be seen before. */
@@ -169,6 +183,7 @@ export function LedgerPanel() {
     ...tellClosings(getEventLedgerNums(job).closings).map(
       (text) => `📒 받은 금액 중 ${text}은 입금이 아닙니다`,
     ),
+    noteOnDebt(form),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
     noteOnVatOfClient(form),
     bookedMeanwhile(form.id),

@@ -41,14 +41,13 @@ import { showCustomInputModal } from '../../ui';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
-import { labelsOf } from '../automatics/money-choice';
 import { nameAnswers } from '../automatics/name-in-title';
 import { noteOnUnbooked } from '../automatics/notices';
 import { fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { openEventModal } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
-import { bookVoucher, describeVoucher } from './quick-collection';
+import { bookVoucher, describePayment } from './quick-collection';
 import { bookExpense, describeExpense } from './quick-expense';
 
 export type QuickCategory = Pick<WorkItem, 'name' | 'color'>;
@@ -167,10 +166,9 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
 /** What was read from the line besides its title, and what its money was said to be; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory, money?: MoneyOption): string {
   if (!title.trim()) return '';
-  if (money?.isRest) return `💵 ${money.party} ${labelsOf([money])[0]}`;
   const job = quickJob(title, chosen, money);
-  const voucher = money && voucherOf(money, job.start_date);
-  if (voucher) return `💵 ${describeVoucher(voucher, job.start_date)}`;
+  if (money && (money.isRest || voucherOf(money, job.start_date)))
+    return `💵 ${describePayment(money, job.start_date)}`;
   if (job.payment_status === 'expense') return `💸 ${describeExpense(job)}`;
   const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;

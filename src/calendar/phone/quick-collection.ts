@@ -4,6 +4,7 @@ import { bookEntry } from '../../books/entries';
 import { claimOn } from '../../books/rules/ledger/ledgers';
 import { purposesOf } from '../../books/rules/purpose';
 import type { EnrichedStatement } from '../../books/rules/types';
+import type { MoneyOption } from '../../books/titles/money';
 import { nameOfMoney } from '../../books/titles/money-name';
 import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction } from '../../books/titles/told-sums';
@@ -17,7 +18,8 @@ import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
 import { confirmAction } from '../../ui';
 import { partyMeant, payerOf } from '../actions/party-question';
-import type { voucherOf } from '../automatics/open-money';
+import { labelsOf } from '../automatics/money-choice';
+import { voucherOf } from '../automatics/open-money';
 
 type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
 
@@ -50,6 +52,12 @@ export function describeVoucher(voucher: Voucher, shownDay = today()): string {
   return `${day}${party} ${WORDS[direction].name} ${formatWon(sum)} → ${whatIsLeft(voucher)}`;
 }
 
+/** What a form books when it is saved. */
+export function describePayment(payment: MoneyOption, shownDay: string): string {
+  const voucher = voucherOf(payment, shownDay);
+  return voucher ? describeVoucher(voucher, shownDay) : `${payment.party} ${labelsOf([payment])[0]}`;
+}
+
 /** An advance may come from somebody new. */
 function partyOfVoucher({ direction, party, sum }: Voucher): Promise<string | undefined> | string {
   if (direction === 'collection') return payerOf(party, sum);
@@ -66,7 +74,7 @@ function notedAs({ direction, party, sum, date }: Voucher, line: string) {
 const isOtherThan = ({ vendorName, date }: EnrichedStatement, sum: number) =>
   confirmAction({
     title: '이미 적은 돈인가요?',
-    text: `장부에 [${vendorName}] ${shortDay(date)} ${formatWon(sum)}이 적혀 있습니다. 그 돈이면 취소해 주세요.`,
+    text: `장부에 [${vendorName}] ${shortDay(date)} ${formatWon(sum)}이 이미 있습니다. 그 돈이면 취소해 주세요.`,
     confirmLabel: '다른 돈입니다',
   });
 

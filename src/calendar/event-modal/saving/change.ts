@@ -10,10 +10,9 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from '../../../books/rules/classify';
-import { purposesOf } from '../../../books/rules/purpose';
 import { asInBooks } from '../../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
-import { nameOfMoney } from '../../../books/titles/money-name';
+import { paysWhatIsOpen } from '../../../books/titles/money';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
@@ -65,17 +64,11 @@ function isForNobody({ client, title }: EventForm): boolean {
   return !client.trim() && (eventDraft.originOf('client') === 'user' || Boolean(isBookedSo));
 }
 
-/**
- * What came in for a job without a price is its deposit, unless the title says that it pays what was open: "수금 방문", "간판
- * 잔금". That is noted now, and no later title changes it.
- */
+/** Noted now, so that no later title changes what the money has paid. */
 function withPurposeOfDeposit(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
-  const { title, client_name: party = '', paid_amount: sum, start_date: date } = event;
-  const isNew = sum && !event.amount && ledgerSideOf(event) !== 'purchase' && !stored?.paid_amount;
-  if (!isNew || !party || !hasFinancePermission()) return event;
-  const names = nameOfMoney(title);
-  const [purpose] = purposesOf({ party, isSales: true, sum, date, isMoved: true, names });
-  return withLedgerData(event, { paysOthers: names === 'nothing' || purpose?.is === 'settles' });
+  const isNew = event.paid_amount && !event.amount && !stored?.paid_amount;
+  const isOfClient = event.client_name && ledgerSideOf(event) !== 'purchase' && hasFinancePermission();
+  return isNew && isOfClient ? withLedgerData(event, { paysOthers: paysWhatIsOpen(event) }) : event;
 }
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
