@@ -1,7 +1,7 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { askHost } from './bridge';
 import { openPhone, type Program, startProgram } from './program';
+import { says } from './toasts';
 
 let program: Program | undefined;
 afterEach(() => program?.stop());
@@ -33,12 +33,12 @@ test('an event dragged to another day is there at the next start', async () => {
   expect(await page.locator('.event-pill').count()).toBe(1);
 });
 
-test('a job of the very first minute outlives a power cut three seconds later', async () => {
+test('a job of the very first minute outlives a power cut as soon as it is said to be saved', async () => {
   const page = await start();
   await page.click('#btn-new-event');
   await page.fill('#evt-title', '전면간판 실측');
   await page.click('#btn-save-event');
-  await pause(3000);
+  await says(page, '새 일정이 등록되었습니다');
   await program!.kill();
   const next = await start(program!.userDataDir);
   await next.locator('.event-pill', { hasText: '전면간판 실측' }).waitFor();

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { channels } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
+import { run } from './page';
 import { type Program, startProgram } from './program';
 
 let folder: string;
@@ -264,11 +265,10 @@ const rename = (title: string) =>
     saveStoreLocally();
   }, title);
 
-test('a power cut three seconds after a change loses nothing, damaged files neither', async () => {
+test('a power cut as soon as a change is saved loses nothing, damaged files neither', async () => {
   await eventually(async () => expect(await titles()).toHaveLength(1));
   await rename('간판 실측 10시');
-  // Its own seconds: a busy machine holds up the page and the test alike.
-  await program.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 3000)));
+  await run(program.page, 'saveStoreLocally', true);
   await program.kill();
 
   await start(() => {

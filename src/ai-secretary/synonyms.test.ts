@@ -26,7 +26,6 @@ const TABLES = [
   'src/ai-secretary/questions',
   'test/one-reading',
 ];
-const texts = textsOfTables(TABLES);
 
 const PARTIES = [
   '하늘카페',
@@ -79,12 +78,15 @@ function ofSentence(text: string): [string, unknown] {
   ];
 }
 
-test.each([
-  ['title', ofTitle],
-  ['sentence to the assistant', ofSentence],
-])('a %s says the same with a synonym', (_, read) => {
+/** One table at a time: together they take minutes on a busy machine. */
+const CASES = TABLES.flatMap((table) => [
+  ['title', table, ofTitle] as const,
+  ['sentence to the assistant', table, ofSentence] as const,
+]);
+
+test.each(CASES)('a %s says the same with a synonym: %s', (_, table, read) => {
   const differing: string[] = [];
-  for (const text of texts) {
+  for (const text of textsOfTables([table])) {
     const others = new Set(Array.from({ length: MOST_OTHERS }, (_, places) => reworded(text, places)));
     others.delete(text);
     if (!others.size) continue;
