@@ -318,19 +318,17 @@ function searchVerbs(text: string): VerbSpan[] {
 }
 
 /**
- * A clause that ends in 고 as a sentence of its own: 30만원 받고 as 30만원 받았어, and where `mood` says that all of it is ordered or still to
+ * A clause that goes on, as a sentence of its own: 30만원 받고 as 30만원 받았어, and where `mood` says that all of it is ordered or still to
  * come, 취소하고 as 취소해줘 and 보내고 as 보내야 돼.
  */
 export function saidInFull(clause: string, mood: Mood = 'done'): string {
-  const told = clause.replace(/(?:고|는데|지만)$/, '');
+  const told = clause.replace(/(?:고|는데|지만|서)$/, '');
   if (told === clause) return clause;
   if ((told.charCodeAt(told.length - 1) - 0xac00) % 28 === 20) return `${told}어`;
-  const stem = [...formOf.keys()]
-    .filter((each) => told.endsWith(each))
-    .sort((a, b) => b.length - a.length)[0];
-  if (!stem) return clause;
-  const said = told.slice(0, -stem.length) + formOf.get(stem);
-  if (mood === 'order') return `${said}줘`;
+  const stems = clause.endsWith('서') ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
+  const [stem = ''] = stems.sort((a, b) => b.length - a.length);
+  const said = told.slice(0, told.length - stem.length) + (formOf.get(stem) ?? '');
+  if (mood === 'order') return said.endsWith('줘') ? said : `${said}줘`;
   if (mood === 'coming') return `${said}야 돼`;
   return `${`${said.normalize('NFD')}\u11bb`.normalize('NFC')}어`;
 }

@@ -15,6 +15,7 @@ const MOVES = wordsFor('transfer');
 /** What a client still owes stands in the books, where the rest of a payout doesn't. */
 const OF_CLIENT = new RegExp(`${MOVES}|${wordsFor('rest')}|나머지|\\d.*원?[은는]`);
 const OF_PAYOUT = new RegExp(MOVES);
+const IS_REST = new RegExp(`^[\\s,.]*(?:나머지|${wordsFor('rest')})`);
 
 /** 간판 280만 | 계약금은 아직, 간판 80만원 | 돈은 끝나고 받기로, 간판 다 붙였고 | 돈은 아직 */
 const ITS_MONEY = new RegExp(
@@ -35,17 +36,15 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
     : undefined;
 }
 
-/** 간판 120만원 반은 받았고 나머지는 다음달, 7만원 받고 10만원은 월말: whatever is still to come changes nothing in the books. */
-export function readTold(said: string, surroundings: Surroundings): Reading {
-  const { text: plain, deduction } = withoutDeduction(withoutSetOff(said));
-  const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
-  const work = withoutOpenMoney(reading);
-  if (work) return work;
-  const { text, facts } = reading;
-  const [told = ''] = /^.+[가-힣](?:고|는데|지만)(?=,?\s)/.exec(text) ?? [];
+/** What is told before money that is still to come: 간판 120만원 반은 받았고 | 나머지는 다음달, 7만원 받음 | 10만원은 월말. */
+function beforePromise({ text, facts, today }: Reading): string {
+  const moved = facts.verbs.find(
+    (verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated && text.length > verb.end,
+  );
+  const [told = text.slice(0, moved?.end ?? 0)] = /^.+[가-힣](?:고|는데|지만)(?=,?\s)/.exec(text) ?? [];
   const isAfter = ({ start }: { start: number }) => start >= told.length;
   const later = text.slice(told.length);
-  const isDue = facts.days.some((day) => isAfter(day) && day.to > reading.today);
+  const isDue = facts.days.some((day) => isAfter(day) && day.to > today);
   // 싱크대 5만원 받았고 문고리 2만원은 나중에: that is another price.
   const hasCome = facts.verbs.some((verb) => !isAfter(verb) && verb.verb === 'receive') && !namesGoods(later);
   const isToCome =
@@ -54,26 +53,35 @@ export function readTold(said: string, surroundings: Surroundings): Reading {
       (verb) => isAfter(verb) && isOfMoney(verb) && (verb.isNegated || verb.mood === 'coming'),
     );
   const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isOfMoney(verb));
-  const isOfTold = facts.amounts.some((sum) => !isAfter(sum)) && (hasCome || !facts.amounts.some(isAfter));
-  return hasMoved && isToCome && isOfTold ? readSentence(saidInFull(told), surroundings) : reading;
+  const isRest = hasCome || !facts.amounts.some(isAfter) || IS_REST.test(later);
+  return hasMoved && isToCome && isRest && !facts.amounts.every(isAfter) ? told : '';
+}
+
+/** Whatever is still to come changes nothing in the books. */
+export function readTold(said: string, surroundings: Surroundings): Reading {
+  const { text: plain, deduction } = withoutDeduction(withoutSetOff(said));
+  const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
+  const work = withoutOpenMoney(reading);
+  if (work) return work;
+  const told = beforePromise(reading);
+  return told ? readSentence(saidInFull(told), surroundings) : reading;
 }
 
 /** 300만원 입금됐어 | 나머지 30만원은 다음주에 준대: what has come is booked, and what is promised is an order of its own. */
 export function withoutPromise(said: string, surroundings: Surroundings): [told: string, promise?: string] {
-  const { text, facts, today } = readSentence(said, surroundings);
-  const [sum] = facts.amounts;
-  const moved = facts.verbs.find(
-    (verb) => isOfMoney(verb) && !verb.isNegated && (verb.mood === 'done' || verb.mood === 'link'),
-  );
-  if (!sum || !moved || sum.start > moved.start) return [said];
-  const later = text.slice(moved.end).replace(/^[\s,.]+/, '');
-  const isBehind = ({ start }: { start: number }) => start >= moved.end;
-  const isPromise =
-    facts.amounts.some(isBehind) &&
-    facts.days.some((day) => isBehind(day) && day.to > today) &&
-    !namesGoods(later);
-  const whose = wordsLeft(text, facts.days).slice(0, sum.start).trim();
-  return isPromise && whose ? [saidInFull(text.slice(0, moved.end)), `${whose} ${later}`] : [said];
+  const reading = readSentence(said, surroundings);
+  const told = withoutOpenMoney(reading) ? '' : beforePromise(reading);
+  if (!told) return [said];
+  const { text, facts, today } = reading;
+  const isAfter = ({ start }: { start: number }) => start >= told.length;
+  const day = facts.days.find((each) => isAfter(each) && each.to > today);
+  const whose = wordsLeft(text, facts.days).slice(0, facts.amounts[0]!.start).trim();
+  // 나머지는 나중에, 나머지는 다음달: there is no day on which it could be remembered.
+  if (!day || !whose || (day.isRough && !facts.amounts.some(isAfter))) return [saidInFull(told)];
+  const later = text.slice(told.length).replace(/^[\s,.]+/, '');
+  const isPaidOut = facts.verbs.some((verb) => !isAfter(verb) && verb.verb === 'pay');
+  const agreed = facts.verbs.some(isAfter) ? '' : isPaidOut ? ' 보내기로 했어' : ' 받기로 했어';
+  return [saidInFull(told), `${whose} ${later}${agreed}`];
 }
 
 /** Each order or matter of a line by itself. What is asked, or is for a model to write, stays whole. */

@@ -24,11 +24,12 @@ const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|
 const SHORT_SUM = /(?<=\s)[1-9]\d{0,3}(?=[\s,]|$)/g;
 const TO = /(?:으?로|에)$/;
 
-/** 취소하고, 받았어, but neither 받아서 nor 받은 */
+/** 취소하고, 받아서, but neither 받은 nor 끝나고 */
 const isClause = (text: string, { verb, mood, start, end }: VerbSpan) =>
   verb !== 'work' &&
   !['modifier', 'condition', 'question'].includes(mood) &&
-  (mood !== 'link' || /(?<!끝나)(?:고|는데|지만)$/.test(text.slice(start, end)));
+  (mood !== 'link' || /(?<!끝나)(?:고|는데|지만|[아어해]서)$/.test(text.slice(start, end)));
+const changesJob = ({ verb }: VerbSpan) => ['cancel', 'finish', 'move', 'correct'].includes(verb);
 
 interface Named extends Span {
   name: string;
@@ -48,7 +49,10 @@ function partiesIn(text: string, names: PartyNames): Named[] {
       // 디씨 is no Mr 디.
       !findVerbs(name)[0],
   );
-  return [...known, ...strangers].sort((a, b) => a.start - b.start);
+  // 하늘카페 입금 30만원 미소치과로 바꿔줘: that is what it becomes.
+  const isGoal = ({ start, end, name }: Named) =>
+    !name.endsWith('로') && (text.startsWith('로', end) || text.slice(start, end).endsWith('로'));
+  return [...known, ...strangers].filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -76,7 +80,7 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
   // 금요일 하늘카페 시공 월요일 미소치과 실측: each day stands before its party.
   const lead = before(parties[0]!)?.kind;
   const isOfEach = text.search(OF_EACH) >= 0;
-  const isForAll = isOfEach || ['cancel', 'finish', 'move', 'correct'].includes(verbs.at(-1)?.verb ?? '');
+  const isForAll = isOfEach || verbs.slice(-1).some(changesJob);
   const starts = [0];
   let isShared = false;
   for (const party of parties.slice(1)) {
@@ -87,8 +91,9 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     if (!former || former.name === party.name) continue;
     const isTold =
       [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||
-      // 하늘카페는 취소됐고 | 대박포차는 토요일로
-      (within(verbs, from, start).at(-1)?.mood === 'link' && within(values, start)[0]);
+      // 하늘카페는 취소 | 대박포차는 토요일로
+      (within(values, start)[0] &&
+        within(verbs, from, start).some((verb) => verb.mood === 'link' || changesJob(verb)));
     // 하늘카페 김반장 2명 18만원씩: he has worked for them.
     const isAlike = peopleNamedIn(former.name) === peopleNamedIn(party.name);
     const isJoined =
@@ -120,20 +125,29 @@ export function mattersIn(line: string, names: PartyNames = partyNames()): strin
   const valueEnd = Math.max(
     ...own.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
   );
-  const ofAll = (said: string) => {
+  const ofAll = (said: string, isNameLast: boolean) => {
+    // 오전에 하늘카페 오후에 미소치과 실측
+    if (isNameLast && !isShared) return ` ${text.slice(name.end)}`;
     if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end)}`;
     return text.slice(own[0] ? valueEnd : verbStart);
   };
   const lead = text.slice(0, parties[0]!.start);
+  // 하늘카페는 내일로 미루고 미소치과는 취소: ordered, as long as nothing says that it is done.
+  const moodOf = (verb: VerbSpan) => {
+    const { mood } = verbs.at(-1)!;
+    return ['done', 'coming', 'order'].includes(mood) ? mood : changesJob(verb) ? 'order' : 'done';
+  };
   return starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length;
     const said = text.slice(start, end).trim();
     // A day in front of the first party is that of all, unless the others have theirs.
     const whole = start && parties.some((party) => party.start === start) ? lead + said : said;
     if (start === last) return isShared ? whole.replace(OF_EACH, '') : whole;
-    if (within(verbs, start, end)[0]) return saidInFull(whole.replace(/,$/, ''), verbs.at(-1)!.mood);
+    const [verb] = within(verbs, start, end).slice(-1);
+    if (verb) return saidInFull(whole.replace(/,$/, ''), moodOf(verb));
     const told = `${whole} `.replace(JOINED, '').trim();
-    const behind = ofAll(told.slice(whole.length - said.length));
+    const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
+    const behind = ofAll(told.slice(whole.length - said.length), isNameLast);
     const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
     return collapseSpaces(isShared ? full.replace(OF_EACH, '') : full);
   });
