@@ -19,7 +19,7 @@ function isBare(text: string, verb: VerbSpan): boolean {
 const isName = (word: string) => word.length > 1 && !isBookWord(word);
 
 /** Goods that say something, be it that a bill is paid: 취소 안내문, 입금 완료 도장, 준공 기념 배너. */
-const SAYS_SO = /^(?:안내|알림|공지|접수|기념|축하|감사|도장|스탬프|표시|표지|팻말)/;
+const SAYS_SO = /^(?:안내|알림|공지|접수|문구|기념|축하|감사|도장|스탬프|표시|표지|팻말)/;
 const IS_PARTY = new RegExp(`${FIRM_KIND}$`);
 
 /**

@@ -35,6 +35,21 @@ test('the day is a checklist: a ring finishes a job, the row opens it, the bin d
   await expect.poll(titles).toEqual(['시안 컨펌']);
 });
 
+test('of two clients in one line each has a job of his own, one after the other', async () => {
+  const page = await openPage({ phone: true });
+  await page.tap('.day-cell.today');
+  const line = page.locator('#m-quick-evt-input');
+  await line.fill('하늘카페 현수막 5만 새봄분식 배너 3만');
+  await page.tap('#m-btn-quick-save');
+  await expect.poll(() => line.inputValue()).toBe('새봄분식 배너 3만');
+  await page.tap('#m-btn-quick-save');
+  await expect.poll(async () => (await rowsOn(page, 'events')).length).toBe(2);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { client_name: '하늘카페', amount: 50_000 },
+    { client_name: '새봄분식', amount: 30_000 },
+  ]);
+});
+
 test('who works by phone is asked there whether a quote is billed whose work an employee has done', async () => {
   const job = { client_name: '킹콩부대찌개', amount: 5_000_000, payment_status: 'none', is_done: true };
   const items = [{ name: '간판', qty: 1, unitPrice: 5_000_000, total: 5_000_000 }];

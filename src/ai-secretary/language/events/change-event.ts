@@ -53,7 +53,10 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
     ? readSentence(said.text.replace(CALLED_OFF, ' 취소'), said)
     : said;
   const facts = reading.factsFor('around');
-  const order = orderOf(facts);
+  const last = orderOf(facts);
+  // 취소 하늘카페 시공
+  const isFirst = last?.verb === 'work' && last.mood === 'noun' && facts.verbs[0]!.mood === 'noun';
+  const order = isFirst ? facts.verbs[0] : last;
   // 취소한대: who has heard so is asked before anything goes.
   const isToCome = order !== undefined && order.mood === 'coming' && !order.isNegated;
   if (order?.verb !== 'cancel' || !(isToCome || isOrdered(order))) return undefined;

@@ -240,25 +240,18 @@ export function ledgerRefusal(
 }
 
 const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
-/** 박씨랑 김씨 일당, 박씨 김씨 일당 20만원씩: the sum of one is not that of both. */
-const FOR_SEVERAL = new RegExp(
-  `(?<![가-힣])${WORKER}(?:(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})|\\s+${WORKER}\\s.*(?:씩|각각|각자))`,
-);
+/** 박씨랑 김씨 일당 20만원: the sum of one is not that of both. */
+const FOR_SEVERAL = new RegExp(`(?<![가-힣])${WORKER}(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})`);
 export const ONE_BY_ONE = sayOnly(
   '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
 );
-/** 하늘카페랑 미소치과, 하늘카페 미소치과 5만원씩: one card can't hold what is told of several parties. */
-export function isOfSeveral({ text, facts, isVendor }: Reading): boolean {
+/** 하늘카페랑 미소치과 10만원: one card can't hold what is told of several parties, and nobody knows what is whose. */
+export function isOfSeveral({ text, facts }: Reading): boolean {
   const [one, other] = facts.parties;
-  // 하늘카페 박씨 일당 22만원씩: one of them has worked for the other.
-  const isForOther = one && other && isVendor?.(one.name) !== isVendor?.(other.name);
-  const between = one && other ? text.slice(one.end, other.start) : undefined;
   return (
     FOR_SEVERAL.test(text) ||
     // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
     (facts.verbs.some(({ mood }) => mood === 'link') && facts.verbs.at(-1)!.verb === 'show') ||
-    (between !== undefined &&
-      (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other!.start)) ||
-        (!between.trim() && !isForOther && /씩(?![가-힣])/.test(text))))
+    (one !== undefined && other !== undefined && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)))
   );
 }

@@ -144,10 +144,10 @@ test('what is still to be collected is no payment, and 5만원*2 is the price of
   expect(job).toMatchObject({ action: 'create_event', params: { amount: 100_000 } });
 });
 
-test.each(['박씨랑 김씨 일당 20만원씩 줌', '김씨 이씨 일당 20만원씩 줬어'])(
-  'the wages of one are not those of both: "%s"',
+test.each(['박씨랑 김씨 일당 20만원 줌', '하늘카페랑 한빛상사 20만원 입금'])(
+  'what two have together is divided by nobody: "%s"',
   (text) => {
-    const around = { today, parties: ['박씨'] };
+    const around = { today, parties: [...parties, '박씨'] };
     const found = read(text, around) ?? readWithoutModel(readSentence(text, around));
     expect(found).toMatchObject({ action: 'none', reply: expect.stringContaining('한 건씩') });
   },
