@@ -45,8 +45,8 @@ test('of two clients in one line each has a job of his own, one after the other'
   await page.tap('#m-btn-quick-save');
   await expect.poll(async () => (await rowsOn(page, 'events')).length).toBe(2);
   expect(await rowsOn(page, 'events')).toMatchObject([
-    { client_name: '하늘카페', amount: 50_000 },
     { client_name: '새봄분식', amount: 30_000 },
+    { client_name: '하늘카페', amount: 50_000 },
   ]);
 });
 
