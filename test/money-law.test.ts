@@ -10,17 +10,21 @@ import type { VoucherDirection } from '../src/books/documents/directions';
 import { sumOf } from '../src/books/rules/amounts';
 import { isPayable } from '../src/books/rules/ledger/details';
 import { claimOn, getPartyLedger } from '../src/books/rules/ledger/ledgers';
-import { bookDocument } from '../src/books/rules/settlement/booking';
+import { bookDocument, deleteWithSettlement } from '../src/books/rules/settlement/booking';
+import { boughtForClient } from '../src/books/site-costs';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
+import { getOverdueIncompleteEvents } from '../src/calendar/day-panel/overdue';
+import { getUnbookedEvents } from '../src/calendar/day-panel/unbooked';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { changeRows } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { today } from '../src/core/values/dates';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { voucherDraft } from '../src/ledger/voucher/draft';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient } from './fixtures';
+import { aClient, anEvent } from './fixtures';
 import { openJob } from './job-form';
 import { aDocument, applyRows } from './ledger';
 import { openFirm } from './no-page';
@@ -66,7 +70,7 @@ const WAYS: Record<string, (money: Money) => Promise<unknown>> = {
   },
   async 'the assistant'({ party, words }) {
     clearConversation();
-    await handleUserCommand(`${party} ${words.replace(/\S+$/, `60만원 $&했어`)}`);
+    await handleUserCommand(`${party} ${words.replace(/\S+$/, `60만원 $&`).replace(/[입송]금$/, '$&했어')}`);
     const card = conversation.get().messages.findLast(({ role }) => role === 'bot')!;
     await pressButton(card.id, buttonsOn(card)[0]!);
   },
@@ -114,7 +118,8 @@ test.each<
   [noted: 'bill' | 'advance' | undefined, words: string, billed: number, balance: number, ways: string[]]
 >([
   [undefined, '선금', 0, -SUM, ALL],
-  ['bill', '선금', 1_000_000, 400_000, ALL],
+  // A job keeps its deposit: see below.
+  ['bill', '선금', 1_000_000, 400_000, ALL.filter((way) => !way.includes('fields'))],
   ['advance', '선금', 0, -1_600_000, ALL],
   // A field can't tell a new sale from money for a bill that is still to be written.
   [undefined, '잔금', SUM, 0, SAID],
@@ -137,4 +142,60 @@ test.each<
     }
     expect(booked, words).toEqual(Object.fromEntries(ways.map((way) => [way, [billed, balance]])));
   }
+});
+
+test('whoever bills work for a site is owed it, less his advance, by each way', async () => {
+  for (const way of SAID) {
+    const party = open(false, 'advance');
+    applyRows(bookDocument(aDocument('sales', 9_000_000, { party: '도담식당', date: '2026-12-01' })).rows);
+    await WAYS[way]!({ party, words: '배관 도담식당', isSales: false, isAdvance: false });
+    expect(claimOn(party, false).balance, way).toBe(SUM - 1_000_000);
+  }
+});
+
+test.each([
+  ['수금 방문', 400_000],
+  ['간판 잔금', 400_000],
+  ['일부 입금', 400_000],
+  ['국민은행 입금', 400_000],
+  ['결제 받음', 400_000],
+  ['간판 계약금', 1_000_000],
+  ['배너 제작', 1_000_000],
+])('after "%s" with 600,000 received, the client is asked for %d', async (title, asked) => {
+  const party = open(true, 'bill');
+  await WAYS["the job form's fields"]!({ party, words: title, isSales: true, isAdvance: false });
+  expect(claimOn(party).total).toBe(asked);
+  // It was noted with the money, so another title changes nothing.
+  const job = state.events.find((event) => event.title === title)!;
+  await changeRows('cal_events', job.id, { title: '다른 제목' });
+  expect(claimOn(party).total).toBe(asked);
+});
+
+test('a promise that came true is settled, until its payment is taken back', async () => {
+  const party = open(true, 'bill');
+  const day = '2026-12-10';
+  applyRows(bookDocument(aDocument('collection', 400_000, { party, date: day })).rows);
+  const reminder = { title: `${party} 잔금 60만원 준대`, client_name: party, start_date: day, end_date: day };
+  applyRows([{ ...anEvent(reminder), created_at: `${day}T09:00:00+09:00` }]);
+  expect(getOverdueIncompleteEvents()).toHaveLength(1);
+  await WAYS["the phone's line"]!({ party, words: '입금', isSales: true, isAdvance: false });
+  expect([...getOverdueIncompleteEvents(), ...getUnbookedEvents()]).toEqual([]);
+  const payment = state.events.find((event) => event.paid_amount === SUM)!;
+  applyRows(deleteWithSettlement([payment.id]));
+  expect(getOverdueIncompleteEvents()).toHaveLength(1);
+});
+
+test('tiles that go back lower the cost of the site for which they were bought', async () => {
+  const party = open(false);
+  const site = '도담식당';
+  for (const [direction, fields] of [
+    ['sales', { party: site }],
+    ['purchase', { party, memo: `${site} 타일` }],
+  ] as const)
+    applyRows(bookDocument(aDocument(direction, 500_000, { date: '2026-12-05', ...fields })).rows);
+  expect(boughtForClient(site)).toBe(500_000);
+  openErpVoucherModal('', { direction: 'purchase', party, sum: -100_000, memo: '타일 반품' });
+  openModals.set(['erp-voucher-modal']);
+  await saveErpVoucher();
+  expect(boughtForClient(site)).toBe(400_000);
 });

@@ -134,7 +134,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
   [
     'no card',
     [
-      'DAY CLIENT(에|한테|) SUM (환불해줬어|돌려줬어|돌려드렸어|도로 줬어)',
+      'DAY CLIENT(에|한테|) SUM (환불해줬어|돌려줬어|돌려보냈어|돌려드렸어|도로 줬어)',
       'VENDOR에서 DAY SUM (환불받음|돌려받았어|환불 들어왔어)',
       'CLIENT 현장 SUPPLY SUM (샀어|카드로 긁음|결제함|외상)',
       'DAY NEWCOMER (모듈|자재|SMPS|시트지|) SUM (외상|외상으로|장부에 적어줘)',

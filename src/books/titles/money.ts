@@ -425,7 +425,7 @@ export function paysWhatIsOpen(
   const { title, client_name: party = '', paid_amount: sum, start_date: date } = job;
   const names = nameOfMoney(title);
   const fact = { party: party ?? '', isSales: true, sum: Number(sum), date, isMoved: true, names };
-  return names === 'nothing' || purposesOf(fact)[0]?.is === 'settles';
+  return names === 'nothing' || (names !== 'deposit' && purposesOf(fact)[0]?.is === 'settles');
 }
 
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
