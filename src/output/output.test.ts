@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import type { Page } from 'playwright-core';
 import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
+import { USERS } from '../../test/fixtures';
 import { openPage, run, toastsOn } from '../../test/page';
 
 const documentOf = (body: string, css = '') =>
@@ -118,6 +119,28 @@ test("the system's share dialog: cancelled is silent, refused offers the sheet, 
   await page.locator('#mobile-kakao-share-sheet').waitFor({ state: 'detached' });
   expect(await page.evaluate('texts')).toEqual(['안내', '안내', '안내', undefined]);
 });
+
+test.each(['shareHtmlAsKakaoPdf', 'copyHtmlAsKakaoImage'])(
+  'a paper that %s has ready when somebody else has the phone is shown to nobody',
+  async (share) => {
+    const page = await openPage({ phone: true });
+    await page.evaluate('window.shared = 0; navigator.share = async () => void shared++;');
+    await run(page, 'openLoginModal');
+    await page.selectOption('#login-user-select', USERS.staff.id);
+    await page.evaluate(
+      ([name, html]) => {
+        const commands = window as unknown as Record<string, (html: string) => Promise<unknown>>;
+        const sharing = commands[name!]!(html!);
+        document.getElementById('btn-do-login')!.click();
+        return sharing;
+      },
+      [share, SHEET],
+    );
+    expect(await page.textContent('#m-user-short-name')).toBe(USERS.staff.name);
+    expect(await page.evaluate('shared')).toBe(0);
+    expect(await page.locator('#mobile-kakao-share-sheet').count()).toBe(0);
+  },
+);
 
 test('without the converter the print dialog is offered; when the frame fails, the page converts', async () => {
   const page = await openPage();

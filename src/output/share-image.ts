@@ -3,6 +3,7 @@ import { command } from '../core/command';
 import { readFileAsDataUrl } from '../core/device/images';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
+import { watchDesk } from '../core/user/desk';
 import { mayShownDocumentGoOut, offerDownload } from '../ui';
 import { convertToPng, ensureHtml2PdfLib } from './converter';
 import { showMobileKakaoShareSheet } from './handover';
@@ -75,7 +76,10 @@ async function handOver(png: Blob, title: string, coverMsg: string) {
 
 async function sharePicture(html: string, title: string, landscape: boolean, wording: Wording) {
   showToast(wording.started, 'info');
-  const outcome = await makePicture(html, landscape, (png) => handOver(png, title, wording.coverMsg));
+  const isSameDesk = watchDesk();
+  const outcome = await makePicture(html, landscape, async (png) =>
+    isSameDesk() ? handOver(png, title, wording.coverMsg) : 'cancelled',
+  );
   if (outcome === 'noConverter')
     return showToast('이미지 변환 라이브러리를 불러오지 못했습니다. 인터넷 연결을 확인해주세요.', 'warn');
   if (outcome === 'cancelled') return false;

@@ -2,6 +2,7 @@
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
+import { watchDesk } from '../core/user/desk';
 import { copyTextSafe, mayShownDocumentGoOut, offerDownload } from '../ui';
 import { showKakaoPdfDragCard, showMobileKakaoShareSheet } from './handover';
 import { isLandscape, shareTitle } from './names';
@@ -14,14 +15,17 @@ interface Share {
   title: string;
   landscape: boolean;
   coverMsg: string;
+  /** Whether whoever wanted it still works here: the next user is shown no paper of the last one's. */
+  isSameDesk: () => boolean;
 }
 
-async function shareByDragCard({ html, title, landscape, coverMsg }: Share): Promise<boolean> {
+async function shareByDragCard({ html, title, landscape, coverMsg, isSameDesk }: Share): Promise<boolean> {
   const write = hostBridge()?.shareHtmlAsPdfClipboard;
   if (!write) return false;
   showToast('⏳ 고화질 A4 PDF를 생성하고 있습니다...', 'info');
   try {
     const reply = await write({ html, fileName: title, landscape });
+    if (!isSameDesk()) return true;
     if (!reply.ok && reply.error) showToast(`PDF 변환 오류: ${reply.error}`, 'warn');
     if (!reply.ok || !reply.filePath) return false;
     const fileName = reply.fileName || `${title}.pdf`;
@@ -45,8 +49,9 @@ async function shareBySaving({ html, title, landscape, coverMsg }: Share): Promi
   return true;
 }
 
-async function shareFromBrowser({ html, title, landscape, coverMsg }: Share): Promise<boolean> {
+async function shareFromBrowser({ html, title, landscape, coverMsg, isSameDesk }: Share): Promise<boolean> {
   const blob = await exportErpHtmlToPdf(html, title, { landscape, returnBlob: true });
+  if (!isSameDesk()) return false;
   if (!(blob instanceof Blob)) return exportErpHtmlToPdf(html, title, { landscape });
   const fileName = `${title}.pdf`;
   const file = new File([blob], fileName, { type: PDF_TYPE });
@@ -83,7 +88,8 @@ export const shareHtmlAsKakaoPdf = command(
     const coverMsg =
       options.coverMsg ||
       `안녕하세요! [${title}] PDF 문서 전달드립니다. 확인 후 문의사항 있으시면 언제든 편하게 연락 주세요.`;
-    const share = { html, title, coverMsg, landscape: isLandscape(html, options.landscape) };
+    const landscape = isLandscape(html, options.landscape);
+    const share = { html, title, coverMsg, landscape, isSameDesk: watchDesk() };
     if (await shareByDragCard(share)) return true;
     return hostBridge()?.saveHtmlAsPdf ? shareBySaving(share) : shareFromBrowser(share);
   },
