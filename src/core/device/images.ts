@@ -1,4 +1,5 @@
 import { command } from '../command';
+import { finishBeforeLeaving } from '../user/work-under-way';
 import { parseJson } from '../values/json';
 
 type WithImages = { image_data?: unknown; images?: unknown };
@@ -43,26 +44,30 @@ export function estimateDataUrlKB(dataUrl: unknown): number {
   return Math.max(1, Math.round((length * 0.75) / 1024));
 }
 
-export function readFileAsDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result ?? ''));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-}
+export const readFileAsDataUrl = (file: Blob): Promise<string> =>
+  finishBeforeLeaving(
+    new Promise((resolve, reject) => {
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result ?? ''));
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(file);
+    }),
+  );
 
 export const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
 
 /** Web addresses load with CORS, so that a canvas they are drawn on can be read back. */
-export const loadImage = (source: string) =>
-  new Promise<HTMLImageElement>((resolve, reject) => {
+export function loadImage(source: string): Promise<HTMLImageElement> {
+  const isFromNetwork = isWebAddress(source);
+  const loading = new Promise<HTMLImageElement>((resolve, reject) => {
     const image = new Image();
-    if (isWebAddress(source)) image.crossOrigin = 'anonymous';
+    if (isFromNetwork) image.crossOrigin = 'anonymous';
     image.onload = () => resolve(image);
     image.onerror = () => reject(new Error('이미지를 읽을 수 없습니다.'));
     image.src = source;
   });
+  return isFromNetwork ? loading : finishBeforeLeaving(loading);
+}
 
 /** The size at which the longer side is at most `maxDim`. */
 export function fitWithin(width: number, height: number, maxDim: number) {

@@ -8,7 +8,6 @@ import {
   readFileAsDataUrl,
   sizeOf,
 } from '../device/images';
-import { finishBeforeLeaving } from '../user/work-under-way';
 
 interface CompressOptions {
   /** The longer side, in pixels. */
@@ -27,41 +26,35 @@ function encode(image: HTMLImageElement, width: number, height: number, quality:
 
 const orDefault = (value: unknown, fallback: number) => (Number(value) > 0 ? Number(value) : fallback);
 
-async function compress(
-  input: string | Blob | null | undefined,
-  options: CompressOptions = {},
-): Promise<string> {
-  const source = (typeof input === 'string' ? input : input ? await readFileAsDataUrl(input) : '').trim();
-  if (!source || /^(https?:\/\/|data:image\/svg)/i.test(source)) return source;
-  const maxDim = orDefault(options.maxDim, 1180);
-  const targetKB = orDefault(options.targetKB, 105);
-  let image: HTMLImageElement;
-  try {
-    image = await loadImage(source);
-  } catch {
-    return source;
-  }
-  const { width, height } = fitWithin(image.naturalWidth || 1000, image.naturalHeight || 750, maxDim);
-  const asJpeg = options.preferJpeg ?? false;
-  let best = '';
-  for (const quality of QUALITIES) {
-    best = encode(image, width, height, quality, asJpeg);
-    if (estimateDataUrlKB(best) <= targetKB) return best;
-  }
-  if (estimateDataUrlKB(best) <= Math.round(targetKB * 1.32) || Math.max(width, height) <= 720) return best;
-  const [lessWide, lessHigh] = [
-    Math.max(480, Math.round(width * 0.8)),
-    Math.max(360, Math.round(height * 0.8)),
-  ];
-  const smaller = encode(image, lessWide, lessHigh, 0.62, asJpeg);
-  return estimateDataUrlKB(smaller) < estimateDataUrlKB(best) ? smaller : best;
-}
-
 /** A picture as a data URL of about the wanted size; one that can't be read comes back as it is. */
 export const smartCompressImageDataUrl = command(
   'smartCompressImageDataUrl',
-  // What it is for is open or being saved, and belongs to this firm.
-  (...args: Parameters<typeof compress>) => finishBeforeLeaving(compress(...args)),
+  async (input: string | Blob | null | undefined, options: CompressOptions = {}): Promise<string> => {
+    const source = (typeof input === 'string' ? input : input ? await readFileAsDataUrl(input) : '').trim();
+    if (!source || /^(https?:\/\/|data:image\/svg)/i.test(source)) return source;
+    const maxDim = orDefault(options.maxDim, 1180);
+    const targetKB = orDefault(options.targetKB, 105);
+    let image: HTMLImageElement;
+    try {
+      image = await loadImage(source);
+    } catch {
+      return source;
+    }
+    const { width, height } = fitWithin(image.naturalWidth || 1000, image.naturalHeight || 750, maxDim);
+    const asJpeg = options.preferJpeg ?? false;
+    let best = '';
+    for (const quality of QUALITIES) {
+      best = encode(image, width, height, quality, asJpeg);
+      if (estimateDataUrlKB(best) <= targetKB) return best;
+    }
+    if (estimateDataUrlKB(best) <= Math.round(targetKB * 1.32) || Math.max(width, height) <= 720) return best;
+    const [lessWide, lessHigh] = [
+      Math.max(480, Math.round(width * 0.8)),
+      Math.max(360, Math.round(height * 0.8)),
+    ];
+    const smaller = encode(image, lessWide, lessHigh, 0.62, asJpeg);
+    return estimateDataUrlKB(smaller) < estimateDataUrlKB(best) ? smaller : best;
+  },
 );
 
 /** In the background where the browser can, which it can't with an SVG: a phone's photo takes a second. */
