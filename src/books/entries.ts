@@ -3,7 +3,7 @@
  * the assistant all call. Each call is one change, on disk all or none, and the books have changed when it returns;
  * its outcome then says how far the change got.
  */
-import { commitRows, type SaveOutcome } from '../core/data/rows';
+import { changeRows, commitRows, type SaveOutcome } from '../core/data/rows';
 import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
 import { usualVatMode } from './documents/carry-over';
@@ -74,6 +74,7 @@ export interface LedgerEntry {
       LedgerData,
       | 'createdByAi'
       | 'provenDays'
+      | 'hasPaper'
       | 'paysFor'
       | 'paymentMethod'
       | 'bankAccount'
@@ -201,6 +202,13 @@ export function entryFor(
     return { ...entry, direction, amount: sum + purpose.advance, payStatus: 'partial', paid: sum };
   return { ...entry, direction, payStatus: isMoved ? 'paid' : 'unpaid' };
 }
+
+/** A bank has shown the money of this row: it answers for no payment of another day. */
+export const markProven = (id: string, date: string) =>
+  changeRows('cal_events', id, (event) => {
+    const days = getLedgerData(event).provenDays ?? [];
+    return withLedgerData(event, { provenDays: [...new Set([...days, date])] });
+  });
 
 /** The document that `bookEntry` would store, for whoever asks before it does. */
 export const documentOf = (entry: LedgerEntry, edited: CalendarEvent): CalendarEvent =>

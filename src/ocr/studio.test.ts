@@ -68,6 +68,30 @@ test('a paper with minus figures is a return on its own day, and the purchase st
   ]);
 });
 
+test('the bill of what was noted from words takes its place, unless it is for other work or that had a paper', async () => {
+  const note = aDocument('purchase', 2_750_000, { party: '가나자재', date: '2026-03-06' });
+  const page = await openPage({ events: booksOf({ ...note, title: '가나자재 채널간판 275만원 외상' }) });
+  const enter = async (work: string, sum: number) => {
+    await run(page, 'openOcrReceiptModal');
+    const [supply, vat, total] = [sum / 1.1, sum / 11, sum].map((each) => Math.round(each).toLocaleString());
+    await readText(
+      page,
+      `거래명세표\n상호: 가나자재\n2026-03-09\n${work} 1 ${supply} ${supply}\n공급가액 ${supply}\n부가세 ${vat}\n합계 ${total}`,
+    );
+    await page.locator('#btn-ocr-save-standalone').click();
+  };
+  const booked = async () => (await rowsOn(page, 'events')).map((event) => event.expense_amount);
+  await enter('배너 거치대', 220_000);
+  await expect.poll(booked).toContain(220_000);
+  await enter('채널간판 제작', 3_080_000);
+  await page.getByRole('button', { name: '이 문서로 바꾸기' }).click();
+  await expect.poll(booked).toContain(3_080_000);
+  expect(await booked()).not.toContain(2_750_000);
+  await enter('채널간판 제작', 1_100_000);
+  await expect.poll(booked).toContain(1_100_000);
+  expect(await run(page, 'computePartySignedBalance', '가나자재', false)).toBe(4_400_000);
+});
+
 test('a card payment that was called off takes back its purchase, and nothing that the books lack', async () => {
   const bought = aDocument('purchase', 154_000, { party: '대성철물', date: '2026-03-05', payStatus: 'paid' });
   const page = await openPage({ events: booksOf(bought) });
@@ -495,8 +519,6 @@ test('money that was sent for what is owed already is no second purchase', async
   await readText(page, '이체확인증\n2026-03-09\n받는분 가나자재\n이체금액 20,000원');
   await page.locator('#ocr-sums-note').getByText('돈을 보내거나 받은 내역').waitFor();
   await page.locator('#btn-ocr-save-standalone').click();
-  await page.getByText('줄 돈 33,000원이 남아 있습니다').waitFor();
-  await page.getByRole('button', { name: '지급으로 적기' }).click();
   await says(page, '[가나자재] 지급 20,000원을 장부에 적었습니다. 남은 줄 돈 13,000원');
   expect((await rowsOn(page, 'events')).map((event) => event.expense_amount).filter(Boolean)).toEqual([
     33_000,

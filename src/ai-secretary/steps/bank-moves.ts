@@ -1,9 +1,8 @@
 /** What a bank's list or messages tell: money that the books hold already is said to be there, and isn't entered again. */
 
+import { markProven } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
-import { getLedgerData } from '../../books/rules/classify';
 import { type MoneyFact, purposesOfList } from '../../books/rules/purpose';
-import { changeRows } from '../../core/data/rows';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import type { BankMove } from '../../korean/bank-message';
@@ -33,11 +32,7 @@ export function newMovesOf(moves: readonly BankMove[]): readonly string[] {
     return purpose?.is === 'noted' ? { move, row: purpose.row, date: facts[at]!.date } : [];
   });
   if (!noted[0]) return toldOf(moves);
-  for (const { row, date } of noted)
-    void changeRows('cal_events', row.id, (event) => {
-      const { provenDays = [], ...data } = getLedgerData(event);
-      return { quote_data: { ...data, provenDays: [...new Set([...provenDays, date])] } };
-    });
+  for (const { row, date } of noted) void markProven(row.id, date);
   say('idle', [
     paragraph('📒 장부에 이미 있는 돈이라 다시 적지 않았습니다.'),
     list(

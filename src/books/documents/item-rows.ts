@@ -5,6 +5,9 @@ import type { VatBreakdown } from '../../core/values/money';
 import { applyVatMode, fromSupply, fromTotal, sumOf, toNumber, toWon } from '../rules/amounts';
 import { pricedInMode } from './supply-price';
 
+/** What a purchase is called whose goods nobody has named. */
+export const UNNAMED_GOODS = '자재·외주 매입';
+
 export interface VoucherItemRow extends Omit<PricedLine, 'unitPrice'> {
   /** Empty when the amounts are typed directly. */
   unitPrice: number | '';

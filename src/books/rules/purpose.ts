@@ -12,7 +12,7 @@ import { isOwed } from './claims/instalments';
 import { getLedgerData } from './classify';
 import { isPayable, isVoucherRow, paidByHand } from './ledger/details';
 import { claimOn, getPartyLedger, getPartyLedgers, isInBooks, type Ledger } from './ledger/ledgers';
-import { dayOfSamePayment, isOfThatWeek, isSameWork, rowsLike } from './repeats';
+import { dayOfSamePayment, isOfThatWeek, isSameWork, namesWork, PAPER_DAYS_APART, rowsLike } from './repeats';
 import { paymentsOf } from './settlement/part-payments';
 import type { EnrichedStatement } from './types';
 
@@ -83,16 +83,23 @@ const waitingAdvances = (fact: MoneyFact): Ledger =>
 
 const AGREED_BEFORE_DAYS = 31;
 /** What was noted without its paper, for the same work and at another price, and isn't paid. */
-const notesFor = (fact: MoneyFact): Ledger =>
-  ledgerOf(fact).filter(
-    (row) =>
+function notesFor(fact: MoneyFact): Ledger {
+  const { work = '', date, sum } = fact;
+  return ledgerOf(fact).filter((row) => {
+    const { title, vendorName: party } = row;
+    const isNamed = namesWork(title, party) && namesWork(work, party);
+    return (
       isPayable(row) &&
       !row.images.length &&
+      !getLedgerData(row.rawEvent).hasPaper &&
       row.unpaidAmount === row.totalAmount &&
-      row.totalAmount !== fact.sum &&
-      Math.abs(daysBetween(row.date, fact.date)) <= AGREED_BEFORE_DAYS &&
-      isSameWork(row.title, fact.work ?? '', row.vendorName),
-  );
+      row.totalAmount !== sum &&
+      // Without its goods, one of a regular supplier's deliveries is known by its day alone.
+      Math.abs(daysBetween(row.date, date)) <= (isNamed ? AGREED_BEFORE_DAYS : PAPER_DAYS_APART) &&
+      isSameWork(title, work, party)
+    );
+  });
+}
 
 const NEW: Purpose = { is: 'new' };
 

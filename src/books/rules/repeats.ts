@@ -6,6 +6,7 @@ import { addDays, daysBetween, formatDateYMD, shortDay, today } from '../../core
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
+import { UNNAMED_GOODS } from '../documents/item-rows';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { methodOfPayment } from '../titles/payment-method';
 import { sumOf, toWon } from './amounts';
@@ -180,8 +181,11 @@ const subjectsIn = (title: string, party: string): string[] =>
   (
     titleWithoutTag(title)
       .replaceAll(party, ' ')
+      .replace(UNNAMED_GOODS, ' ')
       .match(/[가-힣A-Za-z]{2,}/g) ?? []
   ).filter((word) => !isAct(word) && !/^[백천만]+원?$/.test(word));
+
+export const namesWork = (title: string, party: string) => subjectsIn(title, party).length > 0;
 
 export function isSameWork(a: string, b: string, party: string): boolean {
   const [some, others] = [subjectsIn(a, party), subjectsIn(b, party)];

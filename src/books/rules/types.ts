@@ -149,6 +149,8 @@ interface LedgerFields {
   /** On an opening balance imported from another book. */
   sourceRecord?: { balanceChange?: number; grossAmount?: number; description?: string; sourceRow?: number };
   createdByAi?: boolean;
+  /** Entered from its paper, of which no picture may have been kept. */
+  hasPaper?: boolean;
   /** The days on which a bank's list or message has shown this money: it answers for none of another day. */
   provenDays?: readonly string[];
   /** Found in some stored documents. The party is always the event's `client_name`. */

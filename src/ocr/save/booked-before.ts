@@ -10,6 +10,7 @@ import { keepSpelling, whoseName } from '../../books/party/whose';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable, isReturn } from '../../books/rules/ledger/details';
 import { getPartyLedger, isInBooks } from '../../books/rules/ledger/ledgers';
+import { purposesOf } from '../../books/rules/purpose';
 import { PAPER_DAYS_APART, sameBillElsewhere } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import {
@@ -26,7 +27,7 @@ import type { EventForm } from '../../calendar/event-modal/form';
 import { refuse } from '../../core/refuse';
 import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { formatBizNumber } from '../../core/values/text';
+import { formatBizNumber, inBrackets } from '../../core/values/text';
 import { findEntered } from '../../giro/quick-entry';
 import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { askWhichWay, confirmAction } from '../../ui';
@@ -222,6 +223,8 @@ export interface Booking {
   invoiced?: readonly string[];
   /** Who has paid with it what stands in the ledger. */
   payer?: string;
+  /** What was noted from words, and is now booked as the paper says. */
+  replaced?: string;
 }
 
 /**
@@ -242,10 +245,38 @@ export async function askWhatIsBooked(
   }
   if (!form) {
     const invoiced = await askWhatPaperRepeats(paper);
-    return invoiced && { invoiced };
+    if (!invoiced || invoiced.length || paper.total < 0) return invoiced && { invoiced };
+    const replaced = await askWhatIsReplaced(paper);
+    return replaced === undefined ? undefined : { replaced };
   }
   const other = form.job?.id ? undefined : findElsewhere(paper);
   return !other || (await askAboutOther(paper, other)) ? {} : undefined;
+}
+
+/** The same work was noted at another price before its paper came; empty when it wasn't. */
+async function askWhatIsReplaced({ party, isSales, date, total }: Paper): Promise<string | undefined> {
+  const work = readForm()
+    .items.map(({ name }) => name)
+    .join(' ');
+  const bill = {
+    party,
+    isSales,
+    date,
+    sum: total,
+    work,
+    names: 'goods',
+    isMoved: false,
+    isPaper: true,
+  } as const;
+  const [purpose] = purposesOf(bill);
+  if (purpose?.is !== 'replaces') return '';
+  const { id, title, date: day, totalAmount } = purpose.row;
+  const answer = await askWhichWay({
+    title: '적어 둔 거래의 문서인가요?',
+    text: `장부에 ${day} ${inBrackets(title)} ${formatWon(totalAmount)}이 ${isSales ? '미수로' : '외상으로'} 적혀 있습니다. 같은 일이면 문서의 ${formatWon(total)}으로 바꿉니다.`,
+    choices: { new: '다른 거래로 등록', replace: '이 문서로 바꾸기' },
+  });
+  return answer && (answer === 'replace' ? id : '');
 }
 
 /** The statements that it is only the invoice for, mostly none. */

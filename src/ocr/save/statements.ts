@@ -1,13 +1,15 @@
 /** A captured document as a purchase or sale in the books. */
 
 import { documentTitle } from '../../books/documents/document';
+import { UNNAMED_GOODS } from '../../books/documents/item-rows';
 import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { offerToCard } from '../../books/party/card-offer';
 import type { ForCard } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
-import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { getLedgerData, isBookEntry } from '../../books/rules/classify';
+import { findLedgerEvent, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { mayWriteInScope } from '../../books/visibility';
 import { askAboutCost } from '../../calendar/actions/double-costs';
@@ -16,7 +18,7 @@ import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { refuse } from '../../core/refuse';
-import type { ClientRecord, QuoteItem, VatMode } from '../../core/types';
+import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { methodInVoucher } from '../../korean/money/payment-methods';
@@ -35,7 +37,7 @@ import { bookPayment } from './transfer';
 const WORDS = {
   purchase: {
     tag: '[거래명세표]',
-    work: '자재·외주 매입',
+    work: UNNAMED_GOODS,
     item: '매입품목',
     note: '매입',
     noParty: '매입거래처',
@@ -83,12 +85,20 @@ interface Choices {
   cards: readonly ClientRecord[];
   showOnCalendar: boolean;
   photo: string;
+  /** What was noted from words, and gets the paper's sums. */
+  note?: CalendarEvent | undefined;
 }
 
 /** The entry that the books take. A document without a party stands under the ledger's word for nobody. */
 export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): LedgerEntry {
   const words = WORDS[isSales ? 'sales' : 'purchase'];
-  const { vendorName, projectMemo, date, isPaid, paymentMethod } = result;
+  const { note } = choices;
+  // A job keeps its day and its words.
+  const job = note && isSales && !isBookEntry(note) ? note : undefined;
+  const { vendorName, isPaid, paymentMethod } = result;
+  const date = job?.start_date ?? result.date;
+  // For which job it was bought may stand in the note alone.
+  const projectMemo = result.projectMemo || getLedgerData(note).projectMemo || '';
   const { supply, vat, total } = breakdownOf(result);
   const memo = summaryOf(result, isSales);
   const vatMode = vatModeOfPaper(result);
@@ -111,8 +121,8 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     clientRecords: choices.cards,
     auditTag: words.audit,
     columns: {
-      title,
-      description: memo,
+      title: job?.title ?? title,
+      description: job?.description || memo,
       contact_phone: result.phone,
       location: result.location,
       tax_invoice_status: result.taxStatus || 'unissued',
@@ -127,6 +137,8 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
       clientManager: result.manager,
       clientBizNo: result.bizNumber,
       clientBizType: result.bizType,
+      hasPaper: true,
+      ...(isPaid && { provenDays: [date] }),
     },
   };
 }
@@ -173,7 +185,7 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     return askWhatIsBooked(side);
   });
   if (!booking) return false;
-  const { invoiced = [], payer } = booking;
+  const { invoiced = [], payer, replaced = '' } = booking;
   const photo = await archivedPhoto();
   if (payer) {
     const payment = bookPayment(payer, isSales, photo);
@@ -201,12 +213,13 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
   }
   const { savesClient, showsSale: showOnCalendar } = ocrDraft.get();
   const { cards, offer }: ForCard = savesClient ? forCardOfPaper(result, isSales) : { cards: [] };
-  const booked = bookEntry(entryOf(result, isSales, { cards, showOnCalendar, photo }));
+  const note = findLedgerEvent(replaced);
+  const booked = bookEntry(entryOf(result, isSales, { cards, showOnCalendar, photo, note }), note);
   if ('problem' in booked) return refuse(booked.problem);
   showBooked(result.vendorName && booked.party, isSales, booked.event.id);
   // Whether it is the paper of a booked bill has been asked.
-  const note = noteOnRepeatedPayment(undefined, booked.event);
-  await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + note);
+  const repeated = noteOnRepeatedPayment(undefined, booked.event);
+  await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + repeated);
   offerToCard(offer);
   await askAboutCost(booked.event);
   return true;

@@ -1,11 +1,9 @@
 /** Money that was sent or received is mostly for what stands in the ledger: booked as a new deal, it would count twice. */
-import { bookEntry } from '../../books/entries';
+import { bookEntry, entryFor, markProven } from '../../books/entries';
 import { othersCalled } from '../../books/party/whose';
-import { sumOf } from '../../books/rules/amounts';
 import { debtorsFor } from '../../books/rules/claims/debtors';
-import { isPayable } from '../../books/rules/ledger/details';
-import { getPartyLedger, getPartyLedgers, isInBooks } from '../../books/rules/ledger/ledgers';
-import { dayOfSamePayment } from '../../books/rules/repeats';
+import { claimOn, isInBooks } from '../../books/rules/ledger/ledgers';
+import { type MoneyFact, type Purpose, purposesOf } from '../../books/rules/purpose';
 import { serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -58,35 +56,41 @@ async function askWhose({ party, isSales, total }: Transfer, hasTwin: boolean): 
   return chosen === words.newDeal ? '' : named.get(chosen ?? '');
 }
 
-const owedOf = (party: string, isSales: boolean) =>
-  sumOf(getPartyLedger(party, isSales).filter(isPayable), (row) =>
-    Math.max(0, row.totalAmount - row.receivedAmount),
-  );
+function owedOf(party: string, isSales: boolean): number {
+  const { total, planned } = claimOn(party, isSales);
+  return total + planned;
+}
+
+const factOf = ({ party, isSales, date, total }: Transfer): MoneyFact => ({
+  ...{ party, isSales, date, sum: total },
+  ...{ isMoved: true, names: 'nothing' },
+});
 
 /** The party whose payment it is, empty for the money of a new deal; undefined when the user doesn't go on. */
 export async function askWhosePayment(transfer: Transfer): Promise<string | undefined> {
   const { party, isSales, date, total } = transfer;
   const words = WORDS[isSales ? 'sales' : 'purchase'];
-  const isKnown = isInBooks(party);
-  const hasTwin = isKnown && othersCalled(party).some((other) => owedOf(other, isSales) > 0);
-  const payers = isKnown && !hasTwin ? [party] : [...getPartyLedgers(isSales).keys()];
-  for (const payer of payers) {
-    const day = dayOfSamePayment(payer, isSales, { date, sum: total });
-    if (!day) continue;
+  const hasTwin = othersCalled(party).some((other) => owedOf(other, isSales) > 0);
+  const isKnown = isInBooks(party) && !hasTwin;
+  const [noted] = purposesOf({ ...factOf(transfer), isPaper: true, ...(!isKnown && { party: '' }) });
+  if (noted?.is === 'noted') {
+    const { id, vendorName, date: day } = noted.row;
     const isOther = await confirmAction({
       title: '이미 적은 돈인가요?',
-      text: `장부에 [${payer}] ${day} ${words.noted} ${formatWon(total)}이 있습니다. 그 돈이면 취소해 주세요.`,
+      text: `장부에 [${vendorName}] ${day} ${words.noted} ${formatWon(total)}이 있습니다. 그 돈이면 취소해 주세요.`,
       confirmLabel: '다른 돈입니다',
     });
-    if (!isOther) return undefined;
-    break;
+    if (!isOther) {
+      void markProven(id, date);
+      return undefined;
+    }
   }
-  if (!isKnown || hasTwin) return askWhose(transfer, hasTwin);
-  const owed = owedOf(party, isSales);
-  if (!owed) return '';
+  if (!isKnown) return askWhose(transfer, hasTwin);
+  const [likeliest, other] = purposesOf(factOf(transfer)).filter(({ is }) => is !== 'noted');
+  if (likeliest?.is === 'new' || !other) return likeliest?.is === 'new' ? '' : party;
   const answer = await askWhichWay({
     title: '이미 적은 거래의 돈인가요?',
-    text: `장부에 [${party}] ${words.open} ${formatWon(owed)}이 남아 있습니다. 그 돈이면 ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
+    text: `장부에 [${party}] ${words.open} ${formatWon(owedOf(party, isSales))}이 남아 있습니다. 그 돈이면 ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
     choices: { new: words.newDeal, payment: `${words.noted}으로 적기` },
   });
   return answer && (answer === 'payment' ? party : '');
@@ -96,13 +100,13 @@ export async function askWhosePayment(transfer: Transfer): Promise<string | unde
 export function bookPayment(payer: string, isSales: boolean, photo: string) {
   const { date, totalAmount, vendorName } = readForm();
   const { noted, open } = WORDS[isSales ? 'sales' : 'purchase'];
+  const fact = factOf({ party: payer, isSales, date, total: totalAmount });
+  const isOfDeal = (purpose: Purpose) => purpose.is === 'settles' || purpose.is === 'rest';
   const booked = bookEntry({
-    direction: isSales ? 'collection' : 'payment',
-    party: payer,
-    date,
-    amount: totalAmount,
+    ...entryFor(fact, purposesOf(fact).find(isOfDeal) ?? { is: 'settles' }),
     memo: vendorName === payer ? '' : vendorName,
     columns: { image_data: serializeEventImages(photo ? [photo] : []) },
+    data: { provenDays: [date] },
   });
   if ('problem' in booked) {
     showToast(booked.problem, 'warn');

@@ -1,5 +1,6 @@
 /** What the words of a sentence tell of money: whether it came or went, or that something was sold or bought. */
 
+import { UNNAMED_GOODS } from '../../../books/documents/item-rows';
 import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt } from '../../../books/titles/payout';
@@ -18,7 +19,7 @@ import { isOwnCost, isSomebody } from './goods';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
-  purchase: '자재·외주 매입',
+  purchase: UNNAMED_GOODS,
   collection: '외상매출 대금 입금',
   payment: '외상매입 대금 지급',
   prepaid_in: '선입금 (선수금)',
