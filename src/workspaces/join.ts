@@ -132,11 +132,14 @@ function takeUser(name: string, isStaff: boolean, lastUserId: string | null): Wo
   return user;
 }
 
+/** What was entered in another calendar is out of sight now. Whoever comes here for the first time reads how to get back to it. */
+let wayBack = '';
+
 function finishJoin(user: WorkspaceUser): void {
   if (user !== NOBODY) writeLocal('zodaz_user_name', user.name);
   setCurrentUser(user);
   showToast(
-    `🏠 '${state.workspaceName}' (코드: ${state.workspaceId}) 회사 캘린더에 연결되었습니다!`,
+    `🏠 '${state.workspaceName}' (코드: ${state.workspaceId}) 회사 캘린더에 연결되었습니다!${wayBack}`,
     'success',
   );
   if (buildClient()) return;
@@ -313,8 +316,13 @@ async function join(
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
   const former = state.workspaceId;
   const isWorthReturning = !isSameWorkspace && (hasWork(state) || hasUnsavedWork());
+  const isFirstVisit = !workspacesHere().includes(wish.id);
   await moveIn(admitted.workspace, !admitted.isOwner ? staffRole : isStaffDevice() ? 'none' : undefined);
   if (isWorthReturning) writeLocal(FORMER_CODE, former);
+  wayBack =
+    isWorthReturning && isFirstVisit
+      ? ` 지금까지 적으신 일정은 이전 캘린더에 그대로 있습니다. 위쪽의 🏠 단추를 누르고 회사 전용코드 칸에 '${former}'를 넣으면 돌아갑니다.`
+      : '';
   // Another firm's staff link takes nobody the calendar that he has founded here: no PIN would let him in.
   const isFounder = role !== 'staff' && setsFirstPin();
   if (isFounder && isStaffDevice()) setDeviceRole('none');

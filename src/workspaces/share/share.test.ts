@@ -95,7 +95,7 @@ test('whoever founds a calendar of their own finds the way back to what was ente
   expect(await jobs()).toContain('하늘카페 간판');
   await page.click('#btn-ws-solo-quick');
   await page.click('#app-confirm-ok');
-  await says(page, '회사 캘린더에 연결되었습니다');
+  await says(page, `회사 전용코드 칸에 '${WORKSPACE}'를 넣으면 돌아갑니다`);
   expect(await jobs()).not.toContain('하늘카페 간판');
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '쓰던 일정');
