@@ -477,9 +477,10 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(private.standing(code) ->> 'role' = 'owner', false)
 $$;
 
--- A new device's workspace is created before its firm has a name. It gets one once, and the answer is the name
--- that counts.
-create or replace function public.name_workspace(code text, new_name text) returns text
+-- A new device's workspace is created before its firm has a name. Earlier versions send the name that they know with each
+-- connection, so that only `corrects` replaces one that was given. The answer is the name that counts.
+drop function if exists public.name_workspace(text, text);
+create or replace function public.name_workspace(code text, new_name text, corrects boolean default false) returns text
 language plpgsql volatile security definer set search_path = '' as $$
 begin
   if not private.is_owner(code) then
@@ -487,7 +488,7 @@ begin
   end if;
   perform private.check_length('workspace name', new_name, 1000);
   update public.tq_workspaces w set workspace_name = trim(new_name), updated_at = now()
-  where w.workspace_id = code and w.workspace_name = '내 달력' and trim(new_name) <> '';
+  where w.workspace_id = code and (corrects or w.workspace_name = '내 달력') and trim(new_name) <> '';
   return (select w.workspace_name from public.tq_workspaces w where w.workspace_id = code);
 end $$;
 

@@ -338,6 +338,31 @@ test('the password that a new firm is given with its name holds before the firm 
   await says(stranger, '회사 캘린더에 연결되었습니다');
 });
 
+test('an administrator corrects the firm’s name, in the form that has given it or later, and nobody else does', async () => {
+  const owner = await openNewDevice();
+  await owner.waitForSelector('#sync-badge.online');
+  await run(owner, 'openWorkspaceModal');
+  await owner.fill('#ws-input-name', '한빛괌고');
+  await owner.click('#btn-ws-apply');
+  await says(owner, '한빛괌고');
+  await run(owner, 'openWorkspaceModal');
+  await owner.getByTitle('회사 캘린더 이름 고치기').click();
+  await owner.fill('#custom-prompt-input', '한빛광고');
+  await owner.click('#custom-prompt-ok');
+  await says(owner, "이름을 '한빛광고'(으)로 고쳤습니다");
+
+  const link = `?ws=${await owner.evaluate('state.workspaceId')}&role=staff&user=박기사`;
+  const staff = await openNewDevice(link);
+  const title = staff.locator('#current-workspace-name');
+  await title.getByText('한빛광고', { exact: true }).waitFor();
+  await shows(staff, '박기사', '');
+  await run(staff, 'openWorkspaceModal');
+  await staff.fill('#ws-input-name', '내 회사');
+  await staff.click('#btn-ws-apply');
+  await says(staff, '회사 캘린더 이름은 대표/관리자가');
+  expect(await title.textContent()).toBe('한빛광고');
+});
+
 test('the first day’s password holds by the window’s main button, from the field that has the focus', async () => {
   const owner = await openNewDevice();
   await owner.waitForSelector('#sync-badge.online');

@@ -114,15 +114,6 @@ test('a second PC gives nobody another name, though the first has entered nothin
   expect(await first.run(({ state }) => state.currentUser?.name)).toBe('관리자');
 });
 
-test('a firm whose calendar is in the cloud already gets its name, once', async () => {
-  const owner = await start('nv-3');
-  expect(await owner.run(({ sync }) => sync.initSupabaseConnection())).toBe(true);
-  const said = "🏠 '한빛광고' (코드: nv-3) 회사 캘린더에 연결되었습니다!";
-  for (const name of ['한빛광고', '내 달력'])
-    expect(await join(owner, { code: 'nv-3', name })).toMatchObject({ said });
-  expect(await inCloud('tq_workspaces', 'nv-3', 'workspace_name')).toEqual(['한빛광고']);
-});
-
 test('a switch while a save waits carries no row from one firm to the other', async () => {
   const device = await start('nv-old');
   await device.run(({ sync }) => sync.initSupabaseConnection());

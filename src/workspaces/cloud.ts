@@ -4,9 +4,8 @@ import { callCloud, messageOf, recordAudit } from '../core/sync';
 
 export const workspaceExists = (code: string) => callCloud<boolean>('workspace_exists', { code });
 
-/** Names a workspace that has none but the default, and gives the name that counts. */
 export const nameWorkspace = (code: string, name: string) =>
-  callCloud<string>('name_workspace', { code, new_name: name });
+  callCloud<string>('name_workspace', { code, new_name: name, corrects: true });
 
 /** The present passcode, for an administrator who has entered it or his PIN since it was set; else null. */
 export const readPasscode = (code: string) => callCloud<string | null>('workspace_passcode', { code });

@@ -50,7 +50,7 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
-import { nameWorkspace, readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
+import { readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
 import { cleanCode, codeAsFounded, FORMER_CODE } from './codes';
 import { type DeviceRole, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, userLeftIn, type Workspace } from './enter';
@@ -166,16 +166,6 @@ export async function becomeOwnerDevice(userName: string, admin: WorkspaceUser |
   finishJoin(isIn ? (findRow('cal_users', user.id) ?? user) : admin);
 }
 
-/** A new device's own workspace is in the cloud before the user has named the firm. */
-async function firmName({ id, name }: Workspace, admission: Admission): Promise<string | undefined> {
-  const isNaming = id === state.workspaceId && admission.role === 'owner' && name && name !== admission.name;
-  if (!isNaming) return admission.name;
-  return nameWorkspace(id, name).catch((error) => {
-    console.warn('Workspace not named:', messageOf(error));
-    return admission.name;
-  });
-}
-
 const NO_PASSCODE_HERE = `🔓 이 회사 캘린더에는 비밀번호가 없고, 이 기기에서는 정할 수 없습니다. 비밀번호는 회사 캘린더를 처음 만든 기기에서 정해 주세요. ${FOUNDER_IS_GONE} 그대로 들어가려면 비밀번호 칸을 비우고 다시 눌러 주세요.`;
 const OTHER_PASSCODE =
   '🔒 이 회사 캘린더에는 이미 다른 비밀번호가 있습니다. 바꾸려면 위쪽 칸에 새 비밀번호를 넣고 [🔒 비밀번호 저장/변경]을 눌러 주세요.';
@@ -220,7 +210,7 @@ async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boole
   const known = id === state.workspaceId ? state.workspacePasscode : '';
   const workspace = {
     id,
-    name: (await firmName(wish, admission)) || name || '공유 달력',
+    name: admission.name || name || '공유 달력',
     passcode: present || passcode || known,
   };
   return { workspace, isOwner: !asStaff && admission.role === 'owner' };

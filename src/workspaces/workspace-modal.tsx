@@ -1,6 +1,6 @@
 /** Where a device joins another workspace or founds one, and where the owner invites and sets the passcode. */
 
-import { userChanged } from '../core/app-events';
+import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
 import { refuse } from '../core/refuse';
@@ -42,6 +42,7 @@ import {
 import { readPasscode, reasonOf, setPasscode } from './cloud';
 import { cleanCode, drawCode, FORMER_CODE, isSameCode, isShortCode } from './codes';
 import { keepPasscode, passcodeChanged } from './enter';
+import { askForFirmName, nameFirm } from './firm-name';
 import { applyWorkspaceSwitch, WORKSPACE_MODAL, wouldFoundAnother } from './join';
 import { copyInvitation, mayInvite, shareChoice, whyNoInvitation } from './share/commands';
 import { ShareBox } from './share/share-box';
@@ -177,23 +178,19 @@ async function joinByForm() {
   const isNew = await wouldFoundAnother(wanted);
   if (isNew ? !(await mayLeaveForNewCalendar(unknownCode(wanted))) : !staysHere && !(await mayLeaveWork()))
     return;
-  const newName = staysHere && name.trim() !== state.workspaceName ? name.trim() : '';
   // The form shows the present firm's name, which is no other one's.
-  const isNamed = staysHere || draft.originOf('name') === 'user';
-  await applyWorkspaceSwitch(code, isNamed ? name : '', passcode, userName);
+  const typedName = draft.originOf('name') === 'user' ? name.trim() : '';
+  const isRenamed = staysHere && typedName && typedName !== state.workspaceName;
+  if (isRenamed && !(await nameFirm(typedName))) return;
+  await applyWorkspaceSwitch(code, typedName, passcode, userName);
   // Refused. Of the two fields for a passcode, this is the one that the refusal is about.
-  if (isModalOpen(WORKSPACE_MODAL)) return document.getElementById('ws-input-passcode')?.focus();
-  if (newName && newName !== state.workspaceName)
-    showToast(
-      `회사 캘린더의 이름은 한 번만 정할 수 있어 '${state.workspaceName}' 그대로입니다. 견적서의 상호는 [환경·메일 설정]에서 바꿔 주세요.`,
-      'warn',
-    );
+  if (isModalOpen(WORKSPACE_MODAL)) document.getElementById('ws-input-passcode')?.focus();
 }
 
 function WorkspaceForm() {
   const { isHidden } = useObservable(draft);
   useRows('cal_users');
-  useEmitter(userChanged, passcodeChanged);
+  useEmitter(userChanged, workspaceChanged, passcodeChanged);
   const { isShown } = useObservable(shareChoice);
   const mayFound = !isInvitedStaff();
   const formerCode = readLocal(FORMER_CODE);
@@ -217,6 +214,9 @@ function WorkspaceForm() {
         <div>
           <h3>현재 연결된 회사 캘린더</h3>
           <strong id="ws-modal-cur-name">{state.workspaceName || '내 달력'}</strong>
+          {canManageUsers() && (
+            <SmallButton icon="✏️" title="회사 캘린더 이름 고치기" onClick={askForFirmName} />
+          )}
           <code id="ws-modal-cur-code">{state.workspaceId}</code>
         </div>
         <Toolbar>

@@ -18,7 +18,7 @@ import { showConnection } from './transfer/status';
 
 let connecting: { session: WorkspaceSession; done: Promise<boolean> } | undefined;
 
-function applyWorkspaceName(name: string | undefined) {
+export function applyWorkspaceName(name: string | undefined) {
   state.workspaceName = name || state.workspaceName || '내 달력';
   writeLocal('zodaz_workspace_name', state.workspaceName);
   workspaceChanged.emit();
