@@ -130,6 +130,21 @@ test.each([
   expect(bill).toMatchObject({ expense_amount: total, paid_amount: paid });
 });
 
+test('a pasted bill takes the place of what was noted from words at another price', async () => {
+  state.clients.push(aClient({ id: 's', client_name: '세광LED', grade: 'partner' }));
+  announceAllRows();
+  await handleUserCommand('세광LED 모듈 275만원 외상으로 샀어');
+  await handleUserCommand('등록해줘');
+  await handleUserCommand(
+    '거래명세표\n상호: 세광LED\n모듈 1 2,800,000 2,800,000\n공급가액 2,800,000\n부가세 280,000\n합계 3,080,000',
+  );
+  const { id, blocks } = conversation.get().messages.at(-1)!;
+  const [replace] = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  expect(replace!.label).toContain('이 문서로 바꾸기');
+  await pressButton(id, replace!);
+  expect(computePartySignedBalance('세광LED', false)).toBe(3_080_000);
+});
+
 test('each payment that is noted answers for one line of the bank’s list, also under the owner’s name', async () => {
   const date = today();
   applyRows([

@@ -283,6 +283,8 @@ export interface AiLedgerSpec {
   autoExecute: boolean;
   /** The booked entry that this one corrects. */
   editedId?: string;
+  /** Read from the text of a bill or a receipt. */
+  hasPaper?: boolean;
   /** A bank's message or list has shown the money on that day. */
   isProven?: boolean;
 }

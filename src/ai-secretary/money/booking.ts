@@ -120,7 +120,14 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
       tax_invoice_status: !isPayment && method === '카드' ? 'card' : 'none',
       alert_minutes_before: [],
     }),
-    data: { createdByAi: true, paymentMethod, ...(entry.isProven && { provenDays: [entry.date] }) },
+    data: {
+      createdByAi: true,
+      paymentMethod,
+      ...(entry.hasPaper && { hasPaper: true }),
+      ...((entry.isProven || (entry.hasPaper && entry.paymentStatus === 'paid')) && {
+        provenDays: [entry.date],
+      }),
+    },
     auditTag: isEdited ? '[AI거래내역 수정]' : '[AI거래내역]',
   };
 }

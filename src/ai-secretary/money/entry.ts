@@ -78,6 +78,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     showOnCalendar: request['showOnCalendar'] === true,
     autoExecute: request['autoExecute'] !== false && said !== '',
     ...(editedId && { editedId }),
+    ...(request['hasPaper'] === true && { hasPaper: true }),
     ...(request['isProven'] === true && { isProven: true }),
     ...(problem && { problem }),
   };

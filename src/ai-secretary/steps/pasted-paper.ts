@@ -54,6 +54,7 @@ export function orderOfPaper(text: string): ParsedIntent | undefined {
       paymentStatus: payStatusHint === 'unpaid' ? 'unpaid' : 'paid',
       paymentMethod: METHODS[payStatusHint],
       autoExecute: false,
+      hasPaper: true,
     },
   });
 }

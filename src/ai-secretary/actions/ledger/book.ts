@@ -12,7 +12,15 @@ import { bold } from '../../parts';
 import type { AiLedgerSpec, ButtonActions, Message, ProposedEvent } from '../../types';
 import { doCommitEv } from '../events/new-event';
 import { renderCommittedCard } from './booked-card';
-import { askFirst, asSettled, cardOf, closeCardOf, forgetDraft, wasBookedMeanwhile } from './entry-card';
+import {
+  askFirst,
+  askWhatIsReplaced,
+  asSettled,
+  cardOf,
+  closeCardOf,
+  forgetDraft,
+  wasBookedMeanwhile,
+} from './entry-card';
 import { isUnusual } from './entry-facts';
 import { noteOnContract } from './hints';
 import { askKind, LACKS_DETAILS } from './open-questions';
@@ -53,6 +61,8 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   const { entryType, vendorName, itemName, amount } = entry;
   const contract = entryType === 'sales' && !isDraft && noteOnContract(vendorName, itemName, amount);
   if (contract) return askFirst(entry, contract);
+  const replacing = isDraft ? undefined : askWhatIsReplaced(entry);
+  if (replacing) return replacing;
   if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
   const shown = isDraft ? cardOf(draft) : undefined;
   const typed = await asSettled(entry, shown);

@@ -3,12 +3,15 @@
 import { isSalesDirection } from '../../../books/documents/directions';
 import { isNoParty } from '../../../books/party/vendors';
 import { isOwed } from '../../../books/rules/claims/instalments';
+import { getLedgerData } from '../../../books/rules/classify';
 import { claimOn, computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { purposesOf } from '../../../books/rules/purpose';
 import { hasToPay } from '../../../books/titles/settled-debt';
 import { payerOf } from '../../../calendar/actions/party-question';
 import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';
 import { formatWon } from '../../../core/values/money';
+import { inBrackets } from '../../../core/values/text';
 import {
   asToldBefore,
   buttonsOn,
@@ -56,6 +59,12 @@ function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) 
     const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
     return buttons({ ...BOOKS, label, look: 'confirm', args: first }, drop);
   }
+  if (first.entry.editedId)
+    return buttons(
+      { ...BOOKS, label: '✅ 이 문서로 바꾸기', look: 'confirm', args: first },
+      { ...BOOKS, label: '다른 거래로 등록', args: other },
+      drop,
+    );
   const options = choices.map(({ entry: _, ...way }, at) => ({
     ...way,
     kind: way.kind!,
@@ -117,6 +126,29 @@ export function askFirst(entry: AiLedgerSpec, reply: string): string {
   const isKnown = getKnownVendorList().includes(vendorName);
   const question = isKnown ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?' : tellNewParty(vendorName);
   return showCard([{ entry }], reply || (isNoParty(vendorName) ? ofNobody : question));
+}
+
+/** A pasted bill may be that of a purchase which was noted from words at another price. */
+export function askWhatIsReplaced(entry: AiLedgerSpec): string | undefined {
+  const { vendorName: party, date, itemName: work, entryType } = entry;
+  if (!entry.hasPaper || entryType !== 'purchase') return undefined;
+  const bill = {
+    party,
+    date,
+    work,
+    sum: totalOf(entry),
+    isSales: false,
+    isMoved: false,
+    isPaper: true,
+  } as const;
+  const [purpose] = purposesOf({ ...bill, names: 'goods' });
+  if (purpose?.is !== 'replaces') return undefined;
+  const { id, date: day, title, totalAmount, rawEvent } = purpose.row;
+  const memo = entry.memo || (getLedgerData(rawEvent).projectMemo ?? '');
+  return showCard(
+    [{ entry: { ...entry, memo, editedId: id } }, { entry }],
+    `📒 ${day} ${inBrackets(title)} ${formatWon(totalAmount)}이 외상으로 적혀 있습니다. 같은 일이면 이 문서의 금액으로 바꿉니다.`,
+  );
 }
 
 /** Only the user knows what the money is: the likeliest comes first. */
