@@ -13,7 +13,7 @@ import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { addDays, parseDay, today } from '../core/values/dates';
 import { editField, pressButton } from './button-actions';
-import { attachPicture, clearConversation, conversation, setValue } from './conversation';
+import { attachPicture, buttonsOn, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
 import { handleUserCommand } from './pipeline';
 import type { Message, MessageButton } from './types';
@@ -117,15 +117,13 @@ test('a pasted chat becomes one job on its day, whose memo keeps all that was wr
   });
 });
 
-test('where two days fit, each has its button, and a yes chooses neither', async () => {
+test('where two days fit, a yes means the one that is shown, and the other has its button', async () => {
   const weekday = '일월화수목금토'[parseDay(today()).getDay()];
   await handleUserCommand(`${PARTY} 간판 ${weekday}요일에 달았어 60만원`);
-  const card = last();
-  const before = state.events.length;
+  const other = buttonsOn(last()).findLast(({ action }) => action === 'commitEvent')!;
+  expect(other.args).toMatchObject({ otherDate: addDays(today(), -7) });
   await handleUserCommand('응');
-  expect(state.events).toHaveLength(before);
-  await pressButton(card.id, buttonOf(card, 'commitEvent'));
-  expect(state.events.at(-1)).toMatchObject({ amount: 600_000, start_date: addDays(today(), -7) });
+  expect(state.events.at(-1)).toMatchObject({ amount: 600_000, start_date: today() });
 });
 
 test.each([

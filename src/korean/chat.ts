@@ -98,6 +98,10 @@ function askedIn(text: string): Pick<Turn, 'sender' | 'text'> | undefined {
   return { sender: first.sender, text: own[1] ? said.join(' ').trim() : first.text };
 }
 
+/** What a customer asks for is still to be done, and 25일 시공 부탁드려요 ends as 25일. */
+export const lookingOfMessage = (text: string): 'ahead' | undefined =>
+  PLEADS.test(text) && orderInMessage(text) !== text ? 'ahead' : undefined;
+
 /**
  * What a customer orders in a message, without its greeting and its please, or a bank tells; any other text as it is. `customers`: whoever of
  * them writes, orders for himself.

@@ -13,6 +13,7 @@ import { type Looking, lookingAt } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
 import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
+import { isAct, isProductOrSpecWord } from './trade-words';
 import { wordsFor } from './vocabulary';
 
 /** One day when both are the same. */
@@ -22,8 +23,6 @@ interface Days {
 }
 
 export interface DaySpan extends Span<'day'>, Days {
-  /** A holiday: "광복절 현수막" is no banner of that day. */
-  isNamed?: boolean;
   /** A week or a month in which the day lies, and no period from one day to another. */
   isRough?: boolean;
   /** The day that may be meant as well: 28일 시공 완료 on the 26th, 토요일 on a Saturday. */
@@ -39,6 +38,8 @@ interface Sense {
 interface Known {
   today: string;
   looking: Looking;
+  /** The words leave no other day open. */
+  isSure?: boolean | undefined;
 }
 
 type Groups = Record<string, string | undefined>;
@@ -66,6 +67,8 @@ const REACH: Record<Looking, { back: number; ahead: number }> = {
   // March has long been made.
   back: { back: 320, ahead: 92 },
   around: { back: 270, ahead: 300 },
+  nearest: { back: 182, ahead: 182 },
+  month: { back: 182, ahead: 182 },
 };
 
 function yearOf(month: number, day: number, { today, looking }: Known): number {
@@ -147,37 +150,48 @@ const wholeMonths = (first: string, count: number): Days => ({
 
 // ---- the readers of the forms
 
-/** Without a month, the next one that has the day; in the books the last one, unless it is about to come. */
-function dayAlone({ day = '' }: Groups, { today, looking }: Known) {
-  const number = readNumeral(day);
-  const isMeant = (date: string | undefined) =>
-    date !== undefined &&
-    (looking === 'ahead'
-      ? date >= today
-      : looking === 'back'
-        ? date <= addDays(today, 25)
-        : date >= addDays(today, -15) || monthOf(date) > monthOf(today));
-  const [first, second] = (looking === 'back' ? [0, -1, -2] : [0, 1, 2])
-    .map((away) => dayIn(addMonths(monthOf(today), away), number))
-    .filter(isMeant);
-  return first
-    ? { from: first, to: first, otherDay: looking === 'back' && first > today ? second : undefined }
-    : undefined;
+/** Of the same day behind and ahead the one that is meant. The other one may be where only things are named, or where what is done is nearer ahead. */
+function oneOfTwo(
+  behind: string,
+  ahead: string,
+  { today, looking, isSure }: Known,
+): Days & Pick<DaySpan, 'otherDay'> {
+  const isNearer = daysBetween(behind, today) < daysBetween(today, ahead);
+  const isOpen = looking !== 'ahead' && looking !== 'back';
+  const isBehind = isOpen ? isNearer : looking === 'back';
+  const [from, otherDay] = isBehind ? [behind, ahead] : [ahead, behind];
+  const mayBeOther = !isSure && from !== otherDay && (isOpen || (isBehind && !isNearer));
+  return { ...one(from)!, ...(mayBeOther && { otherDay }) };
 }
 
-function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: Known) {
+/** Whoever asks for 화요일 or 30일 means the next one. */
+const asPlan = (sense: Known): Known => (sense.looking === 'around' ? { ...sense, looking: 'ahead' } : sense);
+
+function dayAlone({ day = '' }: Groups, sense: Known) {
+  const [month, number] = [monthOf(sense.today), readNumeral(day)];
+  const inMonth = dayIn(month, number);
+  const isJustOver = sense.looking === 'around' && inMonth && inMonth >= addDays(sense.today, -15);
+  if (inMonth && (isJustOver || sense.looking === 'month')) return one(inMonth);
+  const days = [-2, -1, 0, 1, 2].flatMap((away) => dayIn(addMonths(month, away), number) ?? []);
+  const behind = days.findLast((date) => date <= sense.today);
+  const ahead = days.find((date) => date >= sense.today);
+  return behind && ahead ? oneOfTwo(behind, ahead, asPlan(sense)) : undefined;
+}
+
+function weekdayNear({ weekday = '', turn, near: side }: Groups, sense: Known) {
+  const { today, looking } = sense;
   const letter = WEEKDAYS.indexOf(weekday);
   const shift = shiftOf(turn);
   // Who plans "이번 주 일요일" on a Wednesday means the one that ends the week, and not the one behind him.
   const isEnd = looking === 'ahead' && letter === 0 && today !== sundayOf(today);
   if (shift !== undefined) return one(addDays(sundayOf(today), (shift + Number(isEnd)) * 7 + letter));
-  const ahead = (letter - parseDay(today).getDay() + 7) % 7;
-  if (near === '지난' || near === '저번') return one(addDays(today, ahead - 7));
-  if (ahead || near === '이번' || looking === 'around')
-    return one(addDays(today, ahead && looking === 'back' ? ahead - 7 : ahead));
-  // On a Wednesday, a job on "수요일" is one of next week, and what was done then was done today.
-  const [from, otherDay] = looking === 'ahead' ? [addDays(today, 7), today] : [today, addDays(today, -7)];
-  return { from, to: from, otherDay };
+  const away = (letter - parseDay(today).getDay() + 7) % 7;
+  if (side === '지난' || side === '저번') return one(addDays(today, away - 7));
+  if (side === '이번') return one(addDays(today, away));
+  if (away) return oneOfTwo(addDays(today, away - 7), addDays(today, away), asPlan(sense));
+  // Who says on a Wednesday what is done on "수요일" may as well have called it 오늘.
+  const otherDay = looking === 'ahead' ? addDays(today, 7) : looking === 'back' && addDays(today, -7);
+  return { ...one(today)!, ...(otherDay && { otherDay }) };
 }
 
 const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
@@ -252,15 +266,25 @@ const HOLIDAYS: [words: string, name: string][] = [
 export const isHolidayName = (word: string): boolean =>
   new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
 
+/** 추석 현수막, 크리스마스 세일 배너: it belongs to the goods, unless somebody stands between them: 한글날 하늘카페 간판. */
+function namesGoods(behind: string): boolean {
+  const words = behind.trimStart().split(/\s+/, 3);
+  const goods = words.findIndex(
+    (word) => isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word),
+  );
+  return (
+    goods >= 0 && !words.slice(0, goods).some((word) => ENDS_AS_FIRM.test(word) || word.includes(UNDERSTOOD))
+  );
+}
+const ENDS_AS_FIRM = new RegExp(`${wordsFor('firm', 'branch')}(?:에|에서)?$`);
+
 /** 광복절, 추석 연휴 */
 function holiday({ holiday: said, all }: Groups, sense: Known): Days | undefined {
   const name = new RegExp(`(?:^|·)(?:${meaningOf(HOLIDAYS, said)})${all ? '' : '(?!연휴)'}`);
   const isMeant = (day: string) => name.test(getKoreanHolidayName(day) ?? '');
   // The nearest one in the wanted direction. What is just past or about to come may be meant as well.
-  const [back, ahead] = { ahead: [30, 400], back: [400, 30], around: [90, 300] }[sense.looking] as [
-    number,
-    number,
-  ];
+  const [back, ahead] =
+    sense.looking === 'ahead' ? [30, 400] : sense.looking === 'back' ? [400, 30] : [90, 300];
   const days = Array.from({ length: back + ahead }, (_, at) => addDays(sense.today, at - back)).filter(
     isMeant,
   );
@@ -441,23 +465,25 @@ function lookingIn(text: string): (day: Omit<Span, 'kind'>) => ReturnType<typeof
 }
 
 function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
-  const lookingOf = looking ? () => looking : lookingIn(text);
-  const found = findForms<DaySpan, Form>(text, FORMS, ({ 0: said, index: start, groups = {} }, { read }) => {
-    // 설치 하루 전 연락: before that day, and not before today.
-    if (groups['away'] === '전' && BEHIND_WORK.test(text.slice(0, start))) return undefined;
-    const told = lookingOf({ start, end: start + said.length });
-    const near = read(groups, { today, looking: told === 'done' ? 'back' : told });
-    const days = told === 'done' && near?.otherDay && near.from > today ? one(near.otherDay) : near;
-    return (
-      days && {
-        kind: 'day',
-        ...(groups['holiday'] && { isNamed: true }),
-        ...(days.from !== days.to && { isRough: true }),
-        ...days,
-      }
-    );
-  });
-  return found.flatMap((span) => {
+  const toldOf = looking ? () => ({ looking }) : lookingIn(text);
+  const found = findForms<DaySpan & { isHoliday: boolean }, Form>(
+    text,
+    FORMS,
+    ({ 0: said, index: start, groups = {} }, { read }) => {
+      // 설치 하루 전 연락: before that day, and not before today.
+      if (groups['away'] === '전' && BEHIND_WORK.test(text.slice(0, start))) return undefined;
+      const days = read(groups, { today, ...toldOf({ start, end: start + said.length }) });
+      return (
+        days && {
+          kind: 'day',
+          isHoliday: groups['holiday'] !== undefined,
+          ...(days.from !== days.to && { isRough: true }),
+          ...days,
+        }
+      );
+    },
+  );
+  return found.flatMap(({ isHoliday, ...span }) => {
     const side = SIDE.exec(text.slice(span.end));
     const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
     const until = span.end + (side?.[0].length ?? 0);
@@ -465,7 +491,7 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
     const isItsWeekday = letter?.[1] === WEEKDAYS[parseDay(span.from).getDay()] && span.from === span.to;
     const end = until + (isItsWeekday ? letter![0].length : 0);
     const after = AFTER.exec(text.slice(end));
-    if (!after) return [];
+    if (!after || (isHoliday && !side && !after[0] && namesGoods(text.slice(end)))) return [];
     const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
     return [{ ...span, ...(days && { ...days, otherDay: undefined }), end: end + after[0].length }];
   });
@@ -475,6 +501,12 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
 const LASTS = new RegExp(
   raw`^\s?${LENGTH}(?<long>\s?(?:간|동안)(?:에|은|만)?)?(?:이고|인데|이에요|이요)?(?![가-힣])`,
 );
+/** 어제 31일, 금요일 18일: one day that is named twice. */
+const isSameDay = (text: string, before: DaySpan, { start }: Span): boolean =>
+  before.from === before.to &&
+  !text.slice(before.end, start).trim() &&
+  Number(/^\d{1,2}(?=일)/.exec(text.slice(start))?.[0]) === Number(before.from.slice(8));
+
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
 export function findDays(said: string, sense: Sense): DaySpan[] {
   const text = withPlainSigns(said);
@@ -483,6 +515,10 @@ export function findDays(said: string, sense: Sense): DaySpan[] {
     const before = found.at(-1);
     // The 수 of "1월 13일 수 10시"
     if (before && span.start < before.end) continue;
+    if (before && isSameDay(text, before, span)) {
+      before.end = span.end;
+      continue;
+    }
     if (!before || !isPeriod(text, before, span)) {
       found.push(span);
       continue;

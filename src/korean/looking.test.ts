@@ -34,12 +34,12 @@ test.each([
 
 const TWO_DAYS_BEFORE = '2026-12-26';
 test.each([
-  ['28일 시공 완료', '2026-12-28', '2026-11-28'],
+  ['28일 시공 완료', '2026-11-28', '2026-12-28'],
   ['28일에 시공했어', '2026-11-28', undefined],
   ['28일에 시공했으면 좋겠대', '2026-12-28', undefined],
   // That day is a Saturday itself.
   ['토요일에 시공했어', '2026-12-26', '2026-12-19'],
-  ['토요일까지 시공', '2027-01-02', '2026-12-26'],
+  ['토요일까지 시공', '2026-12-26', '2027-01-02'],
 ])('what was done has no day to come, and "%s" may be on %s or %s', (text, from, otherDay) => {
   const [day] = findDays(text, { today: TWO_DAYS_BEFORE });
   expect([day?.from, day?.otherDay]).toEqual([from, otherDay]);

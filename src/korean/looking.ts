@@ -1,13 +1,20 @@
 /** Whether a day lies behind or ahead, as its own verb says: 월요일에 달았고 금요일에 시공 has one of each. */
+import { findAmounts } from './money/amounts';
 import { NUMERAL } from './money/numerals';
+import { isBill, isRegularCost } from './own-costs';
 import { ownVerbs } from './own-verbs';
 import type { Span } from './span';
-import { UNDERSTOOD } from './text';
+import { UNDERSTOOD, withoutSpans } from './text';
+import { findTimes } from './times';
+import { isProductWord } from './trade-words';
 import { findVerbs, isOfMoney } from './verbs';
 import { wordsFor } from './vocabulary';
 
-/** Where a day without its year or month is looked for: a plan lies ahead, an entry of the books back. */
-export type Looking = 'ahead' | 'back' | 'around';
+/**
+ * Where a day is looked for of which the year, the month or the week is open: `ahead` and `back` mean the nearest such day there, with
+ * today, `nearest` that of both, and `month` this month's. `around` is for questions about the calendar, whose 화요일 is the next one.
+ */
+export type Looking = 'ahead' | 'back' | 'nearest' | 'month' | 'around';
 
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
@@ -23,7 +30,7 @@ const ARRANGED =
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 /** Also as the books write it: 28일 간판 외상. */
-const DONE = new RegExp(`(?:[줌음됨킴]|아직|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`);
+const DONE = new RegExp(`(?:[줌음됨킴]|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`);
 const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
 
 /** 금요일 매출 스티커 3장, 28일 입금 간판값, 18일 모듈 8만원 장부에: what an entry of the books is stands before the goods, or is said. */
@@ -38,7 +45,7 @@ const isEntry = (clause: string) =>
 
 /** Marks, sums and days say nothing of what was done. */
 const END = new RegExp(
-  `(?:[\\s.,!?~()${UNDERSTOOD}]|(?:\\d[\\d,.]*\\s?[천백십만억]*|(?<!\\S)${NUMERAL}+[천백십만억]+)\\s?원?에?)+$`,
+  `(?:[\\s.,!?~^ㅋㅎㅠㅜ()${UNDERSTOOD}]|(?:\\d[\\d,.]*\\s?[천백십만억]*|(?<!\\S)${NUMERAL}+[천백십만억]+)\\s?원?에?)+$`,
 );
 /** 입금 등록해줘: nor does what the program is to do. */
 function withoutOrder(clause: string): string {
@@ -55,33 +62,67 @@ function withoutOrder(clause: string): string {
 function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
   const [behind = ''] = text.slice(day.end).split('\n');
   const verb = PAST_WORD.exec(behind);
-  const clause = withoutOrder(verb ? behind.slice(0, verb.index + verb[0].length) : behind);
-  return /[가-힣]{2}/.test(clause) ? clause : withoutOrder(text.slice(0, day.start));
+  const clause = verb ? behind.slice(0, verb.index + verb[0].length) : behind;
+  return /[가-힣]{2}/.test(withoutOrder(clause)) ? clause : text.slice(0, day.start);
 }
 
 /** A bill, a receipt or a list that was pasted: its days have been. */
 const IS_PAPER = /(?:(?:청구|명세|계산)서|영수증|내역)\s*\n/;
 
-/**
- * `text` has its days out of sight, and `day` holds its particle. What was `done` has no day to come, where 28일 시공 완료 may
- * be planned.
- */
-export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Looking | 'done' {
-  const clause = clauseOf(text, day);
-  if (IS_PAPER.test(text)) return 'back';
-  if (text.endsWith(' 한', day.end)) return 'done';
-  if (ARRANGED.test(clause)) return 'ahead';
+/** 자재비, 용달, 사다리차, 노임: so the firm calls what a job has cost. */
+const IS_COST = new RegExp(
+  `(?<![가-힣])(?:${wordsFor('materialCost', 'hired', 'labour', 'worker', 'outsourced')})(?![가-힣])`,
+);
+/** 간판 시공, 현수막 교체: work, whatever it costs. */
+const IS_WORK = new RegExp(`${wordsFor('act', 'appointment')}(?:비용?)?$`);
+const isWork = (clause: string) =>
+  IS_WORK.test(clause) || ownVerbs(clause).some(({ verb, mood }) => verb === 'work' && mood === 'noun');
+
+/** 15일 2시 하늘카페 시트, 수요일 오후 메뉴판: somebody is expected then. */
+const beginsWithTime = (words: string) => findTimes(words).some(({ start }) => !words.slice(0, start).trim());
+
+/** No verb tells when it was, so what is named does. Work is still to be done, and so is whatever has no price. */
+function lookingByThings(text: string, clause: string): Told {
+  // 급여 | 580만: the words stand on one side of the day, and the sum on the other.
+  const said = findAmounts(clause)[0] ? clause : text;
+  if (!findAmounts(said)[0]) return { looking: 'ahead' };
+  // Nobody had breakfast for 아침 9시 도색.
+  const things = withoutSpans(said, findTimes(said));
+  if (isRegularCost(things)) return { looking: 'month', isSure: true };
+  if (isBill(things)) return { looking: 'back', isSure: true };
+  if (beginsWithTime(clause) || isWork(clause.replace(END, ''))) return { looking: 'ahead' };
+  const isCost = IS_COST.test(said) && !said.split(/\s+/).some(isProductWord);
+  return isCost ? { looking: 'back', isSure: true } : { looking: 'nearest' };
+}
+
+interface Told {
+  looking: Looking;
+  /** What was done has no day to come, where 28일 시공 완료 may be planned. */
+  isSure?: boolean;
+}
+
+/** `text` has its days out of sight, and `day` holds its particle. */
+export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told {
+  const whole = clauseOf(text, day);
+  const clause = withoutOrder(whole);
+  if (IS_PAPER.test(text)) return { looking: 'back' };
+  if (text.endsWith(' 한', day.end)) return { looking: 'back', isSure: true };
+  if (ARRANGED.test(clause)) return { looking: 'ahead', isSure: true };
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
-  if (last?.mood === 'question') return 'around';
-  const isLimit = text.endsWith('까지', day.end);
+  if (last?.mood === 'question') return { looking: 'around' };
   // 금요일로 바뀌었어, but not 월요일에 시트지 바꿨어
   const isPutThere =
     last && (last.verb === 'move' || (last.verb === 'correct' && text.endsWith('로', day.end)));
-  if (isPutThere || last?.mood === 'coming' || last?.mood === 'order') return 'ahead';
-  if (IS_TOLD.test(clause)) return 'done';
+  // 금요일 중도금 200만원 받기
+  const isToDo = last?.mood === 'noun' && clause.endsWith('기');
+  if (isPutThere || isToDo || last?.mood === 'coming' || last?.mood === 'order')
+    return { looking: 'ahead', isSure: true };
+  if (IS_TOLD.test(clause)) return { looking: 'back', isSure: true };
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
-  if (last && isOfMoney(last)) return last.mood === 'noun' && isLimit ? 'ahead' : 'back';
-  if (isEntry(clause)) return 'back';
-  if (NOTED.test(clause)) return 'around';
-  return DONE.test(clause) || (IS_FINISHED.test(clause) && !isLimit) ? 'back' : 'ahead';
+  if (text.endsWith('까지', day.end)) return { looking: 'ahead', isSure: true };
+  if (NOTED.test(clause)) return { looking: 'nearest' };
+  // 10일 송금: without a sum it is to be remembered.
+  const isMoved = last && isOfMoney(last) && findAmounts(text)[0];
+  const isDone = isMoved || isEntry(clause) || DONE.test(clause) || IS_FINISHED.test(clause);
+  return isDone ? { looking: 'back' } : lookingByThings(text, whole);
 }

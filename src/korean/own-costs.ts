@@ -1,5 +1,6 @@
 /** What the firm itself pays for: its meals, its van, its rent. Nobody is billed for it. */
 import { CARD_COMPANY } from './codes';
+import { UNDERSTOOD } from './text';
 import { isProductWord, isWorkWord } from './trade-words';
 import { wordsFor } from './vocabulary';
 
@@ -11,15 +12,21 @@ const DISH =
 const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
+/** What comes each month or year on its day. */
+const REGULAR = [
+  wordsFor('regular'),
+  // No VAT of a price that stands before it.
+  String.raw`^\s*(?:\S*(?:[\d${UNDERSTOOD}]|요일|달)\S*\s)?부가(?:가치)?세(?!\s*[^\s\d])`,
+  // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
+  String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
+  String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,
+].join('|');
 const BILLS = [
   PRESENT,
   MEALS,
   wordsFor('wage', 'ownBill'),
+  REGULAR,
   '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
-  // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
-  String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
-  String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,
-  String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|[세료](?![가-힣]))|(?:수도|가스|전화|인터넷)비(?![가-힣])|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
   String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|기름|배터리|잉크)`,
 ].join('|');
@@ -34,3 +41,5 @@ export function billIn(words: string): string {
   return isMade(next) ? '' : bill;
 }
 export const isBill = (words: string) => billIn(words) !== '';
+/** 급여, 카드값: until its day it is still to be paid. */
+export const isRegularCost = (words: string) => new RegExp(REGULAR).test(billIn(words));

@@ -2,6 +2,7 @@
 import { COUNT, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
+import { wordsFor } from './vocabulary';
 
 export interface TimeSpan extends Span<'time'> {
   /** `HH:MM`; empty where all of the day is meant: 하루종일. */
@@ -23,13 +24,20 @@ export const PART = '오전|오후|새벽|아침|점심|저녁|낮|밤';
 const two = (number: number) => String(number).padStart(2, '0');
 const clock = (minutes: number) => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
 
-/** Nobody writes 오후 for a job at 3, so a bare hour from 1 to 6 is in the afternoon; 03:00 is what it says. */
-function minutesOf(hourText: string, minute: number, part = ''): number | undefined {
+/** The firm dines in the evening, but puts up a 송년회 현수막 in the morning. */
+const IS_DINNER = new RegExp(
+  `(?:회식|동창회|모임|송년회|망년회|신년회)(?!\\s*(?:[가-힣]+\\s)?[가-힣]*${wordsFor('soldAtEnd')})`,
+);
+/**
+ * Nobody writes 오후 for a job at 3, so a bare hour from 1 to 6 is in the afternoon, and up to 9 for a dinner; 03:00 is what it
+ * says.
+ */
+function minutesOf(hourText: string, minute: number, part = '', isDinner = false): number | undefined {
   const hour = readNumeral(hourText) % 24;
   if (readNumeral(hourText) > 24 || minute > 59) return undefined;
   const isLate = part
     ? PARTS[part.toLowerCase()]! >= 12
-    : hour >= 1 && hour <= 6 && !hourText.startsWith('0');
+    : hour >= 1 && hour <= (isDinner ? 9 : 6) && !hourText.startsWith('0');
   // 밤 12시 and 오전 12시 are midnight, 낮 12시 is noon.
   if (hour === 12) return (/^(?:오전|새벽|밤|저녁|am)$/i.test(part) ? 0 : 12) * 60 + minute;
   const isNight = part === '밤' && hour <= 4;
@@ -48,19 +56,20 @@ const ALL_DAY = -1;
 
 interface Form {
   pattern: RegExp;
-  read: (said: Record<string, string | undefined>) => number | undefined;
+  read: (said: Record<string, string | undefined>, isDinner: boolean) => number | undefined;
 }
 
 const FORMS: readonly Form[] = [
   // 세시, 오후세시반, 저녁 7시 20분, 네시 십오분 전
-  form(raw`${START}${HOUR}${MINUTES}`, ({ part, hour = '', half, minute = '', before }) => {
-    const minutes = minutesOf(hour, half ? 30 : before ? 0 : readNumeral(minute), part);
+  form(raw`${START}${HOUR}${MINUTES}`, ({ part, hour = '', half, minute = '', before }, isDinner) => {
+    const minutes = minutesOf(hour, half ? 30 : before ? 0 : readNumeral(minute), part, isDinner);
     return minutes && minutes - (before ? readNumeral(minute) : 0);
   }),
   // 14:30, 오후 2:30, 3:20pm, PM 3:20, 3pm, and the first of 9~12시 and 오후 2~4시
   form(
     raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2})(?::(?<minute>\d{2})(?::\d{2})?(?![\d:])|(?=\s?[ap]m|\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣])))(?:\s?(?<late>[ap]m)(?![a-z]))?`,
-    ({ part, hour = '', minute = 0, late }) => minutesOf(hour, Number(minute), late ?? part),
+    ({ part, hour = '', minute = 0, late }, isDinner) =>
+      minutesOf(hour, Number(minute), late ?? part, isDinner),
   ),
   form(raw`${START}(?<hour>정오|자정)`, ({ hour }) => (hour === '정오' ? 720 : 0)),
   // 저녁에, 오후, 점심때, 아침 일찍, 점심 먹고, but not 점심 2만원
@@ -82,8 +91,9 @@ function laterThan(from: string, to: string): string {
 export function findTimes(said: string): TimeSpan[] {
   const text = withPlainSigns(said);
   const role = new RegExp(`^${ROLE}(?![가-힣])`);
+  const isDinner = IS_DINNER.test(text);
   const found = findForms<TimeSpan, Form>(text, FORMS, ({ 0: typed, index, groups = {} }, { read }) => {
-    const minutes = read(groups);
+    const minutes = read(groups, isDinner);
     if (minutes === undefined) return undefined;
     const end = index + typed.length;
     const time = minutes === ALL_DAY ? '' : clock(minutes);

@@ -1,6 +1,6 @@
 /** What a sentence is about, worked out once for all rules. */
 
-import { orderInMessage } from '../../korean/chat';
+import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { type Looking, PAST } from '../../korean/looking';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
@@ -186,7 +186,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     read.set(looking, known);
     return known;
   };
-  const facts = factsFor();
+  const facts = factsFor(lookingOfMessage(said));
   const whole = facts.parties.filter(({ isCertain }) => isCertain);
   // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
   const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));

@@ -1,6 +1,6 @@
 /** When a job is, as its title says it: never whom it is for or what. */
 import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates';
-import { orderInMessage } from '../../korean/chat';
+import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { SUM } from '../../korean/money/numerals';
@@ -28,9 +28,9 @@ const LONGEST_JOB = 21;
 /** A flat is done up for weeks: "12/22~2/14", "12월 22일부터 2월 14일까지" */
 const NAMES_BOTH_DAYS = /\d일?\s*(?:[~∼〜-]|부터)\s*(?:\d{4}[-./])?\d{1,2}(?:\/|월\s?)\d/;
 
-/** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day; "24~26일" has three. */
-function isAppointment(title: string, { from, to, isRough, isNamed, start, end }: DaySpan): boolean {
-  if (from === to) return !isNamed;
+/** "3월 메뉴판" has no day; "24~26일" has three. */
+function isAppointment(title: string, { from, to, isRough, start, end }: DaySpan): boolean {
+  if (from === to) return true;
   // But "3/1~5/31 행사 현수막" says how long that is on.
   const [next = ''] = title.slice(end).trimStart().split(' ');
   const isLongJob = NAMES_BOTH_DAYS.test(title.slice(start, end)) && !saysHow(next);
@@ -127,9 +127,13 @@ const isOnlyPromise = (words: string) =>
  * A day counts where a title begins or ends, before a time of day and beside the work that is done then; anywhere else
  * "3.5" may be a size and 오늘 a name.
  */
-export function appointmentIn(title: string, said = today()): { days: DaySpan[]; times: TimeSpan[] } {
+export function appointmentIn(
+  title: string,
+  said = today(),
+  looking?: 'ahead',
+): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
-  const days = findDays(title, { today: said }).filter(
+  const days = findDays(title, { today: said, looking }).filter(
     (day) => isAppointment(title, day) && !isLength(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
@@ -152,7 +156,7 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
         isBeforeTime(day) ||
         isBehindClient(day) ||
         isOfWork(title, day) ||
-        (day.from > said && isOnlyPromise(rest)) ||
+        (day.from >= said && isOnlyPromise(rest)) ||
         (isBill(title) && isDueDay(title, day)),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
@@ -179,7 +183,6 @@ function roughDayIn(title: string, said: string): DaySpan | undefined {
   const day = findDays(title, { today: said }).find(
     (day) =>
       day.isRough &&
-      !day.isNamed &&
       !HAS_COME.test(title.slice(0, day.start)) &&
       daysBetween(day.from, day.to) < LONGEST_ROUGH_DAY &&
       (!title.slice(0, day.start).trim() || isOfWork(title, day)),
@@ -215,7 +218,7 @@ const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $
 /** The title without its day and time: on its day, 내일 would name the next one. `said` is when it was written. */
 export function takeAppointment(typed: string, said?: string): Appointment {
   const title = separated(withoutTakenBack(orderInMessage(typed), said ?? today()));
-  const { days, times } = appointmentIn(title, said);
+  const { days, times } = appointmentIn(title, said, lookingOfMessage(typed));
   const rough = days[0] ? undefined : roughDayIn(title, said ?? today());
   const time = times.find(({ isRough }) => !isRough);
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time

@@ -167,18 +167,15 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
 export function describeQuickEvent(title: string, chosen?: QuickCategory, money?: MoneyOption): string {
   if (!title.trim()) return '';
   const job = quickJob(title, chosen, money);
-  if (money && (money.isRest || voucherOf(money, job.start_date)))
-    return `💵 ${describePayment(money, job.start_date)}`;
-  if (job.payment_status === 'expense') return `💸 ${describeExpense(job)}`;
-  const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
-  const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
   const dayOf = (date = '') =>
     `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
+  if (money && (money.isRest || voucherOf(money, job.start_date)))
+    return `💵 ${describePayment(money, job.start_date)}`;
+  if (job.payment_status === 'expense') return `⏰ ${dayOf(job.start_date)} · 💸 ${describeExpense(job)}`;
+  const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const isRough = appointmentOf(title).day?.isRough;
-  const when = [(isElsewhere || isRough) && day, !all_day && start_time, isRough && `(${ROUGH_DAY})`]
-    .filter(Boolean)
-    .join(' ');
+  const when = [day, !all_day && start_time, isRough && `(${ROUGH_DAY})`].filter(Boolean).join(' ');
   const client = client_name
     ? `🏢 ${client_name}${isNewParty(client_name) ? ' (새 거래처)' : ''}`
     : amount
@@ -200,7 +197,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
   const site = addressIn(title);
   const spent = cost && `💸 이 일에 쓴 돈 ${formatWon(Number(cost))}`;
-  return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, price, spent, invoice]
+  return [`⏰ ${when}`, client, site && `📍 ${site.value}`, price, spent, invoice]
     .filter(Boolean)
     .join(' · ');
 }

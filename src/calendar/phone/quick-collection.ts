@@ -20,6 +20,7 @@ import { confirmAction } from '../../ui';
 import { partyMeant, payerOf } from '../actions/party-question';
 import { labelsOf } from '../automatics/money-choice';
 import { voucherOf } from '../automatics/open-money';
+import { dayUnlessToday } from './quick-expense';
 
 type Voucher = NonNullable<ReturnType<typeof voucherOf>>;
 
@@ -107,7 +108,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
   const lowered = deduction ? `. 깎아 준 ${formatWon(deduction)}은 청구한 거래를 열어 따로 줄여 주세요` : '';
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(sum)}을 장부에 적었습니다. ${left}${lowered}${note && '.'}${note}`,
+    `✓ ${booked.party} ${name} ${formatWon(sum)}을 ${dayUnlessToday(date)}장부에 적었습니다. ${left}${lowered}${note && '.'}${note}`,
   );
   return true;
 }

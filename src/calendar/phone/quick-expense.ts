@@ -9,8 +9,12 @@ import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import type { CalendarEvent } from '../../core/types';
 import { requireFinance } from '../../core/user/rights';
+import { spokenDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askAboutCost } from '../actions/double-costs';
+
+/** The answer to what was entered for another day says so. */
+export const dayUnlessToday = (day: string) => (day === today() ? '' : `${spokenDay(day)} `);
 
 /** What is still to be paid of it, once it has used what was paid before. */
 const owedOf = ({ expense_amount, paid_amount, client_name }: CalendarEvent) => {
@@ -40,7 +44,7 @@ export function bookExpense(expense: CalendarEvent): boolean {
   const rest = owed && owed < sum ? ` 줄 돈 ${formatWon(owed)}이 남아 있습니다.` : '';
   void toastWhenSaved(
     outcome,
-    `✓ '${expense.title}' ${formatWon(sum)}을 ${kind} 장부에 적었습니다.${rest}${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
+    `✓ '${expense.title}' ${formatWon(sum)}을 ${dayUnlessToday(expense.start_date)}${kind} 장부에 적었습니다.${rest}${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
   ).then(() => askAboutCost(expense));
   return true;
 }

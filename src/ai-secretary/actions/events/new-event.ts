@@ -165,13 +165,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
   const { otherDate } = params;
-  const ofOtherDay: Doubt | undefined = otherDate
-    ? {
-        text: reply,
-        button: button(`📅 ${spokenDay(otherDate)}에 등록`, 'commitEvent', { event, otherDate }, 'confirm'),
-      }
-    : undefined;
-  const doubt = other ?? doubtAbout(event, client, params) ?? ofOtherDay;
+  const doubt = other ?? doubtAbout(event, client, params);
   const { id } = say(
     'cal',
     [
@@ -205,6 +199,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>, other?
           { event },
           doubt ? 'ghost' : 'confirm',
         ),
+        otherDate !== undefined &&
+          button(`📅 ${spokenDay(otherDate)}에 등록`, 'commitEvent', { event, otherDate }, 'ghost'),
         button('취소', 'cancelCard', {}, 'ghost'),
       ),
     ],

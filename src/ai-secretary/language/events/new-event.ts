@@ -254,15 +254,11 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
     Boolean,
   );
   const [time] = times;
-  // A staff dinner at 7 is in the evening.
-  const isDinner = /회식|동창회|모임|송년회/.test(text) && /^0[5-9]/.test(time?.from ?? '');
   return intent(
     'create_event',
     {
       ...{ date, otherDate },
-      ...(time?.from && {
-        startTime: isDinner ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}` : time.from,
-      }),
+      ...(time?.from && { startTime: time.from }),
       ...(time && time.to !== time.from && { endTime: time.to }),
       vendorName: client.name,
       ...('open' in client && { whose: client.open }),

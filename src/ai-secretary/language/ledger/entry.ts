@@ -62,7 +62,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
 
 /** 11월 매출 30만원: of a month or week without its day the nearest one. */
 function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlain: boolean } {
-  if (!day || day.isNamed) return { date: today, isPlain: !day };
+  if (!day) return { date: today, isPlain: true };
   if (day.from === day.to) return { date: day.from, isPlain: day.from <= today };
   return { date: day.to < today ? day.to : day.from > today ? day.from : today, isPlain: false };
 }

@@ -63,6 +63,8 @@ test.each([
     { entryType: 'sales', paymentStatus: 'paid', paymentMethod: '현금' },
   ],
   ['한빛상사 50만원 현금으로 입금 처리해줘', { entryType: 'collection', paymentMethod: '현금' }],
+  ['24일 한빛상사 수금 30만원 등록', { date: '2025-02-24' }],
+  ['한빛상사 광복절 행사 현수막 5만원 매출 등록', { date: today, itemName: '광복절 행사 현수막' }],
 ])('%s is booked at once', (text, entry) => {
   expect(read(text)).toMatchObject({
     action: 'create_ledger_entry',
@@ -186,7 +188,6 @@ test.each([
   ['한빛상사 배너 2장 각 5만원 매출 등록', { amount: 100_000, itemName: '배너' }],
   ['입금 한빛상사 30만원', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
   ['한빛상사 배너 50,000원*3 매출 등록', { amount: 150_000, qty: 3, itemName: '배너' }],
-  ['24일 한빛상사 수금 30만원 등록', { date: '2025-03-24' }],
   ['한빛상사 미수금 30만원 처리해줘', { entryType: 'collection' }],
   ['한빛상사 외상 30만원 처리해줘', {}],
   ['한빛상사 30만원 입금됐어', { entryType: 'collection', amount: 300_000 }],
@@ -214,7 +215,6 @@ test.each([
   ['"한빛상사 매출 5만원 등록해줘"', {}],
   ['한빛상사 1월 매출 5만원 입금 처리해줘', { entryType: 'collection' }],
   ['한빛상사 키링 5만원 매출 등록', { itemName: '키링' }],
-  ['한빛상사 광복절 행사 현수막 5만원 매출 등록', { date: today }],
   ['[Web발신] 03/04 한빛상사 300,000원 입금 잔액 1,234,567원', { amount: 300_000, date: '2025-03-04' }],
   ['한빛상사 매출 150,000만원 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', qty: 5, spec: '미터' }],

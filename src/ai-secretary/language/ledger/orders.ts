@@ -18,13 +18,13 @@ import {
 } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
-import { isBill } from '../../../korean/own-costs';
+import { isBill, isRegularCost } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { AiLedgerSpec } from '../../types';
-import { newEventOf, readTitledJob } from '../events/new-event';
+import { newEventOf, readTitledJob, reminderOf } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { asWork } from '../work-done';
@@ -189,6 +189,15 @@ function readPlea(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+/** 25일 급여 900만원, 카드값 다음달 5일에 187만원 빠져나간다: on its day it will be paid, and is owed to nobody until then. */
+const isOwnBillToCome = ({ text, facts, today }: Reading) =>
+  facts.amounts.length > 0 &&
+  isBill(wordsLeft(text, facts.times)) &&
+  !dayOfBill(text) &&
+  !hasSense(facts, 'calendar') &&
+  !facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done') &&
+  facts.days.some(({ from }) => from > today);
+
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
 
@@ -216,8 +225,9 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });
   }
-  // 목수 2명 일당 25만원씩: no one name would be right. 하늘카페 일당 20만원 says on whose job it was spent.
-  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  // 목수 2명 일당 25만원씩: no one name would be right, nor for 급여. 하늘카페 일당 20만원 says on whose job it was spent.
+  const isForMany =
+    isRegularCost(text) || facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
   const needsName = isWages(text) && !vendorName && !isForMany;
   // A tax or a fine is owed to an office, whose name nobody writes.
   const isOwedToNamed = entry.paymentStatus !== 'paid' && !dueDayIn(text);
@@ -296,6 +306,7 @@ function readOrder(said: Reading): ParsedIntent | undefined {
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   const { amounts } = facts;
   if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
+  if (isOwnBillToCome(reading)) return reminderOf(reading);
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   const known = job ?? readPlea(reading);
   if (known) return known;

@@ -37,7 +37,9 @@ export const items: Rule = (reading) => {
   const kind = COST_KINDS.find(({ said }) => said.test(text))?.name ?? '';
   const isNamedAlone =
     (kind !== '' || party.name !== '') && /[가-힣][은는]?[?.!~]*$/.test(text) && !facts.verbs.length;
-  if (!wantsAnswer(reading) && !isNamedAlone) return undefined;
+  // 18일 회식, 내일 저녁 7시 회식: nothing was spent yet.
+  const isPlanned = facts.times.length > 0 || facts.days.some(({ from }) => from > today);
+  if (!wantsAnswer(reading) && (!isNamedAlone || isPlanned)) return undefined;
   const days = askedPeriod(reading);
   const isBought = BOUGHT.test(rest);
   const isSpent = SPENT.test(rest) || isBill(rest);
