@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { aClient } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, PARTY } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
 import type { VoucherDirection } from '../documents/directions';
@@ -116,6 +116,22 @@ test.each([true, false])('the rest after an advance closes its deal, with a clie
   expect([deal?.totalAmount, deal?.unpaidAmount]).toEqual([1_600_000, 0]);
   expect(claimOn(PARTY, isSales).balance).toBe(0);
   expect(paymentsOf(deal!)).toEqual([{ date: TODAY, sum: 600_000 }]);
+});
+
+test('money for a quote that is still to be billed waits for that bill', () => {
+  open(true, [ADVANCE]);
+  const items = [{ name: '간판', qty: 1, unitPrice: 3_000_000 }];
+  const quote = { client_name: PARTY, amount: 3_000_000, payment_status: 'none' };
+  applyRows([anEvent({ ...quote, quote_data: { items, files: [], memo: '' } })]);
+  const rest: MoneyFact = {
+    party: PARTY,
+    isSales: true,
+    sum: 600_000,
+    date: TODAY,
+    isMoved: true,
+    names: 'rest',
+  };
+  expect(told(purposesOf(rest))).toBe('onAccount');
 });
 
 test('each noted payment answers for one line of a list', () => {

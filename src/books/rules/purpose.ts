@@ -154,6 +154,8 @@ function purposesOfMoney(fact: MoneyFact): Purpose[] {
     return sum <= owed ? [{ is: 'settles' }] : [{ is: 'settles' }, NEW];
   const advances = waitingAdvances(fact);
   if (!advances[0] || names === 'goods') return [NEW];
+  // The quote on the calendar is still to be billed, and the bill will use all that has come for it.
+  if (isSales && hasOffer(party)) return [{ is: 'onAccount' }];
   const rest: Purpose = { is: 'rest', advance: sumOf(advances, (row) => row.unallocatedCredit) };
   if (names === 'rest') return [rest];
   // A second advance looks the same.

@@ -16,6 +16,7 @@ import {
 } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOf } from '../../books/rules/amounts';
+import { bookWithoutMoney } from '../../books/rules/books';
 import { sumOfShares } from '../../books/rules/claims/claims';
 import { closedBy, isPayable, paidByHand } from '../../books/rules/ledger/details';
 import {
@@ -76,7 +77,8 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
 
 /** The rest after an advance that waits for its bill: as a mere payment, neither the sale nor the cost of the work would be known. */
 function asDeal(form: VoucherForm): { deal?: VoucherForm; isCertain?: boolean } {
-  const { party, paid, date, memo } = form;
+  const { party, paid, date, memo, ledgerBook } = form;
+  if (bookWithoutMoney(ledgerBook)) return {};
   const isSales = isSalesDirection(form.direction);
   const names = nameOfMoney(memo);
   const purposes = purposesOf({ party, isSales, sum: paid, date, isMoved: true, names, work: memo });
