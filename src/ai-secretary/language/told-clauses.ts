@@ -2,8 +2,10 @@
 
 import { namesGoods } from '../../books/titles/priced-parts';
 import { mattersIn } from '../../books/titles/several-matters';
+import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
 import { wordsLeft } from '../../korean/text';
+import { isProductOrSpecWord } from '../../korean/trade-words';
 import { isOfMoney, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { readCompleteOrder } from './events/change-event';
@@ -53,8 +55,12 @@ function beforePromise({ text, facts, today }: Reading): string {
       (verb) => isAfter(verb) && isOfMoney(verb) && (verb.isNegated || verb.mood === 'coming'),
     );
   const hasMoved = TOOK_HERE.test(told) || facts.verbs.some((verb) => !isAfter(verb) && isOfMoney(verb));
-  const isRest = hasCome || !facts.amounts.some(isAfter) || IS_REST.test(later);
-  return hasMoved && isToCome && isRest && !facts.amounts.every(isAfter) ? told : '';
+  const hasSum = facts.amounts.some(isAfter);
+  const isRest = hasCome || !hasSum || IS_REST.test(later);
+  // 간판 50만원 받음 나머지 30만원 다음주: the two are the price of that work.
+  const isPrice =
+    hasSum && facts.amounts.some((sum) => !isAfter(sum) && !sum.role) && namesGoods(withoutNames(told));
+  return hasMoved && isToCome && isRest && !isPrice && !facts.amounts.every(isAfter) ? told : '';
 }
 
 /** Whatever is still to come changes nothing in the books. */
@@ -75,7 +81,12 @@ export function withoutPromise(said: string, surroundings: Surroundings): [told:
   const { text, facts, today } = reading;
   const isAfter = ({ start }: { start: number }) => start >= told.length;
   const day = facts.days.find((each) => isAfter(each) && each.to > today);
-  const whose = wordsLeft(text, facts.days).slice(0, facts.amounts[0]!.start).trim();
+  const before = wordsLeft(text, facts.days).slice(0, facts.amounts[0]!.start).trim();
+  // 간판 나머지 10만원 may be new work.
+  const whose = before
+    .split(/\s+/)
+    .filter((word) => !isProductOrSpecWord(word))
+    .join(' ');
   // 나머지는 나중에, 나머지는 다음달: there is no day on which it could be remembered.
   if (!day || !whose || (day.isRough && !facts.amounts.some(isAfter))) return [saidInFull(told)];
   const later = text.slice(told.length).replace(/^[\s,.]+/, '');
