@@ -269,5 +269,6 @@ export function clientOfTitle(text: string, explicitClient: string, beforePrice 
   if (open) return { name: '', exists: false, open };
   // A new name stands before the price with its goods: of "가림막 85만원 재시공" the words behind it make no client.
   const name = guessNewClient(beforePrice || text);
-  return newClient(name === beforePrice && !soundsLikeCustomer(name) ? '' : name);
+  const isNamed = name !== beforePrice || soundsLikeCustomer(name) || isCalledLikePerson(name);
+  return newClient(isNamed ? name : '');
 }

@@ -2,13 +2,15 @@
 import { ANY_FAMILY, FAMILY, isNobody, isProductOrSpecWord } from '../trade-words';
 
 const GIVEN =
-  '가건경광권규균근기길나남동란람래만명미민범병본빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
-/** 김영수, 천지영, but not 연수동. Firms rarely consist of a family name and two syllables of given names only. */
-const FULL_NAME = new RegExp(`^(?:${FAMILY}[${GIVEN}]{2}|${ANY_FAMILY}[${GIVEN}]{2}(?<!동))$`);
+  '가건경광권규균근기길나남동란람래만명미민범병본빈상서석선섭성솔수숙순승식아애연열영예옥완용우욱웅유윤율은인일자재정종주준지진찬창채철태택하향헌혁현형혜호화환효훈희';
+/** Rarer families, as long as few words begin like them. */
+const RARER = '[구길민변심엄염우유육주진천추]';
+/** 김영수 and 천지영, but neither 구미동 nor 천정은. Firms rarely consist of a family name and two syllables of given names only. */
+const FULL_NAME = new RegExp(`^(?:${FAMILY}[${GIVEN}]{2}|${RARER}[${GIVEN}]{2}(?<![가기동만서은]))$`);
 export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
 
 const ANY_FULL_NAME = new RegExp(
-  `^${ANY_FAMILY}(?:[${GIVEN}다도보세소시원][${GIVEN}]|[${GIVEN}](?<!이용)원)$`,
+  `^(?:${FAMILY}|${RARER})(?:[${GIVEN}다도보세소시원][${GIVEN}]|[${GIVEN}](?<!이용)원)$`,
 );
 /** Also 김소영 and 박지원, whose syllables shops and goods have too: only of a party, never of a word in a text. */
 export const isCalledLikePerson = (party: string) => ANY_FULL_NAME.test(party) && !isNobody(party);
