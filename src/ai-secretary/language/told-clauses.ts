@@ -6,10 +6,11 @@ import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
-import { isOfMoney, saidInFull } from '../../korean/verbs';
+import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { readCompleteOrder } from './events/change-event';
 import { TOOK_HERE } from './ledger/kinds';
+import { SENDS_WORDS } from './ledger/refusals';
 import { purposeOf } from './purpose';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
 
@@ -83,10 +84,8 @@ export function withoutPromise(said: string, surroundings: Surroundings): [told:
   const day = facts.days.find((each) => isAfter(each) && each.to > today);
   const before = wordsLeft(text, facts.days).slice(0, facts.amounts[0]!.start).trim();
   // 간판 나머지 10만원 may be new work.
-  const whose = before
-    .split(/\s+/)
-    .filter((word) => !isProductOrSpecWord(word))
-    .join(' ');
+  const named = before.split(/\s+/).filter((word) => !isProductOrSpecWord(word));
+  const whose = (reading.party.isCertain && reading.party.name) || named.join(' ') || before;
   // 나머지는 나중에, 나머지는 다음달: there is no day on which it could be remembered.
   if (!day || !whose || (day.isRough && !facts.amounts.some(isAfter))) return [saidInFull(told)];
   const later = text.slice(told.length).replace(/^[\s,.]+/, '');
@@ -95,10 +94,20 @@ export function withoutPromise(said: string, surroundings: Surroundings): [told:
   return [saidInFull(told), `${whose} ${later}${agreed}`];
 }
 
-/** Each order or matter of a line by itself. What is asked, or is for a model to write, stays whole. */
+/** What the program is to show, send or write is one thing: 하늘카페 3시 미소치과 5시 일정 문자로 보내줘. */
+const isForProgram = ({ verb, mood }: VerbSpan) =>
+  mood === 'order' && ['show', 'send', 'write', 'remember'].includes(verb);
+
+/** Each order or matter of a line by itself. What is asked, or is a note, stays whole. */
 export function ordersIn(said: string, surroundings: Surroundings): string[] {
   const reading = readSentence(said, surroundings);
-  if (isAsking(reading) || reading.isAnalyticalOrCreative || reading.isQuoteDraftRequest || reading.isMessage)
-    return [said];
-  return mattersIn(said, surroundings.parties);
+  const isWhole =
+    isAsking(reading) ||
+    reading.isAnalyticalOrCreative ||
+    reading.isQuoteDraftRequest ||
+    reading.isMessage ||
+    reading.facts.verbs.some(isForProgram) ||
+    SENDS_WORDS.test(said) ||
+    /메모|포스트잇/.test(reading.rest);
+  return isWhole ? [said] : mattersIn(said, surroundings.parties);
 }

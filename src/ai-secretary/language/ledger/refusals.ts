@@ -30,7 +30,7 @@ export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`
 /** 금요일 중도금 받기: still to be done. */
 const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
 /** 30만원 문자 보냈어: no money was sent. */
-const SENDS_WORDS =
+export const SENDS_WORDS =
   /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
 /** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
 const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
