@@ -9,7 +9,7 @@ import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
 import { anEvent } from './fixtures';
 import { reload } from './loading';
-import { run } from './page';
+import { repeatPin, run } from './page';
 import { startProgram } from './program';
 import { says } from './toasts';
 
@@ -140,6 +140,7 @@ test('whoever founds a calendar at the firm’s PC finds no backup and no mail a
   await run(page, 'onFinanceHeaderChipClick');
   await page.fill('#finance-new-pin', '7319');
   await page.press('#finance-new-pin', 'Enter');
+  await repeatPin(page, '7319');
   await says(page, '[직원 공유 모드]로 전환되었습니다!');
   await run(page, 'onFinanceHeaderChipClick');
   await page.fill('#finance-pin-input', '7319');

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { PageOptions } from './browser';
 import { aClient, anEvent, USERS, WORKSPACE } from './fixtures';
-import { openPage, run } from './page';
+import { openPage, repeatPin, run } from './page';
 import { SHOP_FRONT } from './shop-front';
 
 const SECRET = '비밀카페';
@@ -186,6 +186,7 @@ test('whoever locks the money away sees none in what stays open', async () => {
   await run(page, 'onFinanceHeaderChipClick');
   await page.fill('#finance-new-pin', '9753');
   await page.keyboard.press('Enter');
+  await repeatPin(page, '9753');
   await page.getByText('직원모드(매출숨김)').waitFor();
   await expect.poll(() => showing(page, [AMOUNT])).toEqual([]);
   expect(await seen(page, MONEY)).toEqual([]);

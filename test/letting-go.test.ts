@@ -13,7 +13,7 @@ import {
 } from './firm-devices';
 import { USERS } from './fixtures';
 import { reload } from './loading';
-import { rowsOn, run, says } from './page';
+import { repeatPin, rowsOn, run, says } from './page';
 
 beforeAll(startFirmCloud);
 afterAll(stopFirmCloud);
@@ -30,6 +30,7 @@ async function setPin(page: Page, name: string, pin: string) {
   await run(page, 'openUserModal', (await userOn(page, name)).id);
   await page.fill('#usr-pin', pin);
   await page.click('#btn-save-user');
+  await repeatPin(page, pin);
   await page.waitForSelector('#user-modal', { state: 'hidden' });
 }
 
@@ -66,8 +67,10 @@ test('an employee who founded the calendar has nothing from that once the owner 
   await expect.poll(async () => Boolean(await userOn(employee, '김대표'))).toBe(true);
   const isSet = setPin(employee, '김대표', '1111');
   // Without one of his own he would be in the staff mode at once.
+  await employee.getByText('본인 PIN 번호 먼저').waitFor();
   await employee.fill('#custom-prompt-input', '2222');
   await employee.press('#custom-prompt-input', 'Enter');
+  await repeatPin(employee, '2222');
   await isSet;
   await shows(owner, '로그인 필요', 'VIEWER');
   await logIn(owner, (await userOn(owner, '김대표')).id, '1111');

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { askHost } from './bridge';
-import { run, says } from './page';
+import { repeatPin, run, says } from './page';
 import { startProgram } from './program';
 
 test('the finance lock and the screen lock are there after the program has been quit', async () => {
@@ -10,6 +10,7 @@ test('the finance lock and the screen lock are there after the program has been 
   await page.click('#finance-role-chip');
   await page.fill('#finance-new-pin', '9753');
   await page.keyboard.press('Enter');
+  await repeatPin(page, '9753');
   await page.getByText('직원모드(매출숨김)').waitFor();
   await run(page, 'openPersonalLockQuickSetup');
   const fields = page.locator('#personal-lock-quick-modal input');

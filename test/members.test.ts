@@ -18,7 +18,7 @@ import {
 } from './firm-devices';
 import { USERS } from './fixtures';
 import { goTo, reload } from './loading';
-import { rowsOn, run, says, toastsOn } from './page';
+import { repeatPin, rowsOn, run, says, toastsOn } from './page';
 
 beforeAll(startFirmCloud);
 afterAll(stopFirmCloud);
@@ -27,6 +27,7 @@ async function setOwnPin(page: Page, pin: string) {
   await run(page, 'openUserModal', await page.evaluate('state.currentUser.id'));
   await page.fill('#usr-pin', pin);
   await page.click('#btn-save-user');
+  await repeatPin(page, pin);
   await page.waitForSelector('#user-modal', { state: 'hidden' });
 }
 
@@ -50,6 +51,7 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await owner.fill('#usr-name', '박기사');
   await owner.fill('#usr-pin', '4444');
   await owner.click('#btn-save-user');
+  await repeatPin(owner, '4444');
   await says(owner, '저장되었습니다');
   const { id } = await userOn(owner, '박기사');
   await run(owner, 'openWorkspaceShareCenter');
@@ -280,6 +282,7 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
   await run(owner, 'openUserModal', USERS.staff.id);
   await owner.fill('#usr-pin', '3333');
   await owner.click('#btn-save-user');
+  await repeatPin(owner, '3333');
   await says(owner, '저장되었습니다');
   const link = `?ws=firm-5&role=staff&user=${USERS.staff.name}`;
   const device = await openNewDevice(link);
@@ -307,6 +310,7 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
     await run(device, 'openUserModal', (await userOn(device, '새직원')).id);
     await device.fill(field, text);
     await device.click('#btn-save-user');
+    if (field === '#usr-pin') await repeatPin(device, text);
     await device.waitForSelector('#user-modal', { state: 'hidden' });
   }
   await expect.poll(async () => (await userOn(owner, '새직원'))?.department).toBe('도장반');
@@ -340,6 +344,7 @@ test('the code alone makes no administrator, costs a PC none of its own workspac
   await pc.click('#finance-role-chip');
   await pc.fill('#finance-new-pin', '7777');
   await pc.keyboard.press('Enter');
+  await repeatPin(pc, '7777');
   await says(pc, '[직원 공유 모드]');
 
   await run(pc, 'applyWorkspaceSwitch', 'firm-3', '', '', '김대표');
@@ -431,6 +436,7 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', '1111');
   await owner.click('#btn-save-user');
+  await repeatPin(owner, '1111');
   await shows(pc, '로그인 필요', 'VIEWER');
   await expect.poll(() => stored(managers, 'zodaz_member_role')).toBe('staff');
   // Whoever has logged in with their own PIN goes on working.

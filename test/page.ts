@@ -35,6 +35,13 @@ export async function runAgreed(page: Page, name: string, ...args: unknown[]): P
   await done;
 }
 
+/** A new PIN is asked for once more when it is saved. */
+export async function repeatPin(page: Page, pin: string): Promise<void> {
+  await page.getByText('새 PIN 번호 확인').waitFor();
+  await page.fill('#custom-prompt-input', pin);
+  await page.press('#custom-prompt-input', 'Enter');
+}
+
 /** A copy of one list of the page's `state`. */
 export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
   page.evaluate((list) => (window as unknown as { state: StoreLists }).state[list], list) as Promise<

@@ -15,7 +15,7 @@ import {
 } from './firm-devices';
 import { aClient, anEvent, USERS } from './fixtures';
 import { reload } from './loading';
-import { rowsOn, run, says, toastsOn } from './page';
+import { repeatPin, rowsOn, run, says, toastsOn } from './page';
 
 beforeAll(startFirmCloud);
 afterAll(stopFirmCloud);
@@ -171,7 +171,11 @@ const DEEDS: Record<string, (page: Page) => Promise<boolean>> = {
     await page.getByText('대표 PIN 비밀번호 변경하기').click();
     if (await page.isVisible('#finance-old-pin')) await page.fill('#finance-old-pin', '9999');
     await page.fill('#finance-new-pin', '7777');
+    const said = (await toastsOn(page)).length;
     await page.getByText('변경저장').click();
+    const isAsked = () => page.isVisible('#custom-prompt-input');
+    await expect.poll(async () => (await isAsked()) || (await toastsOn(page)).length > said).toBe(true);
+    if (await isAsked()) await repeatPin(page, '7777');
     return (await userOn(page, USERS.admin.name)).pin_code !== pin_code;
   },
 };
@@ -197,6 +201,7 @@ const partner = async (code: string) => {
   await page.keyboard.press('Enter');
   await page.fill('#custom-prompt-input', '5555');
   await page.press('#custom-prompt-input', 'Enter');
+  await repeatPin(page, '5555');
   // What is open until then is closed for the new member.
   await says(page, '회사 캘린더에 연결되었습니다');
   await shows(page, '공동대표', 'ADMIN');
@@ -207,6 +212,7 @@ async function changePin(owner: Page, pin: string) {
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', pin);
   await owner.click('#btn-save-user');
+  await repeatPin(owner, pin);
   await says(owner, '저장되었습니다');
 }
 

@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { hashPin } from '../src/people/pin';
 import { exportBackup, typeEverything, wordsOn } from './firm-things';
 import { anEvent, aUser, USERS } from './fixtures';
-import { openPage, rowsOn, run, says } from './page';
+import { openPage, repeatPin, rowsOn, run, says } from './page';
 
 type Way = '백업 시점으로 되돌리기' | '합치기';
 const PIN = '1111';
@@ -32,6 +32,7 @@ async function nameOwner(page: Page) {
   await page.fill('#usr-name', OWNER.name);
   await page.fill('#usr-pin', '2222');
   await page.click('#btn-save-user');
+  await repeatPin(page, '2222');
   await page.waitForSelector('#user-modal', { state: 'hidden' });
 }
 

@@ -4,6 +4,7 @@ import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
 import { goTo, reload } from './loading';
+import { repeatPin } from './page';
 import { openPhone, startProgram } from './program';
 import { says } from './toasts';
 
@@ -316,6 +317,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and canâ
   await office.page.click('#ws-no-pin-notice button');
   await office.page.fill('#usr-pin', '8642');
   await office.page.click('#btn-save-user');
+  await repeatPin(office.page, '8642');
   await office.page.waitForSelector('#user-modal', { state: 'hidden' });
   await goTo(phone, `${address}?ws=office&role=admin&pass=2222`);
   await phone.fill('#finance-pin-input', '8642');

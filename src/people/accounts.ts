@@ -177,18 +177,27 @@ function followOwnRights(user: WorkspaceUser): void {
   announceRights();
 }
 
-/** True when it was saved; otherwise the user has been told why not. */
-export async function saveUser(form: UserForm): Promise<boolean> {
+/** Why the form can't be saved as it is. */
+export function formRefusal(form: UserForm): string | undefined {
   const stored = findRow('cal_users', form.id);
   const pin = form.pin.trim();
-  const refusal =
+  return (
     editRefusal(stored) ||
     (!form.name.trim() && '직원 이름을 입력해 주세요.') ||
     (isNameTaken(form.name.trim(), stored) &&
       '같은 이름의 직원이 이미 있습니다. 구분할 수 있는 다른 이름을 입력해 주세요.') ||
     (pin && lengthRefusal(pin)) ||
-    (canManageUsers() && opensOtherRights(pin, { id: form.id, role: roleFor(form) }) && SAME_PIN);
+    (canManageUsers() && opensOtherRights(pin, { id: form.id, role: roleFor(form) }) && SAME_PIN) ||
+    undefined
+  );
+}
+
+/** True when it was saved; otherwise the user has been told why not. */
+export async function saveUser(form: UserForm): Promise<boolean> {
+  const refusal = formRefusal(form);
   if (refusal) return refuse(refusal);
+  const stored = findRow('cal_users', form.id);
+  const pin = form.pin.trim();
   const before = stored && withHashedPin(stored);
   const user = rowFrom(form, before);
   const reason = stored && user.role !== 'admin' && whyAdminStays(stored);

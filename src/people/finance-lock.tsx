@@ -33,6 +33,7 @@ import {
 import { NEEDS_ADMIN_LOGIN } from './accounts';
 import { notePinEntered } from './device-user';
 import { cancelPinReset, ForgottenPin } from './forgotten-pin';
+import { isTypedAgain } from './new-pin';
 import { hashPin } from './pin';
 import {
   canUnlockAgain,
@@ -161,9 +162,10 @@ const changeFinanceMasterPin = command(
     if (!canManageUsers())
       return showToast(hasOwnMasterPin() ? NEEDS_ADMIN_LOGIN : FIRST_PIN_IS_OWNERS, 'warn');
     if (!requireKeys()) return;
-    const admin = pinOwner();
-    const refusal = pinRefusal(newPin, admin ?? { id: '', role: 'admin' });
+    const refusal = pinRefusal(newPin, pinOwner() ?? { id: '', role: 'admin' });
     if (refusal) return showToast(refusal, 'warn');
+    if (!(await isTypedAgain(newPin))) return;
+    const admin = pinOwner();
     const hash = hashPin(newPin);
     if (!storeMasterPin(hash))
       return showToast('이 기기에 PIN 번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.', 'error');

@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, aUser, TODAY, USERS, WORKSPACE } from '../../test/fixtures';
 import { reload } from '../../test/loading';
-import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+import { openPage, repeatPin, rowsOn, run, says, toastsOn } from '../../test/page';
 import type { WorkspaceUser } from '../core/types';
 import { uuid } from '../core/values/ids';
 import { hashPin, matchesPinHash } from './pin';
@@ -38,6 +38,7 @@ test('a new member’s PIN is stored hashed, and the finance box decides between
   await page.fill('#usr-pin', 'q7z9');
   await page.check('#usr-can-finance');
   await page.click('#btn-save-user');
+  await repeatPin(page, 'q7z9');
   await says(page, "✅ '<b>정경리' 계정의 이름·권한(💰매출·견적 열람가능)이 저장되었습니다.");
 
   const added = (await rowsOn(page, 'users')).at(-1)!;
@@ -232,6 +233,7 @@ test('the last administrator can neither become staff nor go, until there is ano
   await run(page, 'openUserModal', manager.id);
   await page.fill('#usr-pin', '7777');
   await page.click('#btn-save-user');
+  await repeatPin(page, '7777');
   await page.waitForSelector('#user-modal', { state: 'hidden' });
   await becomeStaff();
   await page.getByText('저장하면 매출·견적·장부와 직원 권한, 백업을 더 볼 수 없고').waitFor();
@@ -254,6 +256,7 @@ test('the staff mode of the owner’s PC outlasts a saved profile, and no new PI
   await says(page, 'PIN 번호가 일치하지 않습니다');
   expect(matchesPinHash('1111', (await userOf(page, admin.id)).pin_code!)).toBe(true);
   await enterFinancePin(page, '1111');
+  await repeatPin(page, '0000');
   await expect.poll(async () => matchesPinHash('0000', (await userOf(page, admin.id)).pin_code!)).toBe(true);
 });
 
@@ -274,6 +277,7 @@ test('no account without a PIN, no backup and no other calendar is a way out of 
   await page.getByText('대표 PIN 비밀번호 변경하기').click();
   await page.fill('#finance-new-pin', '0000');
   await page.getByText('변경저장').click();
+  await repeatPin(page, '0000');
   await enterFinancePin(page, '0000');
   await expect.poll(() => seesMoney(page)).toBe(true);
   await run(page, 'applyWorkspaceSwitch', firm, '', '', admin.name);
@@ -425,6 +429,11 @@ test('locking asks for a PIN first while none exists; it becomes the administrat
   expect(await seesMoney(page)).toBe(true);
   await page.fill('#finance-new-pin', '9753');
   await page.getByText('변경저장').click();
+  await repeatPin(page, '9735');
+  await says(page, '두 번 입력한 PIN 번호가 서로 다릅니다');
+  expect(await seesMoney(page)).toBe(true);
+  await page.getByText('변경저장').click();
+  await repeatPin(page, '9753');
   await says(page, '[직원 공유 모드]로 전환되었습니다');
   await reload(page);
   expect(await seesMoney(page)).toBe(false);
@@ -437,6 +446,7 @@ test('locking asks for a PIN first while none exists; it becomes the administrat
   await says(page, '현재 PIN 번호가 일치하지 않습니다.');
   await page.fill('#finance-old-pin', '9753');
   await page.getByText('변경저장').click();
+  await repeatPin(page, '8642');
   await says(page, 'PIN 번호가 변경되었습니다');
   expect(matchesPinHash('8642', (await userOf(page, admin.id)).pin_code!)).toBe(true);
   await enterFinancePin(page, '8642');
@@ -460,21 +470,22 @@ test('after five wrong PINs a device takes none for five minutes, neither for th
 });
 
 test('no two people with different rights have one PIN, of which only an administrator is told', async () => {
-  const savePin = async (page: Page, id: string, pin: string) => {
+  const savePin = async (page: Page, id: string, pin: string, isTaken: boolean) => {
     const { pin_code } = await userOf(page, id);
     const said = (await toastsOn(page)).length;
     await run(page, 'openUserModal', id);
     await page.fill('#usr-pin', pin);
     await page.click('#btn-save-user');
+    if (isTaken) await repeatPin(page, pin);
     await expect.poll(async () => (await toastsOn(page)).length).toBeGreaterThan(said);
     return (await userOf(page, id)).pin_code !== pin_code;
   };
   const owner = await openPage({ users });
-  expect(await savePin(owner, staff.id, '1111')).toBe(false);
-  expect(await savePin(owner, admin.id, '3333')).toBe(false);
-  expect(await savePin(owner, staff.id, '5555')).toBe(true);
+  expect(await savePin(owner, staff.id, '1111', false)).toBe(false);
+  expect(await savePin(owner, admin.id, '3333', false)).toBe(false);
+  expect(await savePin(owner, staff.id, '5555', true)).toBe(true);
   const employee = await openPage({ users, role: 'staff' });
-  expect(await savePin(employee, staff.id, '1111')).toBe(true);
+  expect(await savePin(employee, staff.id, '1111', true)).toBe(true);
 });
 
 test('a PIN that is too long or too short is refused, and none is cut', async () => {
@@ -515,6 +526,7 @@ test('a forgotten PIN is replaced after a day where an administrator works, unle
   await ask();
   await page.fill('#custom-prompt-input', '8642');
   await page.press('#custom-prompt-input', 'Enter');
+  await repeatPin(page, '8642');
   await says(page, '새 PIN 번호를 정했습니다');
   await enterFinancePin(page, '1111');
   await says(page, 'PIN 번호가 일치하지 않습니다');

@@ -35,6 +35,7 @@ import {
   changesAccess,
   editRefusal,
   formerMember,
+  formRefusal,
   isCurrent,
   needsOwnPinFirst,
   removeUser,
@@ -44,7 +45,7 @@ import {
   userForm,
   whyAdminStays,
 } from './accounts';
-import { askForPin } from './new-pin';
+import { askForPin, isTypedAgain } from './new-pin';
 import { MAX_PIN_LENGTH } from './pins';
 
 export const USER_MODAL = 'user-modal';
@@ -126,6 +127,9 @@ const saveUserFromModal = command(
     const form = typedForm();
     if (changesAccess(form) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
       return;
+    const refusal = formRefusal(form);
+    if (refusal) return showToast(refusal, 'warn');
+    if (form.pin.trim() && !(await isTypedAgain(form.pin))) return;
     if (!(await mayLowerOneself(form)) || (needsOwnPinFirst(form) && !(await setOwnPin()))) return;
     const known = await withFormerId(form);
     if (known && (await saveUser(known))) closeModal(USER_MODAL);
