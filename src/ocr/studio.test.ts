@@ -525,6 +525,18 @@ test('money that was sent for what is owed already is no second purchase', async
   ]);
 });
 
+test('money that was sent after an advance may be the rest of that deal', async () => {
+  const advance = aDocument('prepaid_out', 1_000_000, { party: '동서타일', date: '2026-03-01' });
+  const page = await openPage({ events: booksOf(advance) });
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, '이체확인증\n2026-03-09\n받는분 동서타일\n이체금액 600,000원');
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.getByRole('button', { name: '나머지 돈으로 적기' }).click();
+  await says(page, '지급 600,000원을 장부에 적었습니다');
+  expect(await run(page, 'computePartySignedBalance', '동서타일', false)).toBe(0);
+  expect((await rowsOn(page, 'events')).map((event) => event.expense_amount)).toContain(1_600_000);
+});
+
 test('a paper takes no typed row, client or line out of an open form without a question', async () => {
   const page = await openPage();
   const read = async (source: string, mode: string) => {

@@ -306,9 +306,11 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     const job = isModalOpen('event-modal') ? eventDraft.get() : undefined;
     const booking = await askWhatIsBooked(side, { job });
     if (!booking) return false;
-    const payment = booking.payer && bookPayment(booking.payer, side, photo);
-    if (payment) closeStudio();
-    if (booking.payer) return false;
+    const { payer, purpose } = booking;
+    if (payer) {
+      if (bookPayment({ payer, purpose }, side, photo)) closeStudio();
+      return false;
+    }
   }
   const isForStudio = source === 'qsm' && isModalOpen('quote-statement-manager-modal');
   const way = isForStudio

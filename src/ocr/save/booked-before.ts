@@ -34,7 +34,7 @@ import { askWhichWay, confirmAction } from '../../ui';
 import { onOcrVendorInput, openParty, setOcrDocMode } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { isSideOpen, ocrDraft, readForm, studio } from '../studio/state';
-import { askWhosePayment } from './transfer';
+import { askWhosePayment, type Payment } from './transfer';
 
 const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
   confirmAction({
@@ -218,11 +218,9 @@ function isBought({ party, isSales, total, date }: Paper): boolean {
 }
 
 /** What becomes of a document that is no new entry. */
-export interface Booking {
+export interface Booking extends Partial<Payment> {
   /** The statements that it is only the invoice for. */
   invoiced?: readonly string[];
-  /** Who has paid with it what stands in the ledger. */
-  payer?: string;
   /** What was noted from words, and is now booked as the paper says. */
   replaced?: string;
 }
@@ -240,8 +238,7 @@ export async function askWhatIsBooked(
   if (studio.get().doubts?.isCancelled && !isBought(paper)) return undefined;
   if (studio.get().doubts?.isTransfer) {
     const party = paper.party || resolveParty(form?.job?.client ?? '').name;
-    const payer = await askWhosePayment({ ...paper, party });
-    return payer === undefined ? undefined : { payer };
+    return askWhosePayment({ ...paper, party });
   }
   if (!form) {
     const invoiced = await askWhatPaperRepeats(paper);

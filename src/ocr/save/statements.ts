@@ -185,10 +185,10 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     return askWhatIsBooked(side);
   });
   if (!booking) return false;
-  const { invoiced = [], payer, replaced = '' } = booking;
+  const { invoiced = [], payer, purpose, replaced = '' } = booking;
   const photo = await archivedPhoto();
   if (payer) {
-    const payment = bookPayment(payer, isSales, photo);
+    const payment = bookPayment({ payer, purpose }, isSales, photo);
     if (!payment) return false;
     showBooked(payer, isSales, payment.id);
     await payment.told;

@@ -66,8 +66,15 @@ const factOf = ({ party, isSales, date, total }: Transfer): MoneyFact => ({
   ...{ isMoved: true, names: 'nothing' },
 });
 
-/** The party whose payment it is, empty for the money of a new deal; undefined when the user doesn't go on. */
-export async function askWhosePayment(transfer: Transfer): Promise<string | undefined> {
+export interface Payment {
+  /** Empty for the money of a new deal. */
+  payer: string;
+  /** What it is for, where the user has said so. */
+  purpose?: Purpose['is'];
+}
+
+/** Whose payment it is, and for what; undefined when the user doesn't go on. */
+export async function askWhosePayment(transfer: Transfer): Promise<Payment | undefined> {
   const { party, isSales, date, total } = transfer;
   const words = WORDS[isSales ? 'sales' : 'purchase'];
   const hasTwin = othersCalled(party).some((other) => owedOf(other, isSales) > 0);
@@ -85,25 +92,42 @@ export async function askWhosePayment(transfer: Transfer): Promise<string | unde
       return undefined;
     }
   }
-  if (!isKnown) return askWhose(transfer, hasTwin);
-  const [likeliest, other] = purposesOf(factOf(transfer)).filter(({ is }) => is !== 'noted');
-  if (likeliest?.is === 'new' || !other) return likeliest?.is === 'new' ? '' : party;
-  const answer = await askWhichWay({
-    title: '이미 적은 거래의 돈인가요?',
-    text: `장부에 [${party}] ${words.open} ${formatWon(owedOf(party, isSales))}이 남아 있습니다. 그 돈이면 ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
-    choices: { new: words.newDeal, payment: `${words.noted}으로 적기` },
-  });
-  return answer && (answer === 'payment' ? party : '');
+  if (!isKnown) {
+    const payer = await askWhose(transfer, hasTwin);
+    return payer === undefined ? undefined : { payer };
+  }
+  const purposes = purposesOf(factOf(transfer)).filter(({ is }) => is !== 'noted');
+  const [likeliest, other] = purposes;
+  const advance = likeliest?.is === 'rest' ? likeliest.advance : 0;
+  const onAccount = isSales ? '선입금' : '선지급금';
+  const labels: Partial<Record<Purpose['is'], string>> = {
+    new: words.newDeal,
+    settles: `${words.noted}으로 적기`,
+    rest: `나머지 돈으로 적기`,
+    onAccount: `${onAccount}에 더하기`,
+  };
+  const text = advance
+    ? `장부에 [${party}] ${onAccount} ${formatWon(advance)}이 있습니다. 그 일의 나머지 돈이면 모두 ${formatWon(advance + total)}으로 적습니다.`
+    : `장부에 [${party}] ${words.open} ${formatWon(owedOf(party, isSales))}이 남아 있습니다. 그 돈이면 ${formatWon(total)}을 ${words.noted}으로 적습니다.`;
+  const purpose = other
+    ? await askWhichWay({
+        title: '이미 적은 거래의 돈인가요?',
+        text,
+        choices: purposes.toReversed().map(({ is }) => ({ value: is, label: labels[is] ?? words.newDeal })),
+      })
+    : likeliest?.is;
+  return purpose && { payer: purpose === 'new' ? '' : party, purpose };
 }
 
 /** Answers the voucher's id, or nothing when it was refused. */
-export function bookPayment(payer: string, isSales: boolean, photo: string) {
+export function bookPayment({ payer, purpose }: Payment, isSales: boolean, photo: string) {
   const { date, totalAmount, vendorName } = readForm();
   const { noted, open } = WORDS[isSales ? 'sales' : 'purchase'];
   const fact = factOf({ party: payer, isSales, date, total: totalAmount });
-  const isOfDeal = (purpose: Purpose) => purpose.is === 'settles' || purpose.is === 'rest';
+  const isMeant = (each: Purpose): each is Exclude<Purpose, { is: 'noted' | 'refund' }> =>
+    each.is === purpose;
   const booked = bookEntry({
-    ...entryFor(fact, purposesOf(fact).find(isOfDeal) ?? { is: 'settles' }),
+    ...entryFor(fact, purposesOf(fact).find(isMeant) ?? { is: 'settles' }),
     memo: vendorName === payer ? '' : vendorName,
     columns: { image_data: serializeEventImages(photo ? [photo] : []) },
     data: { provenDays: [date] },
