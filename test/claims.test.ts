@@ -6,7 +6,7 @@ import { conversation } from '../src/ai-secretary/conversation';
 import { receivedBetween, salesByParty } from '../src/ai-secretary/money/figures';
 import type { VoucherDirection } from '../src/books/documents/directions';
 import type { VoucherForm } from '../src/books/documents/form-rules';
-import { settledOf } from '../src/books/quotes/share-text';
+import { buildQuoteShareText, settledOf } from '../src/books/quotes/share-text';
 import { sumOf } from '../src/books/rules/amounts';
 import { claimOfLedger } from '../src/books/rules/claims/claims';
 import { isReturn, turnoverOf } from '../src/books/rules/ledger/details';
@@ -200,7 +200,8 @@ function figuresOnPaper(party: string, from: string, to: string): Required<Perio
   };
 }
 
-const CLOSINGS = ['대손', '상계'];
+/** As a client reads them. */
+const CLOSINGS = ['조정', '상계'];
 const textOfPaper = (html: string) =>
   html
     .replace(/<(style|head)\b.*?<\/\1>/gs, ' ')
@@ -396,23 +397,25 @@ test.each(['대손', '할인', '상계'])('what was settled by %s alone is calle
     account,
     loadBatchEmailTemplate('sales'),
   );
-  const texts = {
+  const forClient = {
     // What was let off is not in what it calls sold.
     ...(how !== '할인' && { mail: mail.logEntry('statement_batch', '').html }),
     message: clientStatementText(PARTY, [event]),
-    'price and payment': settledOf(event)
-      .closings.map(({ name }) => name)
-      .join(),
+    quote: buildQuoteShareText({ total: 110_000, ...settledOf(event) }),
+    paper: buildErpReportHtmlSmart('ledger_simple', { mode: 'sales', party: PARTY }),
+  };
+  const forFirm = {
     'day panel': amountBadgeOf(event)!.text,
     crew: eventNoticeText(event, true),
     ledger: payLabel(row, true).text,
     card: cardPayLabel(row, true).text,
-    settlement: buildErpReportHtmlSmart('ledger_simple', { mode: 'sales', party: PARTY }),
   };
-  for (const [place, text] of Object.entries(texts)) {
-    expect(text, place).toContain(how);
+  for (const [place, text] of Object.entries({ ...forClient, ...forFirm })) {
+    // No client reads that his debt was given up as lost.
+    expect(text, place).toContain(place in forClient && how === '대손' ? '조정' : how);
     expect(text, place).not.toMatch(/완납|수금완료|입금하신 금액: 110,000/);
   }
+  expect(Object.values(forClient).join()).not.toContain('대손');
   // A claim, not a receipt. Of what was taken off there is no invoice.
   const invoices = buildInvoices(
     withoutReductions(getPartyLedger(PARTY, true)).filter(isBillable),

@@ -11,14 +11,16 @@ import { boughtForClient } from '../books/site-costs';
 import { openTrashModal } from '../calendar/trash/trash-modal';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
-import { addDays, parseDay, today } from '../core/values/dates';
+import { addDays, addMonths, monthOf, parseDay, today } from '../core/values/dates';
+import { openInAppPrintableViewer } from '../output/viewer';
 import { editField, pressButton } from './button-actions';
 import { attachPicture, buttonsOn, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
 import { handleUserCommand } from './pipeline';
 import type { Message, MessageButton } from './types';
 
-// There is no disk in this process.
+// There is neither a canvas nor a disk in this process.
+vi.mock('../profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
 vi.mock('../core/store', async (original) => ({
   ...(await original<typeof import('../core/store')>()),
   saveChangesNow: () => Promise.resolve(),
@@ -1044,6 +1046,16 @@ test('a model’s entry for nobody asks for the party, and another sum than the 
   await handleUserCommand(`담주쯤 ${PARTY} 간판 달러 가기로`);
   expect(textOf(last())).not.toContain('9,000,000');
   expect(balance()).toBe(1_250_000);
+});
+
+test('a statement without a month is that of the latest work, also when money came since', async () => {
+  const paper = vi.fn();
+  openInAppPrintableViewer.wrap('test', (_inner, _html, title) => paper(title));
+  const month = addMonths(monthOf(today()), -1);
+  const job = { client_name: PARTY, start_date: `${month}-05`, end_date: `${month}-05`, amount: 330_000 };
+  booksOf(anEvent({ ...job, payment_status: 'paid', paid_amount: 330_000, paid_at: today() }));
+  await handleUserCommand(`${PARTY} 거래명세표`);
+  expect(paper).toHaveBeenCalledWith(`${PARTY}_거래명세표_${month}`);
 });
 
 test('a day is told in the order of its hours', async () => {

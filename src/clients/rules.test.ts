@@ -8,10 +8,10 @@ import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
 import { getSalesStatementDetails } from '../books/rules/ledger/details';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
-import { deleteWithSettlement } from '../books/rules/settlement/booking';
+import { bookDocument, deleteWithSettlement } from '../books/rules/settlement/booking';
 import { searchTest } from '../books/search';
 import { announceAllRows } from '../core/data/derived';
-import { changeRows, findRow } from '../core/data/rows';
+import { changeRows, commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { markInvoiceCorrected } from '../ledger/row-actions';
 import { collectErpPartyItems } from '../smartinput/history/parties';
@@ -372,6 +372,20 @@ test('an invoice over another sum than the sale is to be corrected in the settle
   await changeRows('cal_events', 'sign', { amount: 550_000 });
   expect(proof()).toBe('수정발행 필요');
   await markInvoiceCorrected('sign');
+  expect(proof()).toBe('계산서발행완료');
+});
+
+test('what came back is on the invoice of its sale, or on the correction of that', async () => {
+  state.currentUser = USERS.admin;
+  const proofs = () => [...state.events].reverse().map((event) => proofOf(event).csv);
+  const invoice = (id: string) => changeRows('cal_events', id, { tax_invoice_status: 'issued' });
+  booksOf(aDocument('sales', 330_000, { id: 'sign' }), aDocument('sales', -33_000, { id: 'before' }));
+  await invoice('sign');
+  expect(proofs()).toEqual(['계산서발행완료', '계산서발행완료']);
+  await commitRows({ cal_events: bookDocument(aDocument('sales', -11_000, { id: 'after' })).rows });
+  const proof = () => proofOf(findRow('cal_events', 'after')!).csv;
+  expect(proof()).toBe('수정발행 필요');
+  await markInvoiceCorrected('after');
   expect(proof()).toBe('계산서발행완료');
 });
 

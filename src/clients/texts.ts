@@ -8,7 +8,13 @@ import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
 import { correctionOf, isInvoicedToOther } from '../books/rules/issued-papers';
-import { closingsIn, settledAs, sumOfClosings, tellClosings } from '../books/rules/ledger/details';
+import {
+  closingsForCustomer,
+  closingsIn,
+  settledAs,
+  sumOfClosings,
+  tellClosings,
+} from '../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/ledger/event-figures';
 import { claimOn, getPartyLedger, oldDebtOf } from '../books/rules/ledger/ledgers';
 import { provesPayment } from '../books/rules/settlement/payment';
@@ -31,7 +37,8 @@ const factLines = (facts: Partial<PartyDetails>) => [
   fact('연락처', facts.phone),
 ];
 
-function paymentText({ collected: paid, remaining: unpaid, closings }: EventLedgerNums): string {
+function paymentText({ collected: paid, remaining: unpaid, ...nums }: EventLedgerNums): string {
+  const closings = closingsForCustomer(nums.closings);
   if (!unpaid && !sumOfClosings(closings)) return settledAs(closings, '✅완납');
   return [
     paid > 0 && `입금 ${formatWon(paid)}`,
@@ -66,7 +73,9 @@ export function clientStatementText(
   const advance = sumOfShares(credits);
   const oldDebt = oldDebtOf(client);
   const billed = sumOf(rows, (row) => row.revenue);
-  const closings = closingsIn(getPartyLedger(client, true).filter(({ date }) => date <= claim.day));
+  const closings = closingsForCustomer(
+    closingsIn(getPartyLedger(client, true).filter(({ date }) => date <= claim.day)),
+  );
   // What was paid for work that is planned for later would be missing from what is owed for these.
   const received = oldDebt + billed - balance - sumOfClosings(closings);
   return [

@@ -13,7 +13,7 @@ import {
   priceOf,
   tellCorrection,
 } from '../books/rules/issued-papers';
-import { isPayable } from '../books/rules/ledger/details';
+import { holderOfProof, isPayable } from '../books/rules/ledger/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledger/ledgers';
 import {
   deleteWithSettlement,
@@ -32,6 +32,7 @@ import { toastWhenSaved } from '../core/outcome';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { financeCommands, requireFinance } from '../core/user/rights';
+import { spokenDay } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { askWhichWay, confirmPresent, whenStill } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
@@ -114,6 +115,12 @@ export const togglePurchaseStatementTaxStatus = command(
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
     if (invoiceToCorrect(event)) return askAboutCorrection(id);
+    const sale = holderOfProof(event);
+    if (sale !== event)
+      return showToast(
+        `🧾 반품은 ${spokenDay(sale.start_date)}에 판매한 건의 세금계산서에 들어 있습니다. 발행 여부는 그 건에서 바꿔 주세요.`,
+        'info',
+      );
     const before = event.tax_invoice_status || 'unissued';
     const { replacedTaxStatus: replaced } = getLedgerData(event);
     const next = ['unissued', 'none'].includes(before) ? 'issued' : 'unissued';

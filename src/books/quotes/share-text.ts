@@ -8,7 +8,7 @@ import { type DocumentLine, type DocumentSource, priceDocument } from '../docume
 import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
 import { sumOf } from '../rules/amounts';
-import { mergedClosings, sumOfClosings, tellClosings } from '../rules/ledger/details';
+import { closingsForCustomer, mergedClosings, sumOfClosings, tellClosings } from '../rules/ledger/details';
 import { getEventLedgerNums } from '../rules/ledger/event-figures';
 import type { Closing } from '../rules/types';
 import { vatModeOrDefault } from './event-quote';
@@ -86,7 +86,7 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
   const settled = received + sumOfClosings(closings);
   const open = priced.grandTotal - settled;
   if (received > 0) text.push(`• 입금하신 금액: ${formatWon(received)}`);
-  text.push(...tellClosings(closings).map((line) => `• ${line}`));
+  text.push(...tellClosings(closingsForCustomer(closings)).map((line) => `• ${line}`));
   if (settled > 0) text.push(`• 남은 금액: ${formatWon(Math.max(0, open))}`);
   if (bankAccount && (settled <= 0 || open > 0)) text.push(`• 입금계좌: ${bankAccount}`);
   if (companyName) text.push(`🏢 ${companyName}${telFax && ` (${telFax})`}`);

@@ -9,7 +9,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
-import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
@@ -99,11 +99,18 @@ export const openTransactionStatementPreview = command(
   (shareMode: ShareMode = '') => openQuotePrintPreview('statement', shareMode),
 );
 
+/** What the printed paper says, and what was typed as received since. */
+function settledInForm() {
+  const { id, paidAmount } = eventDraft.get();
+  const { received, closings } = settledOf(findRow('cal_events', id));
+  return { received: received + paidAmount - openedForm.get().paidAmount, closings };
+}
+
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
   if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return;
   if (!(await offersPrice(draftRequest('견적 안내'), goToQuote))) return;
   warnOfOtherPrice();
-  const request = { ...draftRequest('견적 안내'), received: Number(eventDraft.get().paidAmount) };
+  const request = { ...draftRequest('견적 안내'), ...settledInForm() };
   await copyWithFeedback(buildQuoteShareText(request), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
   });

@@ -10,7 +10,8 @@ import {
   isSettlementVoucher,
   looksDone,
 } from '../../books/rules/classify';
-import { settledAs, tellClosings } from '../../books/rules/ledger/details';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
+import { holderOfProof, settledAs, tellClosings } from '../../books/rules/ledger/details';
 import {
   collectionOf,
   getEventLedgerNums,
@@ -93,8 +94,10 @@ const TAX_LABELS = new Map([
   ['cash_receipt', '🧾현금영수증'],
 ]);
 /** The supplier writes the invoice of a purchase. Nobody owes one for what has no VAT, such as wages. */
-function labelOfProof({ id, tax_invoice_status: status }: CalendarEvent, isBought: boolean) {
-  if (status === 'unissued' && findLedgerRow(id)?.isNoVat) return undefined;
+function labelOfProof(event: CalendarEvent, isBought: boolean) {
+  if (invoiceToCorrect(event)) return '🧾수정발행 필요';
+  const { tax_invoice_status: status } = holderOfProof(event);
+  if (status === 'unissued' && findLedgerRow(event.id)?.isNoVat) return undefined;
   return TAX_LABELS.get(status ?? '')?.replace('발행', isBought ? '수취' : '발행');
 }
 

@@ -7,7 +7,7 @@ import { type DocType, docTypeName } from '../../books/quotes/document';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow, askedOn } from '../../books/rules/claims/instalments';
 import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classify';
-import { settledAs, tellClosings } from '../../books/rules/ledger/details';
+import { closingsForCustomer, settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { showToast } from '../../core/toast';
@@ -78,7 +78,7 @@ export const openSettlementQuotePrint = settlementCommand(
 
 function tagOf({ event, nums, planned, fromCredit }: RowWithFigures): string {
   const { status, remaining, expense, closings } = nums;
-  if (status === 'paid') return settledAs(closings, '완납');
+  if (status === 'paid') return settledAs(closingsForCustomer(closings), '완납');
   const credit = fromCredit ? `선입금 ${formatWon(fromCredit)} 빼고 ` : '';
   if (status === 'partial' && remaining) return `${credit}부분입금(잔액 ${formatWon(remaining)})`;
   if (status === 'expense') return `지출 ${formatWon(expense)}`;
@@ -127,7 +127,7 @@ export const copySettlementStatementForKakao = settlementCommand(
       RULE,
       `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
-      ...(closed.sum ? [`• 입금 없이 정리 (상계·대손): ${formatWon(closed.sum)}`] : []),
+      ...(closed.sum ? [`• 입금 없이 정리: ${formatWon(closed.sum)}`] : []),
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
       ...(planned.sum ? [`• 예정 작업 금액: ${formatWon(planned.sum)}`] : []),
       ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
@@ -143,7 +143,10 @@ export const copySettlementStatementForKakao = settlementCommand(
 
 function SheetRow({ event, nums, planned, fromCredit, number }: RowWithFigures & { number: number }) {
   const { collected, closings, remaining } = nums;
-  const others = [...tellClosings(closings), ...(fromCredit ? [`선입금 ${formatWon(fromCredit)}`] : [])];
+  const others = [
+    ...tellClosings(closingsForCustomer(closings)),
+    ...(fromCredit ? [`선입금 ${formatWon(fromCredit)}`] : []),
+  ];
   return (
     <tr>
       <td class="center">{number}</td>
@@ -200,7 +203,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
             <p class="sums">
               <b>총 청구액: {formatWon(billedInAll(rows))}</b>
               <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
-              {closed.sum > 0 && <b>입금 없이 정리 (상계·대손): {formatWon(closed.sum)}</b>}
+              {closed.sum > 0 && <b>입금 없이 정리: {formatWon(closed.sum)}</b>}
               <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
               {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
             </p>

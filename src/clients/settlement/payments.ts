@@ -4,6 +4,7 @@ import { reminderOfReopening } from '../../books/reopened';
 import { toWon } from '../../books/rules/amounts';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
+import { holderOfProof } from '../../books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums, settledAmount } from '../../books/rules/ledger/event-figures';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/settlement/booking';
@@ -55,7 +56,7 @@ const TO_CORRECT = { badge: '🧾 수정발행 필요', csv: '수정발행 필�
 export const proofOf = (event: CalendarEvent) =>
   invoiceToCorrect(event)
     ? TO_CORRECT
-    : (PROOFS.find(({ value }) => value === event.tax_invoice_status) ?? PROOFS[0]!);
+    : (PROOFS.find(({ value }) => value === holderOfProof(event).tax_invoice_status) ?? PROOFS[0]!);
 
 /** The event, if this user may change it here. A voucher's paid amount is the money received: only its form edits it. */
 function changeable(id: string, retry: () => unknown): CalendarEvent | undefined {
@@ -145,7 +146,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
 export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (id: string): Promise<void> => {
   const event = changeable(id, () => toggleTaxInvoiceStatus(id));
   if (!event) return;
-  if (invoiceToCorrect(event)) return togglePurchaseStatementTaxStatus(id);
+  if (invoiceToCorrect(event) || holderOfProof(event) !== event) return togglePurchaseStatementTaxStatus(id);
   const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
   const next = PROOFS[(at + 1) % PROOFS.length]!;
   // The button steps through the proofs, so that none of them may move money.

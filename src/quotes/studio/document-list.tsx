@@ -2,6 +2,7 @@
 
 import { useMemo } from 'preact/hooks';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
+import { holderOfProof } from '../../books/rules/ledger/details';
 import { type ListPeriod, namesOfShownPeriods } from '../../books/rules/ledger/filters';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { userChanged } from '../../core/app-events';
@@ -59,7 +60,7 @@ const TABS = {
 
 function invoiceStateOf({ event, isTaxIssued }: ListedDocument): [label: string, tone: string] {
   if (invoiceToCorrect(event)) return ['수정필요', 'danger'];
-  if (provesPayment(event.tax_invoice_status)) return ['카드·현금', 'success'];
+  if (provesPayment(holderOfProof(event).tax_invoice_status)) return ['카드·현금', 'success'];
   return isTaxIssued ? ['발행완료', 'success'] : ['미발행', 'muted'];
 }
 

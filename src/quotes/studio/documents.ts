@@ -13,6 +13,7 @@ import {
   isSettlementVoucher,
   partyOf,
 } from '../../books/rules/classify';
+import { holderOfProof } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, openEvents, stillToCome } from '../../books/rules/ledger/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/ledger/filters';
 import { provesPayment } from '../../books/rules/settlement/payment';
@@ -88,6 +89,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     /견적|시공|명세/.test(event.title);
   if (!belongs || event.payment_status === 'expense') return null;
   const isVoucher = isSettlementVoucher(event);
+  const { tax_invoice_status: proof } = holderOfProof(event);
   let priced: PricedDocument | undefined;
   return {
     id: event.id,
@@ -102,7 +104,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     revenue,
     owed: 0,
     planned: 0,
-    isTaxIssued: event.tax_invoice_status === 'issued' || provesPayment(event.tax_invoice_status),
+    isTaxIssued: proof === 'issued' || provesPayment(proof),
     isVoucher,
     isOpening: isOpeningBalance(event),
   };

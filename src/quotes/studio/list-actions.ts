@@ -15,7 +15,7 @@ import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnpricedAgain } from '../../books/rules/classify';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
-import { settledAs } from '../../books/rules/ledger/details';
+import { holderOfProof, settledAs } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { setPaymentByHand } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
@@ -75,7 +75,8 @@ export const toggleQsmEventTaxStatus = command('toggleQsmEventTaxStatus', async 
   const event = findLiveEvent(id);
   if (!event || !mayStore(event)) return;
   if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
-  if (invoiceToCorrect(event)) return callCommand('togglePurchaseStatementTaxStatus', id);
+  if (invoiceToCorrect(event) || holderOfProof(event) !== event)
+    return callCommand('togglePurchaseStatementTaxStatus', id);
   const wasIssued = event.tax_invoice_status === 'issued';
   await toastWhenSaved(
     changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),

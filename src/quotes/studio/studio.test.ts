@@ -819,6 +819,19 @@ test('a message about a job that is partly paid asks for the rest', async () => 
   expect(await clipboardOf(page)).toMatch(rest);
 });
 
+test('a message from the open job calls a discount one, and adds what was typed as received', async () => {
+  const job = anEvent({ client_name: PARTY, amount: 110_000, payment_status: 'unpaid' });
+  const page = await openStudio({
+    events: booksOf(job, aDocument('collection', 10_000, { ledgerBook: '할인' })),
+  });
+  await run(page, 'openEventModal', job.id);
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toMatch(/110,000원\n• 할인 10,000원\n.*남은 금액: 100,000원/);
+  await page.fill('#evt-paid-amount', '60000');
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toMatch(/입금하신 금액: 50,000원\n• 할인 10,000원\n.*남은 금액: 50,000원/);
+});
+
 test('a combined message asks for no money twice', async () => {
   const job = { client_name: '하늘카페', amount: 110_000 };
   const paid = { ...job, payment_status: 'paid', paid_amount: 110_000 };

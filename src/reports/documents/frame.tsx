@@ -5,7 +5,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { letterheadOf } from '../../books/profile';
 import { splitSpec } from '../../books/quotes/spec-unit';
 import { sumOf } from '../../books/rules/amounts';
-import { closingsSince, moneyIn } from '../../books/rules/ledger/details';
+import { closingsForCustomer, closingsSince, moneyIn } from '../../books/rules/ledger/details';
 import { greetingFor } from '../../books/titles/new-client';
 import { formatAmount } from '../../core/values/money';
 import { cx, EndingRow, RowsWithEnding } from '../../ui';
@@ -313,9 +313,9 @@ export const carryFigure = ({ carry }: ErpPrintContext, label: string): Amount =
   carry.rawUnpaid,
 ];
 
-/** "대손", "상계": what was closed in the period without money. */
+/** "조정", "상계": what was closed in the period without money. */
 export const closingFigures = ({ closings }: ErpPrintContext): Figure[] =>
-  closings.map(({ name, sum }) => [`당기 ${name}`, sum, 'paid']);
+  closingsForCustomer(closings).map(({ name, sum }) => [`당기 ${name}`, sum, 'paid']);
 
 const dayText = (day: string) => `${Number(day.slice(5, 7))}월 ${Number(day.slice(8))}일`;
 
@@ -335,7 +335,9 @@ export function sinceFigures(context: ErpPrintContext, label: string): Figure[] 
   const money = sumOf(since, moneyIn);
   return [
     ...(money ? [[`기간 이후 ${isSales ? '입금' : '지급'} (~${day})`, money, 'paid'] as const] : []),
-    ...closingsSince(since).map(({ name, sum }): Figure => [`기간 이후 ${name} (~${day})`, sum, 'paid']),
+    ...closingsForCustomer(closingsSince(since)).map(
+      ({ name, sum }): Figure => [`기간 이후 ${name} (~${day})`, sum, 'paid'],
+    ),
     balanceFigure(context, label),
   ];
 }

@@ -3,6 +3,7 @@
 import type { ComponentChildren } from 'preact';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import {
+  asCustomerReads,
   closedBy,
   isRefundRow,
   isVoucherRow,
@@ -66,7 +67,7 @@ function typeCell(row: ReportRow, isSales: boolean) {
   const { voucherType, isPrepaid } = row;
   if (isRefundRow(row)) return tagCell('환불', 'settle');
   const closing = row.isSettlementHistory && closedBy(row);
-  if (closing) return tagCell(closing, 'settle');
+  if (closing) return tagCell(asCustomerReads(closing), 'settle');
   if (voucherType === 'collection') return tagCell(isPrepaid ? '선입' : '수금', 'settle');
   if (voucherType === 'payment') return tagCell(isPrepaid ? '선지급' : '지급', 'settle');
   return isSales ? tagCell('출고', 'out') : tagCell('입고', 'in');

@@ -55,10 +55,20 @@ test('rows with VAT lead to the job’s own supply, and those that come to whole
   ]);
 });
 
+test("a discount's line holds its part of the VAT", () => {
+  booksOf(aDocument('sales', 330_000), aDocument('collection', 33_000, { ledgerBook: '할인' }));
+  const lines = getPartyLedger('하늘카페', true).flatMap((row) => itemLinesOf(row));
+  expect(lines).toMatchObject([
+    { supply: 300_000, tax: 30_000 },
+    { supply: -30_000, tax: -3000 },
+  ]);
+});
+
 test.each([
   ['2만원 겨우 입금 (독촉함)', '', '외상매출 대금 입금'],
   ['계약금 2만원 겨우 받음', '', '계약금'],
-  ['2만원 대손 폐업', '대손', '외상매출 대금 대손'],
+  ['2만원 대손 폐업', '대손', '외상매출 대금 조정'],
+  ['폐업, 연락두절', '대손', '외상매출 대금 조정'],
   ['3월 1차분', '', '3월 1차분'],
 ])('of the payment "%s" a customer reads few words', (memo, ledgerBook, name) => {
   booksOf(aDocument('sales', 20_000), aDocument('collection', 20_000, { memo, ledgerBook }));

@@ -15,9 +15,11 @@ import {
   isInvoicedToOther,
 } from '../../books/rules/issued-papers';
 import {
+  asCustomerReads,
   getStatementDetails,
   isDiscount,
   isVoucherRow,
+  isWriteOff,
   titleWithoutTag,
 } from '../../books/rules/ledger/details';
 import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
@@ -81,7 +83,7 @@ export function amountsOf(row: StatementDetails): Amounts[] {
       return { supply, tax: vat };
     }
     const supply = toNumber(item.supply ?? price);
-    return { supply, tax: row.isNoVat ? 0 : taxOf({ ...item, supply }) };
+    return { supply, tax: row.vatAmount ? taxOf({ ...item, supply }) : 0 };
   });
   // The lines must lead to the statement's figures. One that comes to whole won stays as it is: 2 × 3,500,000 is 7,000,000.
   if (isGross && sumOf(amounts, ({ supply, tax }) => supply + tax) === row.totalAmount) {
@@ -120,13 +122,15 @@ function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemL
 }
 
 /**
- * Earlier versions put the sentence that had told of a payment into its memo: "2만원 겨우 입금 (독촉함)". Nobody types the sum there.
+ * Earlier versions put the sentence that had told of a payment into its memo: "2만원 겨우 입금 (독촉함)". Nobody types the sum
+ * there. Why a debt was given up is for the firm alone: "폐업, 연락두절".
  */
 function memoOnPaper(row: StatementDetails, memo: string): string {
   const isSentence = isVoucherRow(row) && findAmounts(memo).some(({ value }) => value === row.paidAmount);
-  if (!isSentence) return memo;
+  const isLost = isWriteOff(row) && !isDiscount(row);
+  if (!isSentence && !isLost) return memo;
   const direction = settlementDirection(row.voucherType === 'collection', row.isPrepaid);
-  return partNamedIn(memo) || memoOfSettlement(direction, row.ledgerBook);
+  return partNamedIn(memo) || asCustomerReads(memoOfSettlement(direction, row.ledgerBook));
 }
 
 /** A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks. */

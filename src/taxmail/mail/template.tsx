@@ -2,7 +2,7 @@
 
 import { renderToString } from 'preact-render-to-string';
 import { nameOnPapers } from '../../books/party/namesakes';
-import { tellClosings } from '../../books/rules/ledger/details';
+import { closingsForCustomer, tellClosings } from '../../books/rules/ledger/details';
 import type { LedgerSide } from '../../books/rules/types';
 import { withObjectParticles } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -73,14 +73,15 @@ export interface StatementMailData
   pdfFileName: string;
 }
 
-/** "1,100,000원 (대손 50,000원 · 이후 2027-01-04까지 330,000원 추가)", "0원 (환불 550,000원)" */
+/** "1,100,000원 (상계 50,000원 · 이후 2027-01-04까지 330,000원 추가)", "0원 (환불 550,000원)" */
 function paidText({ paid, closings, since }: StatementMailData): string {
+  const tell = (list: typeof closings) => tellClosings(closingsForCustomer(list));
   const notes = [
     ...(paid < 0 ? [`환불 ${formatWon(-paid)}`] : []),
-    ...tellClosings(closings),
+    ...tell(closings),
     ...(since
       ? [
-          `이후 ${since.day}까지 ${[...(since.paid ? [formatWon(since.paid)] : []), ...tellClosings(since.closings)].join(' · ')} 추가`,
+          `이후 ${since.day}까지 ${[...(since.paid ? [formatWon(since.paid)] : []), ...tell(since.closings)].join(' · ')} 추가`,
         ]
       : []),
   ];

@@ -1,6 +1,7 @@
 /** Reads one ledger event into `StatementDetails`. Nothing here writes, and odd data never throws. */
 
 import { getEventQuoteData } from '../../../core/data/quote-data';
+import { findRow } from '../../../core/data/rows';
 import { getEventImages } from '../../../core/device/images';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
@@ -269,6 +270,13 @@ function splitBooked(total: number, data: LedgerData): VatBreakdown {
 export const getEventMoney = (event: Pick<CalendarEvent, 'amount' | 'quote_data'>) =>
   splitBooked(wholeWon(event.amount), getEventQuoteData(event) as LedgerData);
 
+/** The event whose proof this one has: what a client has returned is on the invoice of its sale, or on the correction of that. */
+export function holderOfProof(event: CalendarEvent): CalendarEvent {
+  const { lowersSale } = getLedgerData(event);
+  const isSold = lowersSale && ledgerSideOf(event) === 'sales';
+  return (isSold && findRow('cal_events', lowersSale)) || event;
+}
+
 function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean): void {
   const event = row.rawEvent;
   const total =
@@ -296,7 +304,7 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
   }
   row.isPrepaid = Boolean(data.isPrepaid) || hasStatus(event, data, isSales, 'prepaid');
   row.isPrepaidApplied = Boolean(data.isPrepaidApplied) || toNumber(data.prepaidAppliedAmt) > 0;
-  if (!row.isZeroMemo) row.taxStatus = event.tax_invoice_status || 'unissued';
+  if (!row.isZeroMemo) row.taxStatus = holderOfProof(event).tax_invoice_status || 'unissued';
   row.paymentMethod ||= '계좌이체';
   if (row.items.length) return;
   const name = titleWithoutTag(row.title) || (isSales ? '출고·납품 내역' : '자재·외주 매입');
@@ -450,6 +458,11 @@ export function closingsOf(row: EnrichedStatement): readonly Closing[] {
 /** What a settled debt is called: `paid` only where all of it was paid with money. */
 export const settledAs = (closings: readonly Closing[], paid: string) =>
   closings.length ? `${closings.map(({ name }) => name).join('·')} 처리` : paid;
+
+/** That his debt was given up as lost is no customer's business: to him it is an adjustment. */
+export const asCustomerReads = (words: string) => words.replace(/대손$/, '조정');
+export const closingsForCustomer = (closings: readonly Closing[]) =>
+  closings.map(({ name, sum }) => ({ name: asCustomerReads(name), sum }));
 
 /** "대손 50,000원", a text for each. */
 export const tellClosings = (closings: readonly Closing[]) =>

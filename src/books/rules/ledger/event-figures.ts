@@ -12,6 +12,7 @@ import {
   closedBy,
   closingsOf,
   getStatementDetails,
+  holderOfProof,
   isPayable,
   isReturn,
   isVoucherRow,
@@ -114,7 +115,7 @@ export function getEventLedgerNums(event: CalendarEvent | null | undefined): Eve
 function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: EnrichedStatement | undefined) {
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
     return figures({ status: markOf(event), hasLedger: false });
-  const taxStatus = event.tax_invoice_status || 'none';
+  const taxStatus = holderOfProof(event).tax_invoice_status || 'none';
   const turnover = row ? turnoverOf(row) : 0;
   if (side === 'purchase') return figures({ status: 'expense', taxStatus, expense: turnover });
   const status = payStateOf(event, row);
