@@ -12,7 +12,7 @@ import { daysOf } from '../views';
 import { monthStats } from './month-stats';
 import { findNextEvent } from './next-event';
 
-test('the month counts what its grid shows, and for every work item what a click on it leaves', () => {
+test('the month counts the work that its grid shows, and for every work item what a click on it leaves', () => {
   state.events = [
     anEvent({
       title: '전광판 점검',
@@ -38,10 +38,9 @@ test('the month counts what its grid shows, and for every work item what a click
   bumpCalDataRev();
   const { workItems, ...figures } = monthStats();
   expect(figures).toEqual({
-    total: 7,
-    jobs: 3,
+    total: 6,
     done: 1,
-    percent: 33,
+    percent: 17,
     sales: 300_000,
     unpaidCount: 1,
     unpaidSum: 200_000,

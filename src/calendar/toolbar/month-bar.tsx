@@ -121,7 +121,7 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
         🎨 디자인소스·필수사이트
       </Pill>
       <div class="month-progress told-by-cards">
-        <Icon emoji="✅" /> 완료 {stats.done}/{stats.jobs}건 ({stats.percent}%)
+        <Icon emoji="✅" /> 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
         <span class="month-progress-track">
           <span style={{ width: `${stats.percent}%` }} />
         </span>

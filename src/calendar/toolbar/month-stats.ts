@@ -86,12 +86,15 @@ function buildMonthStats() {
   const month = shownMonth();
   const events = eventsShownIn(month).filter(isWork);
   const jobs = events.filter(isDaysWork);
-  const done = jobs.filter((event) => event.is_done).length;
+  const total = countVisits(jobs, month);
+  const done = countVisits(
+    jobs.filter((event) => event.is_done),
+    month,
+  );
   return {
-    total: countVisits(events, month),
-    jobs: jobs.length,
+    total,
     done,
-    percent: jobs.length ? Math.round((done * 100) / jobs.length) : 0,
+    percent: total ? Math.round((done * 100) / total) : 0,
     urgentBills: _getCachedGiroBills().filter(isUrgent).length,
     workItems: countWorkItems(events, month),
     ...addUpMoney(month),

@@ -7,10 +7,11 @@ import { changeRows, findRow } from '../../core/data/rows';
 import { showToast, type ToastKind } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { safeFileName } from '../../core/values/file-names';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal, withPresentAnswers } from '../../ui';
 import { isInvoiced } from '../months';
-import { asTsv, buildRowsMatrix, exportWarnings, isBizNumber } from '../workbook/invoice-rows';
+import { asTsv, buildRowsMatrix, exportWarnings } from '../workbook/invoice-rows';
 import { checkItems } from '../workbook/item-check';
 import { downloadBiff8Xls } from '../workbook/upload-workbook';
 import { buildInvoices } from './invoices';
@@ -66,10 +67,12 @@ const payloadToExport = () =>
     return payload && (await checkItems(payload.exportRows)) ? payload : undefined;
   });
 
-/** The portal refuses an invoice without both business numbers, and what was proven by card or cash stays so. */
+/** The portal refuses an invoice unless both business numbers are right, and what was proven by card or cash stays so. */
 function issuableNow(statements: Ledger): Ledger {
-  if (!isBizNumber(getQuoteSupplierConfig().bizNo)) return [];
-  const numbered = new Set(vendorCatalog().flatMap(({ name, hasBizNo }) => (hasBizNo ? name : [])));
+  if (!isValidKoreanBizNoChecksum(getQuoteSupplierConfig().bizNo)) return [];
+  const numbered = new Set(
+    vendorCatalog().flatMap(({ name, hasBizNo, hasTypo }) => (hasBizNo && !hasTypo ? name : [])),
+  );
   return statements.filter((row) => !isInvoiced(row) && numbered.has(row.vendorName));
 }
 
@@ -80,7 +83,7 @@ async function markHometaxExportedStmtsIssued(statements: Ledger): Promise<strin
   const outcome = ids.length && (await changeRows('cal_events', ids, { tax_invoice_status: 'issued' }));
   return [
     ids.length > 0 && outcome !== 'failed' ? `🧾 계산서 완료 ${ids.length}건 자동반영` : '',
-    left > 0 ? `사업자번호가 없어 발행할 수 없는 ${left}건은 미발행 그대로` : '',
+    left > 0 ? `사업자번호가 없거나 틀려 발행할 수 없는 ${left}건은 미발행 그대로` : '',
   ];
 }
 
@@ -102,9 +105,10 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
   if (!(await copyTextSafe(asTsv(buildRowsMatrix(exportRows, supplier)))))
     return showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
   await finishExport(payload.statements, (marked) => {
-    const remarks = joined([...marked, ...exportWarnings(exportRows, supplier, false)]);
+    const warnings = exportWarnings(exportRows, supplier, false);
+    const remarks = joined([...marked, ...warnings]);
     const done = `📋 홈택스 59열(A7~BG) 데이터 ${exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
-    return [remarks ? `${done} (${remarks})` : done, 'success'];
+    return [remarks ? `${done} (${remarks})` : done, warnings.length ? 'warn' : 'success'];
   });
 });
 
@@ -115,10 +119,11 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
   const { exportRows, supplier, fileName } = payload;
   if (!downloadBiff8Xls(exportRows, supplier, fileName)) return;
   await finishExport(payload.statements, (marked) => {
-    const remarks = joined([...marked, ...exportWarnings(exportRows, supplier, true)]);
+    const warnings = exportWarnings(exportRows, supplier, true);
+    const remarks = joined([...marked, ...warnings]);
     return [
       `🏛️ [${fileName}] 정식 BIFF8 엑셀(${exportRows.length}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
-      isBizNumber(supplier.bizNo) ? 'success' : 'warn',
+      warnings.length ? 'warn' : 'success',
     ];
   });
 });

@@ -25,9 +25,9 @@ const books = () =>
     ...[1, 2, 3].map((day) => aDocument('sales', 1_007, { party: OTHER, date: `2026-02-0${day}` })),
   );
 
-async function openExport(events = books()) {
-  const clients = [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })];
-  const storage = { [QUOTE_SUPPLIER_STORAGE_KEY]: JSON.stringify({ bizNo: '211-81-12345' }) };
+async function openExport(events = books(), biz_number = '123-45-67891') {
+  const clients = [aClient({ client_name: '하늘카페', biz_number })];
+  const storage = { [QUOTE_SUPPLIER_STORAGE_KEY]: JSON.stringify({ bizNo: '211-81-12347' }) };
   const page = await openPage({ events, clients, storage, now: NOW });
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await run(page, 'openPsmHometaxExcelModal');
@@ -54,7 +54,7 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   await page.click('text=☑️ 전체선택');
   await page.check('#htx-auto-mark-issued');
   expect(await page.textContent('#htx-vendor-summary')).toBe(
-    '선택: 2/2개 거래처 · 전표 5건 (발행 3줄) · 213,021원 · ⚠️사업자번호 미등록 1곳 · ⚠️잘못 적힌 사업자번호 1곳 · ⚠️대표자명 미등록 1곳(홈택스 필수 항목) · 사업장 주소 미등록 1곳 · ⚠️부가세 없는 1건 포함(면세는 세금계산서가 아니라 계산서로 발행)',
+    '선택: 2/2개 거래처 · 전표 5건 (발행 3줄) · 213,021원 · ⚠️사업자번호 미등록 1곳 · ⚠️대표자명 미등록 1곳(홈택스 필수 항목) · 사업장 주소 미등록 1곳 · ⚠️부가세 없는 1건 포함(면세는 세금계산서가 아니라 계산서로 발행)',
   );
   expect(await download(page)).toEqual({
     name: '홈택스_세금계산서_2026-02_전체2곳_월합산.xls',
@@ -66,7 +66,7 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
     ],
   });
   // Nobody can issue an invoice to a client without a business number.
-  await says(page, '🧾 계산서 완료 2건 자동반영 · 사업자번호가 없어 발행할 수 없는 3건은 미발행 그대로');
+  await says(page, '🧾 계산서 완료 2건 자동반영 · 사업자번호가 없거나 틀려 발행할 수 없는 3건은 미발행 그대로');
   const issued = (await rowsOn(page, 'events')).filter((event) => event.tax_invoice_status === 'issued');
   expect(issued.map(({ id }) => id).sort()).toEqual(['free', 'taxed']);
 
@@ -81,6 +81,17 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   await says(page, '계산서 완료 1건 자동반영');
   await run(page, 'openPsmHometaxExcelModal', '2026-03');
   expect(await page.textContent('#htx-vendor-summary')).toContain('세금계산서 미발행 월: 2026-02 (3건)');
+});
+
+test('a client whose business number has a wrong digit is named, and his invoice not taken for issued', async () => {
+  const page = await openExport([aDocument('sales', 55_000, { date: '2026-03-02' })], '123-45-67890');
+  await page.click('text=☑️ 전체선택');
+  await page.check('#htx-auto-mark-issued');
+  const named = '잘못 적힌 사업자번호: 하늘카페 123-45-67890';
+  expect(await page.textContent('#htx-vendor-summary')).toContain(named);
+  await download(page);
+  await says(page, named);
+  expect((await rowsOn(page, 'events')).map((event) => event.tax_invoice_status)).toEqual(['unissued']);
 });
 
 test('a partly paid sale is invoiced whole, a planned one not yet; merged months are dated today', async () => {
@@ -243,7 +254,7 @@ test('ticked statements are copied; a refused clipboard marks nothing and keeps 
   await copy();
   await expect.poll(statusOfTaxed).toBe('issued');
   const cells = (await page.evaluate(() => sessionStorage.getItem('copied')))!.split('\t');
-  expect([cells.length, cells[10], cells[19], cells[20]]).toEqual([59, '1234567890', '100000', '10000']);
+  expect([cells.length, cells[10], cells[19], cells[20]]).toEqual([59, '1234567891', '100000', '10000']);
   expect(await page.isVisible('#htx-download-btn')).toBe(false);
 });
 

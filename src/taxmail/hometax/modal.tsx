@@ -38,7 +38,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { isBizNumber, PORTAL_ROW_LIMIT } from '../workbook/invoice-rows';
+import { isBizNumber, PORTAL_ROW_LIMIT, tellMistyped } from '../workbook/invoice-rows';
 import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
 import {
   allSales,
@@ -194,7 +194,11 @@ function textOfNone(): string {
 function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
-  const mistyped = chosen.filter(({ hasTypo }) => hasTypo).length;
+  const own = getQuoteSupplierConfig().bizNo;
+  const mistyped = tellMistyped(
+    own,
+    chosen.map(({ name, bizNo }) => [name, bizNo]),
+  );
   const unnamed = chosen.filter(({ lacksOwner }) => lacksOwner).length;
   const unplaced = chosen.filter(({ lacksAddress }) => lacksAddress).length;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
@@ -203,9 +207,9 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
   const remarks = [
     unnumbered > 0 && `⚠️사업자번호 미등록 ${unnumbered}곳`,
-    mistyped > 0 && `⚠️잘못 적힌 사업자번호 ${mistyped}곳`,
+    mistyped !== '' && `⚠️잘못 적힌 사업자번호: ${mistyped}`,
     !unnumbered && !mistyped && '✅사업자번호 OK',
-    !isBizNumber(getQuoteSupplierConfig().bizNo) && '⚠️우리 회사 사업자번호 미등록',
+    !isBizNumber(own) && '⚠️우리 회사 사업자번호 미등록',
     unnamed > 0 && `⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`,
     unplaced > 0 && `사업장 주소 미등록 ${unplaced}곳`,
     invoiced > 0 && `⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`,

@@ -18,11 +18,10 @@ import { holds } from '../../core/user/desk';
 import { addMonths, monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
-import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, type MonthSum, managerMonthIn, paidByCard } from '../months';
-import { isBizNumber } from '../workbook/invoice-rows';
+import { isBizNumber, isMistyped } from '../workbook/invoice-rows';
 import { invoiceGroupOf, registrationOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
@@ -142,9 +141,9 @@ function newEntry(name: string) {
     monthList: [] as string[],
     /** One for each of its invoices. */
     invoiceGroups: new Set<string>(),
+    bizNo,
     hasBizNo,
-    /** Its number has ten digits that can't be one. */
-    hasTypo: hasBizNo && !isValidKoreanBizNoChecksum(bizNo),
+    hasTypo: isMistyped(bizNo),
     /** It has its number, but the portal asks for the owner's name too. */
     lacksOwner: hasBizNo && !ceoName,
     lacksAddress: hasBizNo && !address,

@@ -4,7 +4,8 @@ import { realBizType } from '../../books/party/client-record';
 import { nameOnPapers } from '../../books/party/namesakes';
 import type { PricedLine } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { digitsOf } from '../../core/values/text';
+import { digitsOf, formatBizNumber } from '../../core/values/text';
+import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import type { XlsCell } from './biff8';
 import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
@@ -44,6 +45,14 @@ const NO_ITEM: XlsCell[] = Array(8).fill('');
 const NO_PAYMENT_SPLIT: XlsCell[] = Array(4).fill('');
 
 export const isBizNumber = (value: unknown) => digitsOf(value).length === 10;
+/** Its last digit doesn't follow from the others: the portal refuses it, or it is somebody else's. */
+export const isMistyped = (bizNo: unknown) => isBizNumber(bizNo) && !isValidKoreanBizNoChecksum(bizNo);
+
+/** "우리 회사 123-45-67890, 하늘카페 123-45-67890": each once. */
+export function tellMistyped(ownNumber = '', clients: readonly [name: string, bizNo?: string][]): string {
+  const mistyped = [['우리 회사', ownNumber] as const, ...clients].filter(([, bizNo]) => isMistyped(bizNo));
+  return [...new Set(mistyped.map(([name, bizNo]) => `${name} ${formatBizNumber(bizNo!)}`))].join(', ');
+}
 
 /** "제조 / 간판, 광고물" is the business type (업태) 제조 and the business items (종목) "간판, 광고물". */
 function splitBizType(text: string | undefined): [type: string, items: string] {
@@ -159,8 +168,13 @@ export function exportWarnings(
   const unnumbered = rows.length - numbered.length;
   const unnamed = numbered.filter((row) => !clean(row.ceoName)).length;
   const unplaced = numbered.filter((row) => !clean(row.address)).length;
+  const mistyped = tellMistyped(
+    supplier.bizNo,
+    rows.map(({ vendorName, bizNo }) => [vendorName, bizNo]),
+  );
   return [
     !isBizNumber(supplier.bizNo) && `공급자 사업자번호 ${isWorkbook ? '미등록' : '확인필요'}`,
+    mistyped !== '' && `잘못 적힌 사업자번호: ${mistyped}`,
     unnumbered && `거래처 사업자번호 미등록 ${unnumbered}건${isWorkbook ? ' 노란색 표시' : ''}`,
     unnamed && `거래처 대표자명 미등록 ${unnamed}건, 채워서 올리세요`,
     unplaced && `거래처 사업장 주소 미등록 ${unplaced}건`,

@@ -50,7 +50,7 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   ]);
   expect(rows.map(({ O }) => O).filter(Boolean)).toEqual([]);
   expect(await toastsOn(page)).toContain(
-    '🏛️ 정식 BIFF8 홈택스 엑셀(4건 · 59열) 저장 완료! (공급자 사업자번호 미등록 · 거래처 사업자번호 미등록 1건 노란색 표시 · 거래처 대표자명 미등록 3건, 채워서 올리세요 · 거래처 사업장 주소 미등록 3건)',
+    '🏛️ 정식 BIFF8 홈택스 엑셀(4건 · 59열) 저장 완료! (공급자 사업자번호 미등록 · 잘못 적힌 사업자번호: 하늘카페 987-65-43210, 하늘카페 111-22-33333 · 거래처 사업자번호 미등록 1건 노란색 표시 · 거래처 대표자명 미등록 3건, 채워서 올리세요 · 거래처 사업장 주소 미등록 3건)',
   );
 });
 

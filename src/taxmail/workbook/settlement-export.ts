@@ -12,7 +12,7 @@ import { confirmAction, withPresentAnswers } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
 import { allSales } from '../hometax/selection';
 import { isBillable, isInvoiced, paidByCard } from '../months';
-import { exportWarnings, type HometaxExportRow, isBizNumber } from './invoice-rows';
+import { exportWarnings, type HometaxExportRow } from './invoice-rows';
 import { checkItems } from './item-check';
 import { downloadBiff8Xls } from './upload-workbook';
 
@@ -68,6 +68,6 @@ export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async ()
   const remark = warnings.join(' · ') || '사업자번호 완벽 매칭!';
   showToast(
     `🏛️ 정식 BIFF8 홈택스 엑셀(${invoices.length}건 · 59열) 저장 완료! (${remark})`,
-    isBizNumber(supplier.bizNo) && !byCard ? 'success' : 'warn',
+    warnings.length ? 'warn' : 'success',
   );
 });
