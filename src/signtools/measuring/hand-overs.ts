@@ -32,15 +32,16 @@ import { getMesuroBridge } from './frame';
 import { closeMesuroWorkspaceModal, isWaitingFormOf, link, linkedEvent, noteHandOver } from './link';
 import { PERMIT_AREA } from './model/metrics';
 import { photoSource } from './model/photo';
+import { ASK_FOR_REFERENCE, lacksReference } from './model/workspace';
 
 /** The annotated photo with its sizes; without a photo, the message is shown. */
 function exportOr(message: string, largestSide: number) {
   const payload = getMesuroBridge().exportPayload(largestSide);
-  if (payload.ok) {
+  if (payload.ok && !lacksReference()) {
     noteHandOver(payload.summary);
     return payload;
   }
-  showToast(message, 'warn');
+  showToast(payload.ok ? ASK_FOR_REFERENCE : message, 'warn');
   return undefined;
 }
 
@@ -49,10 +50,8 @@ export const copyMesuroAnnotatedToClipboard = command('copyMesuroAnnotatedToClip
   if (!payload) return;
   const png = await (await fetch(payload.pngDataUrl)).blob();
   if (await copyPng(png)) {
-    showToast(
-      '📋 치수선이 표시된 실측 이미지가 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.',
-      'success',
-    );
+    const what = sizesIn(payload.summary).length ? '치수선이 표시된 실측 이미지가' : '현장 사진이 치수 없이';
+    showToast(`📋 ${what} 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.`, 'success');
   } else {
     offerDownload('간판실측이미지.png', png, 'image/png');
     showToast('📥 실측 이미지가 파일로 다운로드되었습니다.');
@@ -178,14 +177,15 @@ async function fillNewEvent(
     ...(category && !returnsToForm && { category: category.name, color: category.color }),
     title:
       form.title.trim() ||
-      `[${WORK_KINDS.measure.name}] ${first?.name || '현장 간판 실측'} (${first?.specText || '치수첨부'})`,
+      `[${WORK_KINDS.measure.name}] ${first ? `${first.name || '현장 간판 실측'} (${first.specText})` : '현장 간판 실측'}`,
     description: append(form.description, block, '\n\n'),
     images: [...form.images, photo],
     quoteItems: items.length
       ? [...form.quoteItems.filter(isFilledItem), ...items.map((item) => quoteRow(item))]
       : form.quoteItems,
   });
-  showToast('📅 새 일정 등록창에 실측 사진과 가로×세로(mm) 규격이 자동 첨부되었습니다!', 'success');
+  const what = first ? '실측 사진과 가로×세로(mm) 규격이' : '현장 사진이 치수 없이';
+  showToast(`📅 새 일정 등록창에 ${what} 자동 첨부되었습니다!`, 'success');
 }
 
 export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', async (): Promise<void> => {

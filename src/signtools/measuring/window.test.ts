@@ -280,15 +280,16 @@ test('sizes take the place of a quote that was changed and not saved only when t
   expect(await page.inputValue('.qsm-inp-price')).toBe('8,880,000');
 });
 
-test('shapes without a scale are no sizes for a quote or a job', async () => {
+test('shapes without a scale go into no quote or job before their reference is set', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
   const editor = await loadFrontView(page);
   await editor.getByText('2점 기준선 측정').click();
-  await run(page, 'sendMesuroToQuoteStudio');
-  expect(await toastsOn(page)).toEqual([expect.stringContaining('기준선 설정 후')]);
-  await run(page, 'saveMesuroToCalendarEvent');
-  expect(await page.inputValue('#evt-title')).toBe('[실측/견적] 현장 간판 실측 (치수첨부)');
+  for (const command of ['sendMesuroToQuoteStudio', 'saveMesuroToCalendarEvent']) {
+    await run(page, command);
+    expect((await toastsOn(page)).at(-1), command).toContain('기준선이나 4점 기준을 먼저 맞춰 주세요');
+    expect(await page.isVisible('#mesuro-modal'), command).toBe(true);
+  }
 });
 
 test('Escape ends the question for a length, or a dialog, and not the whole window', async () => {

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Button, cx, useBackButton, useObservable } from '../../../ui';
 import { copyAnnotatedToClipboard, downloadCsvFile, downloadImageFile } from '../drawing/export';
 import { clearWorkspaceCompletely, restoreCheckpoint, restoreInitialPhoto } from '../model/photo';
-import { workspace } from '../model/workspace';
+import { ASK_FOR_REFERENCE, lacksReference, notify, workspace } from '../model/workspace';
 import { loadSampleKind, SAMPLES } from './samples';
 
 export type DialogName = 'reset' | 'sample' | 'export' | 'help';
@@ -121,18 +121,23 @@ const EXPORTS = [
   { title: '📋 치수 표시 이미지 클립보드 복사 (카톡·일러스트 Ctrl+V)', run: copyAnnotatedToClipboard },
   { title: '🖼️ 치수 표시 고화질 이미지 저장 (.png)', run: () => downloadImageFile('png') },
   { title: '🖼️ 치수 표시 이미지 저장 (.jpg)', run: () => downloadImageFile('jpg') },
-  { title: '📷 치수선 없는 원본/정면보정 사진 저장 (.png)', run: () => downloadImageFile('png', false) },
+  {
+    title: '📷 치수선 없는 원본/정면보정 사진 저장 (.png)',
+    run: () => downloadImageFile('png', false),
+    isBare: true,
+  },
   { title: '📊 측정 치수·면적 내역서 엑셀 저장 (.csv)', run: downloadCsvFile },
 ];
 
 const ExportDialog = ({ onClose }: DialogProps) => (
   <Dialog title="📥 실측 결과물 내보내기" onClose={onClose}>
-    {EXPORTS.map(({ title, run }) => (
+    {EXPORTS.map(({ title, run, isBare }) => (
       <Choice
         key={title}
         title={title}
         onClick={async () => {
-          await run();
+          if (lacksReference() && !isBare) notify(ASK_FOR_REFERENCE);
+          else await run();
           onClose();
         }}
       />

@@ -137,6 +137,11 @@ export const typedSize = observable<{ width: number | ''; height: number | '' }>
 export const notice = observable<{ text: string } | null>(null);
 export const notify = (text: string) => notice.set({ text });
 
+/** Whoever takes along what was drawn without a scale wants its sizes, of which there are none yet. */
+export const lacksReference = () => !workspace.get().cal && workspace.get().shapes.length > 0;
+export const ASK_FOR_REFERENCE =
+  '🎯 기준을 정하지 않아 그린 도형의 치수를 알 수 없습니다. 기준선이나 4점 기준을 먼저 맞춰 주세요.';
+
 /** The work has changed in a way that the program around the editor follows. */
 export const workChanged = emitter();
 
