@@ -1056,6 +1056,8 @@ test('a statement without a month is that of the latest work, also when money ca
   booksOf(anEvent({ ...job, payment_status: 'paid', paid_amount: 330_000, paid_at: today() }));
   await handleUserCommand(`${PARTY} 거래명세표`);
   expect(paper).toHaveBeenCalledWith(`${PARTY}_거래명세표_${month}`);
+  await handleUserCommand(`${PARTY} 이번달 거래명세표`);
+  expect(textOf(last())).toContain('이번 달에 나간 거래가 없습니다');
 });
 
 test('a day is told in the order of its hours', async () => {

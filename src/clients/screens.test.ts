@@ -119,6 +119,14 @@ test('papers and the client’s card tell money that is left over as an advance,
   await expect.poll(() => card.textContent()).toContain('선입 2만원');
 });
 
+test('with a discount, the sums of a copied statement still lead to what is open', async () => {
+  const discount = aDocument('collection', 11_000, { ledgerBook: '할인' });
+  const page = await openPage({ events: booksOf(aDocument('sales', 110_000), discount) });
+  await run(page, 'openSettlementModal', PARTY);
+  const text = await copiedBy(page, 'copySettlementStatementForKakao');
+  expect(text).toMatch(/할인 : -11,000원.*청구 합계: 99,000원.*입금 합계: 0원\n.*미수금 합계: 99,000원/s);
+});
+
 test('what is owed from earlier books alone stands beside a supplier, and in the text for a client', async () => {
   const events = [anOpeningBalance('purchase', 450_000), anOpeningBalance('sales', 300_000, '가나안경')];
   const page = await openPage({ events });

@@ -14,7 +14,7 @@ import { confirmAction, lastDocument, observable, renderDocumentControls, shownD
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest, requestedSum } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
-import { correctedIn } from './documents/lines';
+import { billedLines, correctedIn } from './documents/lines';
 import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
 import {
@@ -33,10 +33,14 @@ const isEmptyRequest = (kind: string, context: ErpPrintContext) =>
 const hasCorrections = (kind: string, context: ErpPrintContext) =>
   kind === TAX_INVOICE && correctedIn(context, salesToCorrect()).length > 0;
 
+/** A statement lists work, and tells of no delivery in a period in which only money came. */
+export const isEmptyReport = (kind: string, context: ErpPrintContext) =>
+  hasNothingToReport(context) || (kind === 'consolidated_statement' && !billedLines(context).lines.length);
+
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
   kind === OVERVIEW ||
   hasCorrections(kind, context) ||
-  !(hasNothingToReport(context) || isEmptyRequest(kind, context));
+  !(isEmptyReport(kind, context) || isEmptyRequest(kind, context));
 
 const OVERVIEW = 'balance_overview';
 const TAX_INVOICE = 'tax_invoice_summary';
@@ -141,7 +145,7 @@ function isRefused(kind: string, request: ReportRequest): boolean {
   const context = collectErpPrintContext(request);
   if (isWorthPrinting(kind, context)) return false;
   showToast(
-    hasNothingToReport(context)
+    isEmptyReport(kind, context)
       ? isFittedPeriod(request)
         ? '출력할 거래 내역이 없습니다. 예정된 작업은 문서 발행 기준일을 작업일로 바꾸면 나오고, 청구 전 견적은 아직 나오지 않습니다.'
         : '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'

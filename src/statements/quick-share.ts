@@ -8,8 +8,7 @@ import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
-import { hasNothingToReport } from '../reports/context';
-import { isWorthPrinting, nothingToClaim, recordReport } from '../reports/dispatch';
+import { isEmptyReport, isWorthPrinting, nothingToClaim, recordReport } from '../reports/dispatch';
 import { COMBINED_KIND } from '../reports/documents/build';
 import { scopeOfView } from '../reports/modal/commands';
 import { collectErpPrintContext, type ErpReportOptions } from '../reports/options';
@@ -49,7 +48,7 @@ async function shareView(
     preferredKind || (hasTicks || options.scope === 'vendor' ? getPsmQuickDocType() : 'balance_overview');
   const context = collectErpPrintContext(options);
   if (!isWorthPrinting(kind, context))
-    return showToast(hasNothingToReport(context) ? nothingToShare : nothingToClaim(context), 'warn');
+    return showToast(isEmptyReport(kind, context) ? nothingToShare : nothingToClaim(context), 'warn');
   const { html, title } = recordReport(outlet, kind, options);
   try {
     return await SEND[outlet](html, title);
@@ -78,7 +77,7 @@ export const sharePsmMonthDirect = command(
     if (!requireFinance(PURPOSE, () => sharePsmMonthDirect(month, mode))) return;
     if (!/^\d{4}-\d\d$/.test(month)) return;
     const options = { ...optionsOfView(), ...monthAround(month) };
-    if (hasNothingToReport(collectErpPrintContext(options)))
+    if (isEmptyReport(getPsmQuickDocType(), collectErpPrintContext(options)))
       return showToast(`${month} 월에 해당하는 거래 내역이 없습니다.`, 'warn');
     const { html, title } = recordReport('month', getPsmQuickDocType(), options);
     return SEND[mode === 'image' ? 'image' : 'pdf'](html, title);

@@ -7,8 +7,7 @@ import { formatWon } from '../../core/values/money';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
-import { hasNothingToReport } from '../../reports/context';
-import { isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
+import { isEmptyReport, isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { collectErpPrintContext } from '../../reports/options';
 import { monthAround } from '../../reports/periods';
@@ -50,7 +49,7 @@ function whyEmpty(party: string, docType: DocType, month: string): string | unde
   if (isWorthPrinting(docType, context)) return undefined;
   if (docType === 'payment_request' && !context.turn.later && claimOn(party).planned)
     return '지금 청구할 잔액이 없습니다. 예정된 작업의 계약금은 매출 원장의 [기간보고서]에서 문서 발행 기준일을 작업일로 바꾸면 청구할 수 있습니다.';
-  return hasNothingToReport(context)
+  return isEmptyReport(docType, context)
     ? `${nameOf(month)}에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.`
     : nothingToClaim(context);
 }

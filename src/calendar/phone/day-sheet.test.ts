@@ -254,6 +254,8 @@ test('money that was left out on the quick line can still be chosen, and an offe
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {
   const page = await openPage({ phone: true, events: [anEvent({ title: '간판 시공' })] });
   await page.tap('#m-btn-toggle-search');
+  // Nothing of the search bar makes the page wider than the screen.
+  expect(await page.evaluate(() => innerWidth)).toBe(390);
   await page.fill('#calendar-search', '현수막');
   await page.tap('.day-cell.today');
   await page.fill('#m-quick-evt-input', '어닝 교체');

@@ -48,11 +48,11 @@ import {
 import css from './sheet.css?inline';
 
 const listedRows = () => getFilteredSettlementEvents().filteredRows;
-/** What has paid a bill is told with the bill, and costs are no customer's business. */
+/** What has paid a bill is told with the bill, a discount lowers what was billed, and costs are no customer's business. */
 const rowsOfStatement = () =>
   listedRows().filter((event) => {
-    const { status, collected } = rowFigures(event);
-    return status !== 'expense' && (collected > 0 || !isSettlementVoucher(event));
+    const { status, collected, revenue } = rowFigures(event);
+    return status !== 'expense' && (collected > 0 || revenue !== 0 || !isSettlementVoucher(event));
   });
 
 export const openSettlementQuotePrint = settlementCommand(
@@ -98,7 +98,7 @@ function messageLine(row: RowWithFigures): string {
   const billed = billedFor(event, nums);
   const isDeposit = status === 'partial' && !billed && !remaining;
   const sum =
-    isSettlementVoucher(event) || isDeposit
+    (isSettlementVoucher(event) && !billed) || isDeposit
       ? `선입금 ${formatWon(nums.collected)}`
       : `${formatWon(billed)} (${tagOf(row)})`;
   return `• ${event.start_date} | ${customerViewOf(event).title} : ${sum}`;
@@ -142,9 +142,10 @@ export const copySettlementStatementForKakao = settlementCommand(
 );
 
 function SheetRow({ event, nums, planned, fromCredit, number }: RowWithFigures & { number: number }) {
-  const { collected, closings, remaining } = nums;
+  const { collected, closings, remaining, revenue } = nums;
   const others = [
-    ...tellClosings(closingsForCustomer(closings)),
+    // A discount's own row lowers the bill, and pays none.
+    ...(revenue < 0 ? [] : tellClosings(closingsForCustomer(closings))),
     ...(fromCredit ? [`선입금 ${formatWon(fromCredit)}`] : []),
   ];
   return (

@@ -46,6 +46,13 @@ async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
   return canvas;
 }
 
+/** A card without a design is nothing to show a customer. */
+const cardCommand = (name: string, passOn: () => Promise<unknown>) =>
+  command(name, async (): Promise<void> => {
+    if (dpsState.get().items.length) await passOn();
+    else showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
+  });
+
 const proofPng = async () => blobOf(await drawnProof(), 'image/png');
 
 const imageName = (kind: string) => {
@@ -56,7 +63,7 @@ const imageName = (kind: string) => {
 const savePng = (png: Blob) =>
   saveDrawnPng(png, imageName('디자인시안카드'), '📥 고화질 PNG 시안카드가 저장되었습니다!');
 
-export const downloadDesignProofCardPng = command('downloadDesignProofCardPng', async () =>
+export const downloadDesignProofCardPng = cardCommand('downloadDesignProofCardPng', async () =>
   savePng(await proofPng()),
 );
 
@@ -70,7 +77,7 @@ async function passOnFromPhone(png: Blob): Promise<void> {
   showMobileKakaoShareSheet({ blob: png, file, fileName: file.name, kind: 'image', coverMsg });
 }
 
-export const copyDesignProofCardToClipboard = command('copyDesignProofCardToClipboard', async () => {
+export const copyDesignProofCardToClipboard = cardCommand('copyDesignProofCardToClipboard', async () => {
   const png = await proofPng();
   // The desktop's window may be as narrow as a phone.
   if (isPhoneLike() && !isDesktop()) await passOnFromPhone(png);
@@ -91,7 +98,7 @@ const paperHtml = (picture: string, title: string, landscape: boolean) =>
     { title, landscape, css },
   );
 
-export const shareDesignProofCardKakaoPdf = command('shareDesignProofCardKakaoPdf', async () => {
+export const shareDesignProofCardKakaoPdf = cardCommand('shareDesignProofCardKakaoPdf', async () => {
   const canvas = await drawnProof();
   const clean = (text: string) => text.replace(/[\\/:*?"<>|]/g, '_').trim();
   const { client, title } = dpsState.get();
@@ -100,7 +107,7 @@ export const shareDesignProofCardKakaoPdf = command('shareDesignProofCardKakaoPd
   await shareHtmlAsKakaoPdf(paperHtml(canvas.toDataURL('image/png'), name, landscape), name, { landscape });
 });
 
-export const printDesignProofCardA4 = command('printDesignProofCardA4', async (): Promise<void> => {
+export const printDesignProofCardA4 = cardCommand('printDesignProofCardA4', async () => {
   const picture = (await drawnProof()).toDataURL('image/jpeg', 0.95);
   openInAppPrintableViewer(
     paperHtml(picture, '디자인 시안 제안서', false),
@@ -156,8 +163,7 @@ async function startNewEvent(picture: string, note: string): Promise<void> {
   showToast('📅 새 일정에 완성된 시안카드가 자동 첨부되었습니다!', 'success');
 }
 
-export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', async (): Promise<void> => {
-  if (!dpsState.get().items.length) return showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
+export const saveDesignProofToSchedule = cardCommand('saveDesignProofToSchedule', async () => {
   // The crew sees a job's pictures, and not its prices.
   const canvas = await drawnProof({ ...dpsState.get(), showsPrices: false });
   const drawn = canvas.toDataURL('image/jpeg', 0.9);

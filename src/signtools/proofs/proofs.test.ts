@@ -166,6 +166,8 @@ test('drafts that are kept stay with their customer, and are saved into no other
 test('without a job the proof starts one, with the files under the customer’s name', async () => {
   const page = await openPage();
   await run(page, 'openDesignProofStudioModal');
+  await run(page, 'copyDesignProofCardToClipboard');
+  expect(await toastsOn(page)).toEqual(['먼저 시안 이미지를 1장 이상 추가해 주세요!']);
   await run(page, 'loadSampleDraftsIntoProofStudio');
   await page.fill('#dps-client', '우리 간판(주)');
   const download = page.waitForEvent('download');

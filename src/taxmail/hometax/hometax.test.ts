@@ -66,7 +66,10 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
     ],
   });
   // Nobody can issue an invoice to a client without a business number.
-  await says(page, '🧾 계산서 완료 2건 자동반영 · 사업자번호가 없거나 틀려 발행할 수 없는 3건은 미발행 그대로');
+  await says(
+    page,
+    '🧾 계산서 완료 2건 자동반영 · 사업자번호가 없거나 틀려 발행할 수 없는 3건은 미발행 그대로',
+  );
   const issued = (await rowsOn(page, 'events')).filter((event) => event.tax_invoice_status === 'issued');
   expect(issued.map(({ id }) => id).sort()).toEqual(['free', 'taxed']);
 
