@@ -35,8 +35,9 @@ let meant = '';
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
+  // A paper is for another deal than what was noted before.
   askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) =>
-    choices.find(({ value }) => value === meant)?.value,
+    choices.find(({ value }) => value === meant || value === 'new')?.value,
   chooseAction: async ({ options }: { options: readonly string[] }) =>
     options.find((option) => option.startsWith(`${meant} ·`)) ?? null,
 }));
@@ -188,7 +189,7 @@ test("a bank's slip has only the name, and not what the firm has written beside 
   booksOf(aDocument('sales', 80_000, { party: '김영희(신대방)' }));
   meant = '김영희(신대방)';
   const transfer = { party: '김영희', isSales: true, date: today(), total: 80_000 };
-  expect(await askWhosePayment(transfer)).toBe(meant);
+  expect(await askWhosePayment(transfer)).toMatchObject({ payer: meant });
   booksOf(aDocument('sales', 80_000, { party: '김영희' }));
   expect(await askWhosePayment(transfer)).toBeUndefined();
 });
