@@ -8,7 +8,7 @@ import { formatWon } from '../../core/values/money';
 import { readingContext } from '../../ocr/context';
 import type { OcrParsedDocument } from '../../ocr/reading/document';
 import { readPastedPaper } from '../../ocr/reading/parser';
-import { intent, type ParsedIntent } from '../intent';
+import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { readFacts } from '../language/facts';
 import { goodsOf } from '../language/ledger/goods';
 import { getKnownVendorList } from '../money/parties';
@@ -29,6 +29,10 @@ function cancellation({ vendorName, returned }: OcrParsedDocument): ParsedIntent
   );
 }
 
+const OFFERED =
+  '📄 매입처의 견적서는 아직 산 것이 아니라 장부에 적지 않습니다. 거래가 정해지면 거래명세표를 붙여넣거나 말씀해 주세요.';
+const NOTICE =
+  '🏛️ 고지서는 납부기한과 함께 지로·공과금에 들어갑니다. 열린 창의 [추출된 원본 텍스트 보기]에 붙여넣어 주세요.';
 const METHODS = { paid_card: '카드', paid_cash: '현금', paid_transfer: '계좌이체', unpaid: '외상' };
 
 /** In one line they have no row of their own. */
@@ -40,6 +44,8 @@ export function orderOfPaper(text: string): ParsedIntent | undefined {
   const doc = readPastedPaper(text, readingContext());
   if (!doc) return undefined;
   if (doc.isCancelled) return cancellation(doc);
+  if (doc.isQuote) return sayOnly(OFFERED);
+  if (doc.docCategory === 'giro') return intent('open_modal', { modalKey: 'ocr' }, NOTICE);
   const { docCategory, matchedPurchaseVendor, isSoldToFirm, payStatusHint = 'unpaid', items } = doc;
   const isSales = docCategory === 'sales' && !matchedPurchaseVendor && !isSoldToFirm;
   const goods = text.includes('\n') ? (items[0]?.name ?? '') : goodsIn(text);

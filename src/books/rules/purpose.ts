@@ -81,6 +81,9 @@ function notedPayment(fact: MoneyFact, answered: ReadonlySet<string>): Purpose |
 const waitingAdvances = (fact: MoneyFact): Ledger =>
   ledgerOf(fact).filter((row) => row.isPrepaid && isVoucherRow(row) && row.unallocatedCredit > 0);
 
+const hasPaper = ({ images, rawEvent }: EnrichedStatement) =>
+  images.length > 0 || getLedgerData(rawEvent).hasPaper === true;
+
 const AGREED_BEFORE_DAYS = 31;
 /** What was noted without its paper, for the same work and at another price, and isn't paid. */
 function notesFor(fact: MoneyFact): Ledger {
@@ -90,8 +93,7 @@ function notesFor(fact: MoneyFact): Ledger {
     const isNamed = namesWork(title, party) && namesWork(work, party);
     return (
       isPayable(row) &&
-      !row.images.length &&
-      !getLedgerData(row.rawEvent).hasPaper &&
+      !hasPaper(row) &&
       row.unpaidAmount === row.totalAmount &&
       row.totalAmount !== sum &&
       // Without its goods, one of a regular supplier's deliveries is known by its day alone.
@@ -103,9 +105,21 @@ function notesFor(fact: MoneyFact): Ledger {
 
 const NEW: Purpose = { is: 'new' };
 
+/** What is told in the evening has the day of its paper seldom. */
+const notedAtPrice = (fact: MoneyFact) =>
+  ledgerOf(fact).findLast(
+    (row) =>
+      isPayable(row) &&
+      !hasPaper(row) &&
+      row.totalAmount === fact.sum &&
+      Math.abs(daysBetween(row.date, fact.date)) <= PAPER_DAYS_APART,
+  );
+
 function purposesOfBill(fact: MoneyFact): Purpose[] {
   const { party, isSales, sum, date } = fact;
-  const [same] = isNoParty(party) ? [] : rowsLike(party, isSales, true, { date, sum });
+  const [same = fact.isPaper ? notedAtPrice(fact) : undefined] = isNoParty(party)
+    ? []
+    : rowsLike(party, isSales, true, { date, sum });
   if (same) return [{ is: 'noted', row: same }, NEW];
   const note = fact.isPaper ? notesFor(fact).at(-1) : undefined;
   return note ? [{ is: 'replaces', row: note }, NEW] : [NEW];

@@ -358,7 +358,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
 }
 
 /**
- * A pasted text that is a supplier's bill or a receipt, or the message of a payment that was called off; nothing for a conversation,
+ * A pasted text that is a supplier's bill or offer, a receipt or a public notice, or the message of a payment that was called off; nothing for a conversation,
  * an offer or an order.
  */
 export function readPastedPaper(raw: string, context: ReadingContext): OcrParsedDocument | undefined {
@@ -368,13 +368,13 @@ export function readPastedPaper(raw: string, context: ReadingContext): OcrParsed
   const names = (...sums: typeof roles) => sums.every((sum) => roles.includes(sum));
   if (!isCancelled(text) && !names('supply', 'vat') && lines.length < 3) return undefined;
   const doc = parseKoreanReceiptText(raw, context);
-  const isOther =
-    doc.isQuote || doc.isTransfer || doc.docCategory === 'giro' || hasCustomerSold(doc, context);
+  const isOwnQuote = doc.isQuote && !doc.matchedPurchaseVendor;
+  const isOther = isOwnQuote || doc.isTransfer || hasCustomerSold(doc, context);
   if (isOther || !(doc.totalAmount || doc.returned)) return undefined;
   // In one line, a customer may be billed as well.
   if (lines.length < 3) return doc.isCancelled || doc.matchedPurchaseVendor ? doc : undefined;
   const isPaid = doc.payStatusHint !== undefined && doc.payStatusHint !== 'unpaid';
-  const isForm =
-    isStatement(text) || RECEIPT.test(text) || names('vat', 'total') || (isPaid && names('total'));
-  return isForm || doc.isCancelled ? doc : undefined;
+  const isForm = isStatement(text) || RECEIPT.test(text) || names('vat', 'total');
+  const isNotice = doc.docCategory === 'giro' && doc.electronicPayNo !== '';
+  return isForm || isNotice || doc.isCancelled || (isPaid && names('total')) ? doc : undefined;
 }

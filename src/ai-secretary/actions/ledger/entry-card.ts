@@ -128,7 +128,7 @@ export function askFirst(entry: AiLedgerSpec, reply: string): string {
   return showCard([{ entry }], reply || (isNoParty(vendorName) ? ofNobody : question));
 }
 
-/** A pasted bill may be that of a purchase which was noted from words at another price. */
+/** A pasted bill may be that of a purchase which was noted from words. */
 export function askWhatIsReplaced(entry: AiLedgerSpec): string | undefined {
   const { vendorName: party, date, itemName: work, entryType } = entry;
   if (!entry.hasPaper || entryType !== 'purchase') return undefined;
@@ -142,12 +142,13 @@ export function askWhatIsReplaced(entry: AiLedgerSpec): string | undefined {
     isPaper: true,
   } as const;
   const [purpose] = purposesOf({ ...bill, names: 'goods' });
-  if (purpose?.is !== 'replaces') return undefined;
-  const { id, date: day, title, totalAmount, rawEvent } = purpose.row;
+  if (purpose?.is !== 'replaces' && purpose?.is !== 'noted') return undefined;
+  const { id, date: day, title, totalAmount, unpaidAmount, rawEvent } = purpose.row;
+  if (unpaidAmount !== totalAmount) return undefined;
   const memo = entry.memo || (getLedgerData(rawEvent).projectMemo ?? '');
   return showCard(
     [{ entry: { ...entry, memo, editedId: id } }, { entry }],
-    `📒 ${day} ${inBrackets(title)} ${formatWon(totalAmount)}이 외상으로 적혀 있습니다. 같은 일이면 이 문서의 금액으로 바꿉니다.`,
+    `📒 ${day} ${inBrackets(title)} ${formatWon(totalAmount)}이 외상으로 적혀 있습니다. 같은 일이면 이 문서로 바꿔 주세요.`,
   );
 }
 
