@@ -191,5 +191,5 @@ test("a bank's slip has only the name, and not what the firm has written beside 
   const transfer = { party: '김영희', isSales: true, date: today(), total: 80_000 };
   expect(await askWhosePayment(transfer)).toMatchObject({ payer: meant });
   booksOf(aDocument('sales', 80_000, { party: '김영희' }));
-  expect(await askWhosePayment(transfer)).toBeUndefined();
+  expect(await askWhosePayment(transfer)).toMatchObject({ payer: '김영희' });
 });
