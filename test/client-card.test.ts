@@ -113,8 +113,8 @@ const firmWith = ({ bizType = '', email = '', ...known }: Partial<Details>) =>
   ]);
 
 const invoice = () => {
-  const { ceoName = '', address = '', email, bizType } = invoiceOf(buildAllEnrichedPsmStatements(true)[0]!);
-  return { manager: ceoName, location: address, email: email, bizType: bizType };
+  const { cManager, cAddr, cEmail, cBizType } = invoiceOf(buildAllEnrichedPsmStatements(true)[0]!);
+  return { manager: cManager, location: cAddr, email: cEmail, bizType: cBizType };
 };
 
 test.each(Object.entries(PLACES))(

@@ -29,7 +29,7 @@ const invoices = Array.from({ length: ROWS }, (_, n) => ({
 }));
 
 export default function workbook() {
-  const sheets = uploadSheets(buildRowsMatrix(invoices, supplier));
+  const sheets = uploadSheets(buildRowsMatrix(invoices, supplier).dataRows);
   const book = utils.book_new();
   for (const { name, rows } of sheets) {
     const values = rows.map((cells = []) => cells.map((cell) => (cell === '' ? null : cellValue(cell))));

@@ -11,7 +11,7 @@ import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal, withPresentAnswers } from '../../ui';
 import { isInvoiced } from '../months';
-import { asTsv, buildRowsMatrix, exportWarnings } from '../workbook/invoice-rows';
+import { buildRowsMatrix, exportWarnings } from '../workbook/invoice-rows';
 import { checkItems } from '../workbook/item-check';
 import { downloadBiff8Xls } from '../workbook/upload-workbook';
 import { buildInvoices } from './invoices';
@@ -102,7 +102,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
   const payload = await payloadToExport();
   if (!payload) return;
   const { exportRows, supplier } = payload;
-  if (!(await copyTextSafe(asTsv(buildRowsMatrix(exportRows, supplier)))))
+  if (!(await copyTextSafe(buildRowsMatrix(exportRows, supplier).tsvText)))
     return showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
   await finishExport(payload.statements, (marked) => {
     const warnings = exportWarnings(exportRows, supplier, false);
@@ -117,12 +117,13 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
   const payload = await payloadToExport();
   if (!payload) return;
   const { exportRows, supplier, fileName } = payload;
-  if (!downloadBiff8Xls(exportRows, supplier, fileName)) return;
+  const written = downloadBiff8Xls(exportRows, supplier, fileName);
+  if (!written) return;
   await finishExport(payload.statements, (marked) => {
     const warnings = exportWarnings(exportRows, supplier, true);
     const remarks = joined([...marked, ...warnings]);
     return [
-      `🏛️ [${fileName}] 정식 BIFF8 엑셀(${exportRows.length}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
+      `🏛️ [${fileName}] 정식 BIFF8 엑셀(${written.count}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
       warnings.length ? 'warn' : 'success',
     ];
   });

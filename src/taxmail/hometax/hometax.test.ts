@@ -269,7 +269,7 @@ test("a month's invoice names the owner, the business items of the card and all 
   booksOf(aDocument('sales', 110_000, { items }));
   const options = { month: '', groupByVendor: true, mergeAllMonths: false };
   expect(buildInvoices(buildAllEnrichedPsmStatements(true), options)).toMatchObject([
-    { ceoName: '강하늘', bizType: '음식점 / 커피', itemLabel: '간판 외 1건' },
+    { cManager: '강하늘', cBizType: '음식점 / 커피', itemLabel: '간판 외 1건' },
   ]);
 });
 

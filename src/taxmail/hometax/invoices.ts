@@ -41,12 +41,14 @@ export function registrationOf(vendorName: string) {
 function lookupVendorInfo(vendorName: string) {
   const client = findDirectoryEntry(vendorName);
   const { bizItem } = getPartyMasterConfig(vendorName, 'sales');
+  const { ceoName, address } = registrationOf(vendorName);
   return {
     vendorName,
-    bizNo: client?.bizNumber,
-    ...registrationOf(vendorName),
-    email: client?.email,
-    bizType: [client?.bizType, bizItem].filter(Boolean).join(' / '),
+    cBizNo: client?.bizNumber,
+    cManager: ceoName,
+    cAddr: address,
+    cEmail: client?.email,
+    cBizType: [client?.bizType, bizItem].filter(Boolean).join(' / '),
   };
 }
 

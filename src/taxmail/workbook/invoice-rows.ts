@@ -20,9 +20,14 @@ export type InvoiceSupplier = Partial<
   Record<'bizNo' | 'companyName' | 'ceoName' | 'address' | 'bizType' | 'email', string>
 >;
 
-/** One invoice, with its recipient. */
-export interface HometaxExportRow extends InvoiceSupplier {
+/** One invoice. The fields that begin with `c` describe its recipient. */
+export interface HometaxExportRow {
   vendorName: string;
+  cBizNo?: string;
+  cManager?: string;
+  cAddr?: string;
+  cEmail?: string;
+  cBizType?: string;
   /** Its date. */
   ymd: string;
   supply: number;
@@ -128,11 +133,14 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], present: 
     digitsOf(date),
     ...supplierCells,
     ...partyCells({
-      ...row,
+      bizNo: row.cBizNo,
       companyName: row.vendorName && nameOnPapers(row.vendorName),
-      bizType: realBizType(row.bizType),
+      ceoName: row.cManager,
+      address: row.cAddr,
+      bizType: realBizType(row.cBizType),
+      email: row.cEmail,
     }),
-    clean(emailAddresses(row.email)[1]),
+    clean(emailAddresses(row.cEmail)[1]),
     won(row.supply),
     won(row.vat),
     clean(row.note),
@@ -151,12 +159,15 @@ export const cellValue = (cell: XlsCell) => (typeof cell === 'object' ? cell?.v 
 export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplier: InvoiceSupplier) {
   const supplierCells = partyCells(supplier);
   const present = today();
-  return exportRows.map((row) => invoiceCells(row, supplierCells, present));
+  const dataRows = exportRows.map((row) => invoiceCells(row, supplierCells, present));
+  return {
+    dataRows,
+    /** For pasting at A7 of the portal's own form. */
+    tsvText: dataRows.map((cells) => cells.map(cellValue).join('\t')).join('\r\n'),
+    missingBizCount: exportRows.filter((row) => !isBizNumber(row.cBizNo)).length,
+    missingSupBiz: !isBizNumber(supplier.bizNo),
+  };
 }
-
-/** For pasting at A7 of the portal's own form. */
-export const asTsv = (rows: readonly XlsCell[][]) =>
-  rows.map((cells) => cells.map(cellValue).join('\t')).join('\r\n');
 
 /** What the user has to see to before uploading. Only the workbook marks the numbers that are missing. */
 export function exportWarnings(
@@ -164,13 +175,13 @@ export function exportWarnings(
   supplier: InvoiceSupplier,
   isWorkbook: boolean,
 ): string[] {
-  const numbered = rows.filter((row) => isBizNumber(row.bizNo));
+  const numbered = rows.filter((row) => isBizNumber(row.cBizNo));
   const unnumbered = rows.length - numbered.length;
-  const unnamed = numbered.filter((row) => !clean(row.ceoName)).length;
-  const unplaced = numbered.filter((row) => !clean(row.address)).length;
+  const unnamed = numbered.filter((row) => !clean(row.cManager)).length;
+  const unplaced = numbered.filter((row) => !clean(row.cAddr)).length;
   const mistyped = tellMistyped(
     supplier.bizNo,
-    rows.map(({ vendorName, bizNo }) => [vendorName, bizNo]),
+    rows.map(({ vendorName, cBizNo }) => [vendorName, cBizNo]),
   );
   return [
     !isBizNumber(supplier.bizNo) && `공급자 사업자번호 ${isWorkbook ? '미등록' : '확인필요'}`,

@@ -20,13 +20,13 @@ import { downloadBiff8Xls } from './upload-workbook';
 function invoiceOfSale(row: EnrichedStatement): HometaxExportRow {
   const { clientBizNo, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
   const invoice = invoiceOf(row);
-  const ownType = invoice.bizType ?? '';
+  const ownType = invoice.cBizType ?? '';
   return {
     ...invoice,
-    bizNo: clientBizNo || invoice.bizNo,
-    email: clientEmail || invoice.email,
+    cBizNo: clientBizNo || invoice.cBizNo,
+    cEmail: clientEmail || invoice.cEmail,
     // The card's may name the business items too.
-    bizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,
+    cBizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,
   };
 }
 
@@ -60,14 +60,15 @@ export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async ()
   const sales = await withPresentAnswers(chooseSales);
   if (!sales?.length) return;
   const [invoices, supplier] = [sales.map(invoiceOfSale), getQuoteSupplierConfig()];
-  if (!downloadBiff8Xls(invoices, supplier, `홈택스_전자세금계산서_일괄발급_${today()}.xls`)) return;
+  const written = downloadBiff8Xls(invoices, supplier, `홈택스_전자세금계산서_일괄발급_${today()}.xls`);
+  if (!written) return;
   const cardSlips = paidByCard(allSales());
   const byCard = sales.filter(({ id }) => cardSlips.has(id)).length;
   const warnings = exportWarnings(invoices, supplier, true);
   if (byCard) warnings.push(`카드로 받은 ${byCard}건 포함, 카드전표와 이중신고 주의`);
   const remark = warnings.join(' · ') || '사업자번호 완벽 매칭!';
   showToast(
-    `🏛️ 정식 BIFF8 홈택스 엑셀(${invoices.length}건 · 59열) 저장 완료! (${remark})`,
+    `🏛️ 정식 BIFF8 홈택스 엑셀(${written.count}건 · 59열) 저장 완료! (${remark})`,
     warnings.length ? 'warn' : 'success',
   );
 });

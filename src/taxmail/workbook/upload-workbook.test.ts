@@ -2,7 +2,7 @@ import { type CellObject, read, utils } from '@e965/xlsx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { buildBiff8XlsBytes } from './biff8';
-import { asTsv, buildRowsMatrix, exportWarnings, type HometaxExportRow } from './invoice-rows';
+import { buildRowsMatrix, exportWarnings, type HometaxExportRow } from './invoice-rows';
 import { uploadSheets } from './upload-workbook';
 
 beforeAll(() => void vi.setSystemTime(new Date(2026, 11, 9, 0, 30)));
@@ -19,7 +19,7 @@ const SUPPLIER = {
 
 const invoice = (fields: Partial<HometaxExportRow> = {}): HometaxExportRow => ({
   vendorName: '하늘카페',
-  bizNo: '987-65-43210',
+  cBizNo: '987-65-43210',
   ymd: '2026-11-30',
   supply: 10_000,
   vat: 1000,
@@ -29,7 +29,7 @@ const invoice = (fields: Partial<HometaxExportRow> = {}): HometaxExportRow => ({
 });
 
 function workbookOf(rows: HometaxExportRow[], supplier = SUPPLIER) {
-  const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(rows, supplier)));
+  const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(rows, supplier).dataRows));
   return read(bytes, { WTF: true, cellStyles: true });
 }
 
@@ -64,10 +64,10 @@ test('the form has its 59 headers in row 6, the required ones in orange', () => 
 test('every detail of an invoice stands in its column', () => {
   expect(
     written({
-      ceoName: '이하늘',
-      address: ' 경기 성남시\r\n  판교로 2 ',
-      email: 'a@sky.example, 없음; b@sky.example c@sky.example || 음식점',
-      bizType: '음식점 / 카페, 제과',
+      cManager: '이하늘',
+      cAddr: ' 경기 성남시\r\n  판교로 2 ',
+      cEmail: 'a@sky.example, 없음; b@sky.example c@sky.example || 음식점',
+      cBizType: '음식점 / 카페, 제과',
       receiptOrClaim: '01',
       note: '11월분',
       itemLines: [
@@ -113,11 +113,12 @@ test('long texts are cut to what the portal takes, never within a character', ()
 });
 
 test('a missing or short business number is counted and shown in yellow', () => {
-  const rows = [invoice(), invoice({ bizNo: '123-45' }), invoice({ bizNo: undefined })];
+  const rows = [invoice(), invoice({ cBizNo: '123-45' }), invoice({ cBizNo: undefined })];
   const supplier = { ...SUPPLIER, bizNo: '' };
   expect(exportWarnings(rows, supplier, true)).toEqual(
     expect.arrayContaining(['공급자 사업자번호 미등록', '거래처 사업자번호 미등록 2건 노란색 표시']),
   );
+  expect(buildRowsMatrix(rows, supplier)).toMatchObject({ missingBizCount: 2, missingSupBiz: true });
   const book = workbookOf(rows, supplier);
   expect([7, 8, 9].map((row) => filledWith(formRow(book, row), 'FFFF99').join())).toEqual([
     'C',
@@ -127,8 +128,8 @@ test('a missing or short business number is counted and shown in yellow', () => 
 });
 
 test('the text form has 59 values a line, whatever the texts hold', () => {
-  const rows = [invoice({ vendorName: '하늘\t카페', note: '첫 줄\n둘째 줄' }), invoice({ bizNo: '12' })];
-  const lines = asTsv(buildRowsMatrix(rows, SUPPLIER)).split('\r\n');
+  const rows = [invoice({ vendorName: '하늘\t카페', note: '첫 줄\n둘째 줄' }), invoice({ cBizNo: '12' })];
+  const lines = buildRowsMatrix(rows, SUPPLIER).tsvText.split('\r\n');
   const [first = [], second = []] = lines.map((line) => line.split('\t'));
   expect([lines.length, first.length, second.length]).toEqual([2, 59, 59]);
   expect([first[12], first[19], first[21], second[10]]).toEqual([

@@ -47,16 +47,16 @@ export const uploadSheets = (dataRows: XlsCell[][]): XlsSheetSpec[] => [
   GUIDE_SHEET,
 ];
 
-/** Offers the upload workbook as a file. False when the format can't hold it, which the user is told. */
+/** Offers the upload workbook as a file, and says what it holds. False when the format can't hold it, which the user is told. */
 export function downloadBiff8Xls(
   exportRows: readonly HometaxExportRow[],
   supplier: InvoiceSupplier,
   fileName: string,
-): boolean {
+) {
+  const { dataRows, missingBizCount, missingSupBiz } = buildRowsMatrix(exportRows, supplier);
   try {
-    const bytes = buildBiff8XlsBytes(uploadSheets(buildRowsMatrix(exportRows, supplier)));
-    offerDownload(fileName, bytes, 'application/vnd.ms-excel');
-    return true;
+    offerDownload(fileName, buildBiff8XlsBytes(uploadSheets(dataRows)), 'application/vnd.ms-excel');
+    return { count: dataRows.length, missingBizCount, missingSupBiz };
   } catch (error) {
     if (!(error instanceof WorkbookTooLargeError)) throw error;
     return refuse(error.message, 'error');
