@@ -4,7 +4,7 @@
  */
 
 import { partyRenamed, replaceName } from '../../books/party/rename';
-import { rowsChanged } from '../../core/app-events';
+import { cloudReloaded, rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
 import { saveSettingsRow } from '../../core/data/settings-row';
@@ -133,8 +133,9 @@ export const syncAiSecretaryMemoriesWithCloud = command('syncAiSecretaryMemories
   memoryChanged.emit();
 });
 
-/** Facts that another device has changed arrive as a memo. */
+/** Facts that another device has changed arrive as a memo, and those of a backup with the reload that follows it. */
 export function followMemoryOfOthers(): void {
+  cloudReloaded.on(() => syncAiSecretaryMemoriesWithCloud());
   rowsChanged.on(({ table, ids, source }) => {
     if (table !== 'cal_memos' || source !== 'remote' || !ids) return;
     const changed = new Set(ids);
@@ -181,12 +182,11 @@ const knownFacts = (): readonly AiMemoryItem[] => {
   return items.filter((item) => !isLeftByAdmin(item));
 };
 
+const isOwn = ({ author, authorId }: AiMemoryItem) =>
+  authorId ? authorId === state.currentUser?.id : author === state.currentUser?.name;
+
 /** Each changes and deletes what is his own, an administrator all. */
-export function mayChangeFact({ author, authorId }: AiMemoryItem): boolean {
-  const { currentUser } = state;
-  const isOwn = authorId ? authorId === currentUser?.id : author === currentUser?.name;
-  return isOwn || (isAdmin() && canAccessFinanceForAi());
-}
+export const mayChangeFact = (item: AiMemoryItem) => isOwn(item) || (isAdmin() && canAccessFinanceForAi());
 
 const findOwn = (id: string) => knownFacts().find((item) => item.id === id && mayChangeFact(item));
 
@@ -274,9 +274,13 @@ function tellableFacts(): readonly AiMemoryItem[] {
 }
 
 /** Who reads a fact, and whose assistant uses it. */
-export function readersOf({ isForAdmins, fact }: AiMemoryItem): string {
-  if (isForAdmins) return '🔒 대표/관리자만 봅니다';
-  return isAboutPrices(fact) ? '💰 매출·견적을 보는 직원만 봅니다' : '👥 직원 모두가 봅니다';
+export function readersOf(item: AiMemoryItem): string {
+  if (item.isForAdmins) return '🔒 대표/관리자만 봅니다';
+  // The firm takes nothing from him.
+  if (isOwn(item) && state.currentUser?.role === 'viewer') return '📱 이 기기에서만 씁니다';
+  return isAboutPrices(item.fact) || item.category === PRICES
+    ? '💰 매출·견적을 보는 직원만 봅니다'
+    : '👥 직원 모두가 봅니다';
 }
 
 export const aiSecretaryMemory = {
