@@ -4,7 +4,7 @@ import { NUMERAL } from './money/numerals';
 import { isBill, isRegularCost } from './own-costs';
 import { ownVerbs } from './own-verbs';
 import type { Span } from './span';
-import { UNDERSTOOD, withoutSpans } from './text';
+import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
 import { isProductWord } from './trade-words';
 import { findVerbs, isOfMoney } from './verbs';
@@ -86,8 +86,9 @@ function lookingByThings(text: string, clause: string): Told {
   // 급여 | 580만: the words stand on one side of the day, and the sum on the other.
   const said = findAmounts(clause)[0] ? clause : text;
   if (!findAmounts(said)[0]) return { looking: 'ahead' };
-  // Nobody had breakfast for 아침 9시 도색.
-  const things = withoutSpans(said, findTimes(said));
+  // 점심 | 3만원; but nobody had breakfast for 아침 9시 도색.
+  const words = collapseSpaces(said.replaceAll(UNDERSTOOD, ' '));
+  const things = wordsLeft(words, findTimes(words));
   if (isRegularCost(things)) return { looking: 'month', isSure: true };
   if (isBill(things)) return { looking: 'back', isSure: true };
   if (beginsWithTime(clause) || isWork(clause.replace(END, ''))) return { looking: 'ahead' };

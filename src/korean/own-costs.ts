@@ -1,6 +1,5 @@
 /** What the firm itself pays for: its meals, its van, its rent. Nobody is billed for it. */
 import { CARD_COMPANY } from './codes';
-import { UNDERSTOOD } from './text';
 import { isProductWord, isWorkWord } from './trade-words';
 import { wordsFor } from './vocabulary';
 
@@ -16,7 +15,7 @@ export const isMeal = (words: string) => new RegExp(MEALS).test(words);
 const REGULAR = [
   wordsFor('regular'),
   // No VAT of a price that stands before it.
-  String.raw`^\s*(?:\S*(?:[\d${UNDERSTOOD}]|요일|달)\S*\s)?부가(?:가치)?세(?!\s*[^\s\d])`,
+  String.raw`^\s*(?:\S*(?:\d|요일|달)\S*\s)?부가(?:가치)?세(?!\s*[^\s\d])`,
   // Who only ever sends bills: "신한카드 결제일 140만", "행정사 대행료 22만"
   String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
   String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,

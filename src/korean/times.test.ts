@@ -48,6 +48,9 @@ test.each<[string, string, string?]>([
   ['내일', ''],
   ['한시적', ''],
   ['시공 3시로', '15:00'],
+  ['7시 시공', '07:00'],
+  ['회식 금요일 7시', '19:00'],
+  ['송년회 현수막 7시 설치', '07:00'],
 ])('the time of "%s" is %s', (text, from, to = from) => {
   const [time] = findTimes(text);
   expect([time?.from ?? '', time?.to ?? '']).toEqual([from, to]);

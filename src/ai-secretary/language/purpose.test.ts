@@ -144,3 +144,10 @@ test.each([
 ])('"%s" is a command: %s', (text, action) => {
   expect(read(text)?.action).toBe(action);
 });
+
+test('a dinner on a day to come is planned, and nothing is asked about its costs', () => {
+  expect(read('18일 회식')).toMatchObject({
+    action: 'create_event',
+    params: { title: '회식', date: '2025-03-18', amount: 0 },
+  });
+});

@@ -5,7 +5,7 @@ import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import { SUM } from '../../korean/money/numerals';
 import { findParties } from '../../korean/names/parties';
-import { isBill } from '../../korean/own-costs';
+import { isBill, isRegularCost } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -51,7 +51,8 @@ const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}(?:\\s?임대)?\\s*$`);
  */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(?:이번\s?주\s)?(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
-  if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
+  // Nobody has worked 10 days for 급여 10일 580만.
+  if (!count || Number(count) > MOST_DAYS_OF_WORK || isRegularCost(title)) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
     (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
@@ -157,7 +158,8 @@ export function appointmentIn(
         isBehindClient(day) ||
         isOfWork(title, day) ||
         (day.from >= said && isOnlyPromise(rest)) ||
-        (isBill(title) && isDueDay(title, day)),
+        // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
+        (isBill(title) && (day.to <= said || isRegularCost(title))),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };

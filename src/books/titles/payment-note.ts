@@ -117,7 +117,7 @@ type Said = Span<'said'> & { time: Time };
 function timeOf(words: string, start: number, end: number): Time {
   const [before, after] = [words.slice(0, start), words.slice(end)];
   const date = DATE_BEFORE.exec(before)?.[0] ?? DATE_AFTER.exec(after)?.[0] ?? '';
-  const [day] = IS_SURE_DATE.test(date) ? findDays(date, { today: today(), looking: 'around' }) : [];
+  const [day] = IS_SURE_DATE.test(date) ? findDays(date, { today: today(), looking: 'back' }) : [];
   // On the 31st, "월말 결제" is still agreed on: what has come, came 오늘.
   const isMonthEnd = day?.to === today() && /말/.test(date);
   if (day) return day.to > today() || isMonthEnd ? 'later' : 'past';

@@ -180,7 +180,7 @@ export const partiesIn = (title: string): Named[] => [
 function wordsBeside(title: string, parties: readonly Span[]): string[] {
   const others = readText(title).filter(({ kind }) => kind !== 'code');
   const { days, times } = appointmentIn(title);
-  const past = findDays(title, { today: today(), looking: 'back' });
+  const past = findDays(title, { today: today() });
   // 철거 is done by 철거 박사장.
   const verbs = findVerbs(title).filter(({ verb }) => verb !== 'work');
   const hidden = [...parties, ...others, ...days, ...times, ...past, ...verbs];

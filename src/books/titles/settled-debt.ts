@@ -28,7 +28,7 @@ function saysWhatFor(text: string): boolean {
   if (isBill(text)) return true;
   if (OF_PAYMENT.test(text) || findVerbs(text).some(isOfMoney)) return false;
   const words = text.slice(0, findAmounts(text)[0]?.start);
-  return wordsLeft(words, findDays(words, { today: today(), looking: 'back' }))
+  return wordsLeft(words, findDays(words, { today: today() }))
     .split(/\s+/)
     .some((word) => /[가-힣]{2}/.test(word) && !isBookWord(word) && !PERSON.test(word));
 }

@@ -13,6 +13,7 @@ import { orderInMessage, withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { PAST } from '../../../korean/looking';
 import { hasSum } from '../../../korean/money/amounts';
+import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
@@ -37,6 +38,8 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   if (OPENS_WINDOW.test(text)) return false;
   if (isCalendarOrder(reading.facts)) return true;
   if (reading.isQuoteDraftRequest) return false;
+  // 14일에 주차비 2만원 쓴 거 적어줘
+  if (facts.amounts.length && isBill(wordsLeft(text, times))) return false;
   if (hasSense(facts, 'sale', 'purchase', 'credit', 'order', 'book', 'offCalendar')) return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
