@@ -1,5 +1,6 @@
 /** An owner's PC and other devices that share a firm on one cloud. */
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { connect } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { StoreLists } from '../src/core/types';
@@ -71,6 +72,12 @@ export async function foundFirm(code: string, ownerPin = hashPin('1111'), more: 
 /** By name: the cloud may list them in another order. */
 export const userOn = async (page: Page, name: string) =>
   (await rowsOn(page, 'users')).find((user) => user.name === name)!;
+
+/** What the page shows at once, the cloud hears a moment later: wait for that before the line is cut. */
+export const isKnownToWork = (page: Page, code: string, id: string) =>
+  expect
+    .poll(() => stored(page, `zodaz_device_person_${code}`), { message: 'the cloud knows of the login' })
+    .toBe(id);
 
 export async function logIn(page: Page, id: string, pin: string) {
   await run(page, 'openLoginModal');

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { hashPin } from '../src/people/pin';
 import {
   foundFirm,
+  isKnownToWork,
   logIn,
   openDevice,
   openNewDevice,
@@ -120,6 +121,7 @@ test('a deposit noted on two devices is told to whoever may see money, on any of
   await office.waitForSelector('#sync-badge.online');
   await logIn(office, USERS.admin.id, '1111');
   await shows(office, '김대표', 'ADMIN');
+  await isKnownToWork(office, 'firm-apart', USERS.admin.id);
   const job = (await rowsOn(office, 'events')).find(({ amount }) => amount === 1_234_000)!;
   await office.context().setOffline(true);
   await run(office, 'openEventModal', job.id);
@@ -158,6 +160,7 @@ test.each([
     await office.waitForSelector('#sync-badge.online');
     await logIn(office, USERS.admin.id, '1111');
     await shows(office, '김대표', 'ADMIN');
+    await isKnownToWork(office, code, USERS.admin.id);
     const job = (await rowsOn(office, 'events')).find(({ amount }) => amount === 1_234_000)!;
     // The line is back for a moment when the cloud is told who works there now.
     await office.route('**/rest/v1/**', (route) =>
@@ -178,6 +181,30 @@ test.each([
       .toBe(220_000);
   },
 );
+
+test('a login counts, though the cloud was asked before it who works there and answers later', async () => {
+  await foundFirm('firm-12');
+  const pc = await openDevice({ zodaz_workspace_id: 'firm-12' });
+  let isAsked = false;
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await pc.route('**/rpc/work_as', async (route) => {
+    const response = await route.fetch();
+    isAsked = true;
+    await isAnswered;
+    await route.fulfill({ response });
+  });
+  await reload(pc);
+  await expect.poll(() => isAsked).toBe(true);
+  await logIn(pc, USERS.admin.id, '1111');
+  answer();
+  await isKnownToWork(pc, 'firm-12', USERS.admin.id);
+  expect(await run(pc, 'manualCloudSyncNow')).toBe(true);
+  expect(await stored(pc, 'zodaz_device_rights_firm-12')).toBe('admin');
+  expect((await toastsOn(pc)).join()).not.toContain('다시 로그인해야');
+});
 
 test('what an employee has noted offline waits while he may only read, and he is told so', async () => {
   const owner = await foundFirm('firm-11');
@@ -430,9 +457,7 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await says(managers, '회사 캘린더에 연결되었습니다');
   await shows(managers, '김대표', 'ADMIN');
   await logIn(managers, USERS.manager.id, '2222');
-  await expect
-    .poll(() => stored(managers, 'zodaz_device_person_firm-4'), { message: 'the cloud knows of the login' })
-    .toBe(USERS.manager.id);
+  await isKnownToWork(managers, 'firm-4', USERS.manager.id);
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', '1111');
   await owner.click('#btn-save-user');

@@ -41,6 +41,19 @@ const NOT_CONFIRMED: Partial<Record<PinCheck['status'], string>> = {
 };
 
 let reporting = Promise.resolve();
+/** What tells the cloud who works here: one that has begun before a login must not end it. */
+let asking: Promise<unknown> = Promise.resolve();
+let logins = 0;
+
+function proveLogin(user: WorkspaceUser, pin: string): void {
+  logins++;
+  reporting = Promise.all([reporting, asking])
+    .then(() => reportLogin(user, pin))
+    .finally(() => {
+      logins--;
+    });
+}
+
 /** The cloud couldn't be asked. It is with the next connection. */
 let unreported: { user: WorkspaceUser; pin: string } | undefined;
 
@@ -64,15 +77,16 @@ export async function reportWhoWorksHere(): Promise<void> {
   // Whoever logs in is announced a moment before the login is on its way.
   await Promise.resolve();
   await reporting;
-  if (areMembersRead) await reportUser();
+  if (!areMembersRead) return;
+  asking = Promise.all([asking, reportUser(() => logins > 0)]);
+  await asking;
 }
 
 export async function reportAfterReload(): Promise<void> {
   areMembersRead = true;
   const login = unreported;
   unreported = undefined;
-  if (login && login.user.id === state.currentUser?.id)
-    reporting = reporting.then(() => reportLogin(login.user, login.pin));
+  if (login && login.user.id === state.currentUser?.id) proveLogin(login.user, login.pin);
   await reportWhoWorksHere();
 }
 
@@ -103,7 +117,7 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   setCurrentUser(user);
   bringDeskBack();
   // Without a PIN, it is enough to say who works here now.
-  if (pin) reporting = reporting.then(() => reportLogin(user, pin));
+  if (pin) proveLogin(user, pin);
   const ofOthers = user.role === 'viewer' ? '👀 뷰어 일정 열람 모드' : '👷 일반직원 일정 공유 모드';
   const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : `${ofOthers} — 매출·견적 숨김`;
   showToast(`환영합니다, ${user.name}님! (${mode})`, 'success');

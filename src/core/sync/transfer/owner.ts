@@ -145,9 +145,9 @@ async function sendFormerChanges(): Promise<void> {
 
 /**
  * Tells the cloud who works here, so that the device may do what that person may do. Never rejects: it tries again after
- * the next reload.
+ * the next reload. What it learns while a login is on its way is of before that.
  */
-export async function reportUser(): Promise<void> {
+export async function reportUser(isLoggingIn = () => false): Promise<void> {
   const [code, userId] = [state.workspaceId, state.currentUser?.id];
   const report = `${code} ${userId}`;
   if (!userId || report === reported || !connectedSession()) return;
@@ -155,6 +155,7 @@ export async function reportUser(): Promise<void> {
   try {
     await sendFormerChanges();
     const isTaken = await callCloud<boolean>('work_as', { code, user_id: userId });
+    if (isLoggingIn()) return forgetReport();
     const hasPin = state.users.some((user) => user.id === userId && user.pin_code && !isPending(user));
     // Whose PIN was entered last doesn't work here any more.
     if (!isTaken && hasPin) await callCloud('log_out', { code });
