@@ -397,9 +397,9 @@ test('a row deleted for good without the cloud stays deleted, here and everywher
   await expect.poll(() => titles(site)).toContain('goes');
   site.line.cut();
   await site.run(({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(21));
-  site.line.mend();
-  // The office touches it meanwhile; its change is on the way to the site before the deletion is sent.
+  // The office touches it meanwhile: the site finds its change on the way back, and sends the deletion by itself.
   await save(office, id(21), { title: 'goes, touched' });
+  site.line.mend();
   expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   for (const device of [office, site]) await expect.poll(() => titles(device)).toEqual([welcome]);
 
