@@ -56,7 +56,8 @@ test('rows with VAT lead to the job’s own supply, and those that come to whole
 });
 
 test("a discount's line holds its part of the VAT", () => {
-  booksOf(aDocument('sales', 330_000), aDocument('collection', 33_000, { ledgerBook: '할인' }));
+  const sale = aDocument('sales', 330_000, { date: '2026-03-01' });
+  booksOf(sale, aDocument('collection', 33_000, { ledgerBook: '할인' }));
   const lines = getPartyLedger('하늘카페', true).flatMap((row) => itemLinesOf(row));
   expect(lines).toMatchObject([
     { supply: 300_000, tax: 30_000 },
