@@ -353,7 +353,8 @@ export function payoutIn(text: string): Payout | undefined {
 
 /** Whether whoever has worked or sold for the firm still waits for the money. Where nobody is named, it can't be owed to anybody. */
 export const isCostOwed = (text: string, payee: string): boolean =>
-  saysOwedByUs(text) || (payee !== '' && !payoutIn(text) && !saysPaidByUs(text));
+  saysOwedByUs(text) ||
+  (payee !== '' && !payoutIn(text) && !saysPaidByUs(text) && saysNothingOfPayment(text));
 
 /** What the firm has eaten or used up is nobody's order. "하늘카페 관리비 10만원" may be theirs to pay. */
 export const isOwnBill = (text: string): boolean =>
