@@ -44,6 +44,8 @@ export interface Surroundings {
   /** Whether the firm owes a party for something. */
   isOwed?: (party: string) => boolean;
   owedTo?: (party: string) => number;
+  /** A customer's message is read again without its please, and its days stay ahead. */
+  ofMessage?: 'ahead' | undefined;
 }
 
 interface NamedParty {
@@ -186,7 +188,8 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     read.set(looking, known);
     return known;
   };
-  const facts = factsFor(lookingOfMessage(said));
+  const ofMessage = lookingOfMessage(said) ?? surroundings.ofMessage;
+  const facts = factsFor(ofMessage);
   const whole = facts.parties.filter(({ isCertain }) => isCertain);
   // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
   const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));
@@ -216,6 +219,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   );
   return {
     ...surroundings,
+    ofMessage,
     text,
     rest,
     party,

@@ -79,12 +79,13 @@ const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
 );
 const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
+const isPaid = (title: string) => findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'done');
 /** Until then it has to be paid: "부가세 예정고지 85만원 1/25까지", "자동차세 납기 1/31", but not "합판 33만원 25일까지 납품". */
 const isDueDay = (title: string, { to, start, end }: DaySpan) =>
   to > today() &&
   (title.slice(start, end).includes('까지') || NAMES_DEADLINE.test(title.slice(0, start))) &&
   !isWorkWord(title.slice(end).trim().split(/\s/)[0]!) &&
-  !findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'done');
+  !isPaid(title);
 export const dueDayIn = (title: string): string | undefined =>
   findDays(title, { today: today() }).find((day) => isDueDay(title, day))?.to;
 /** A bill stands on the day until which it has to be paid; what was bought on credit, on the day of the purchase. */
@@ -159,7 +160,7 @@ export function appointmentIn(
         isOfWork(title, day) ||
         (day.from >= said && isOnlyPromise(rest)) ||
         // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
-        (isBill(title) && (day.to <= said || isRegularCost(title))),
+        (isBill(title) && (day.to <= said || (isRegularCost(title) && !isPaid(title)))),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };

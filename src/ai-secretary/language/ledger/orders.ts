@@ -192,7 +192,7 @@ function readPlea(reading: Reading): ParsedIntent | undefined {
 /** 25일 급여 900만원, 카드값 다음달 5일에 187만원 빠져나간다: on its day it will be paid, and is owed to nobody until then. */
 const isOwnBillToCome = ({ text, facts, today }: Reading) =>
   facts.amounts.length > 0 &&
-  isBill(wordsLeft(text, facts.times)) &&
+  isRegularCost(wordsLeft(text, facts.times)) &&
   !dayOfBill(text) &&
   !hasSense(facts, 'calendar') &&
   !facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done') &&
