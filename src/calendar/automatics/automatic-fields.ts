@@ -4,6 +4,7 @@ import { DIRECTORY } from '../../books/party/party-details';
 import { rowsInVatMode } from '../../books/quotes/rows';
 import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
+import { today } from '../../core/values/dates';
 import { phoneIn } from '../../korean/codes';
 import { categoryOfTag, inCategory } from '../event-modal/category';
 import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
@@ -21,12 +22,17 @@ function kindOf({ form, opened, originOf }: Given): Partial<EventForm> {
   return category && isNew ? inCategory(category, form) : {};
 }
 
-/** "카페 실측 오전 10시" is at ten, unless a time was chosen. Another day is only offered, and so are opening hours. */
-function timeOf({ form, opened, originOf }: Given): Partial<EventForm> {
+/**
+ * "22일 카페 실측 오전 10시" is on that day at ten, unless some were chosen. Whoever has opened the form from a day is only offered
+ * another one. So are opening hours, and days of which only the user knows which is meant.
+ */
+function whenOf({ form, opened, originOf }: Given): Partial<EventForm> {
   if (form.id || form.title === opened.title || SCHEDULE.some((key) => originOf(key) === 'user')) return {};
   const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));
   const isOnDay = !day || (day.from === form.startDate && day.to === form.endDate);
-  return time && isOnDay && time.to === anHourAfter(time.from) ? scheduleOf({ title: '', time }, form) : {};
+  if (!isOnDay && (day.isRough || opened.startDate !== today())) return {};
+  const isAtTime = time && time.to === anHourAfter(time.from);
+  return scheduleOf({ title: '', ...(day && { day }), ...(isAtTime && { time }) }, form);
 }
 
 /** The number in the title is that of the site, whatever the client's own is, and never that of whom the firm pays. */
@@ -44,7 +50,7 @@ function phoneOf({ form, opened, originOf }: Given): Partial<EventForm> {
 export function automaticFields(given: Given): { form: EventForm; reading: Reading } {
   const chosen = chosenClient(given);
   const reading = readTitle(given, chosen || answersInForm.clientOf(given.form.title));
-  let form = { ...given.form, ...kindOf(given), ...timeOf(given), ...phoneOf(given) };
+  let form = { ...given.form, ...kindOf(given), ...whenOf(given), ...phoneOf(given) };
   form = { ...form, client: clientOf(given, reading, chosen), quoteItems: rowsOf(given, reading) };
   form = { ...form, ...vatOf(form, given, reading) };
   if (form.vatMode !== given.rowsIn) form.quoteItems = rowsInVatMode(form.quoteItems, form.vatMode);

@@ -3,7 +3,7 @@
 import { isFilledItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { eventDraft } from '../event-modal/draft';
-import { type EventForm, isSameValue } from '../event-modal/form';
+import { type EventForm, isSameValue, SCHEDULE } from '../event-modal/form';
 import {
   applyClientAutoFill,
   clientDetails,
@@ -17,7 +17,8 @@ import { choices, FILLED, type Given, noteTyped, PICKED, readOnce, withWork } fr
 import { recognized } from './title-reading';
 
 const FIELDS = [
-  ...(['category', 'color', 'startTime', 'endTime', 'allDay', 'phone', 'client'] as const),
+  ...SCHEDULE,
+  ...(['category', 'color', 'phone', 'client'] as const),
   ...(['vatMode', 'vatModeBeforeTick', 'userManualVat'] as const),
   ...(['quoteItems', 'amount', 'expenseAmount', 'paidAmount', 'paymentStatus'] as const),
   ...(['paymentMethod', 'taxInvoiceStatus'] as const),

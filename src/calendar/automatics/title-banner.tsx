@@ -24,7 +24,7 @@ import { describePayment } from '../phone/quick-collection';
 import { chooseVatMode } from '../quote-panel/quote-draft';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
-import { choices, PICKED } from './given';
+import { choices, FILLED, PICKED } from './given';
 import { MoneyChoice } from './money-choice';
 import { howToBook, lessOwed, noteOnCalledOff, vatOfFormerClient } from './notices';
 import { dependsOnName, leaveToVoucher, openMoney, paymentOfForm, takeMoney, voucherOf } from './open-money';
@@ -296,7 +296,10 @@ function inWords({ day, time }: Appointment): string {
   return [days, time?.from].filter(Boolean).join(' ');
 }
 
-/** Offers the day and time that a new job's title names, as long as nobody has chosen any in the form. */
+/**
+ * Says on which day a new job's title has put it, and offers the day and time that the form hasn't taken from there, as long as
+ * nobody has chosen any.
+ */
 export function AppointmentHint() {
   const form = useObservable(eventDraft);
   const { id, title } = form;
@@ -305,15 +308,21 @@ export function AppointmentHint() {
   const when = scheduleOf(read, form);
   const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');
   const isSame = SCHEDULE.every((key) => when[key] === form[key]);
-  if (id || isChosen || isSame || title === openedForm.get().title) return null;
+  const isTaken = eventDraft.originOf('startDate') === FILLED;
+  if (id || isChosen || (isSame && !isTaken) || title === openedForm.get().title) return null;
+  const { startDate, endDate } = openedForm.get();
   return (
     <Notice id="evt-title-when">
       <span>
-        <Icon emoji="⏰" /> 제목에 적은 일시: {inWords(read)}
+        <Icon emoji="⏰" /> {isSame ? '제목대로 잡은 일시' : '제목에 적은 일시'}: {inWords(read)}
       </span>
-      <SmallButton onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
-        이 일시로 잡기
-      </SmallButton>
+      {isSame ? (
+        <SmallButton onClick={() => eventDraft.set({ startDate, endDate })}>오늘로 두기</SmallButton>
+      ) : (
+        <SmallButton onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
+          이 일시로 잡기
+        </SmallButton>
+      )}
       {read.otherwise && (
         <SmallButton onClick={() => eventDraft.set({ title: tag + read.otherwise!.title })}>
           {spokenDay(read.otherwise.day)}이면

@@ -962,9 +962,25 @@ test('the work items editor changes the tags, the categories and the month bar',
   await expect.poll(() => pills.allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
 });
 
-test('a new title’s time is that of the job, and another day is offered, until some are chosen', async () => {
+test('a new job is on the day that its title names, which leaves the title', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');
+  await page.fill('#evt-title', '내일 3시 간판 설치');
+  expect(await page.inputValue('#evt-start-date')).toBe('2026-03-11');
+  await page.click('#evt-title-when >> text=오늘로 두기');
+  expect(await page.inputValue('#evt-start-date')).toBe('2026-03-10');
+
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '[시공/설치] 모레 간판 설치');
+  await save(page);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { title: '[시공/설치] 간판 설치', start_date: '2026-03-12', end_date: '2026-03-12' },
+  ]);
+});
+
+test('a new title’s time is that of the job, and another day than that of the form is offered, until some are chosen', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal', null, '2026-03-09');
   const values = () =>
     Promise.all(['title', 'start-date', 'start-time', 'end-time'].map((id) => page.inputValue(`#evt-${id}`)));
   const usual = (await values()).slice(2);

@@ -12,18 +12,21 @@ import {
 } from '../../../books/rules/classify';
 import { asInBooks } from '../../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
+import { takeAppointment } from '../../../books/titles/appointment';
 import { paysWhatIsOpen } from '../../../books/titles/money';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../../../books/titles/sale-of-title';
+import { LEADING_TAGS } from '../../../books/titles/smart-title';
 import { findRow } from '../../../core/data/rows';
 import { state } from '../../../core/state';
 import type { CalendarEvent, ClientRecord, QuoteAttachment } from '../../../core/types';
 import { hasFinancePermission } from '../../../core/user/rights';
 import { isValidUuidStr } from '../../../core/values/ids';
 import { otherClientInTitle } from '../../automatics/client-in-title';
+import { FILLED } from '../../automatics/given';
 import { isPriceUnsaid } from '../../automatics/title-reading';
 import { eventDraft } from '../draft';
 import { type EventForm, formOf, mergeForms } from '../form';
@@ -100,6 +103,13 @@ function withOwnPictures(form: EventForm): EventForm {
   };
 }
 
+/** On the day that was taken from the title, its 내일 would name the next one. */
+function titleOnItsDay(title: string): string {
+  if (eventDraft.originOf('startDate') !== FILLED) return title;
+  const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
+  return tags + takeAppointment(title.slice(tags.length)).title;
+}
+
 /** The event that these answers make, and what is stored along with it. Changes nothing. */
 export function changeOf({ form: typed, deposit }: Answers) {
   // Without a price, a job whose deposit stands elsewhere owes nothing.
@@ -108,7 +118,10 @@ export function changeOf({ form: typed, deposit }: Answers) {
     paymentStatus:
       typed.amount || deposit.received ? statusOfPayment(deposit.received, typed.amount) : 'none',
   };
-  const form = { ...typed, otherClient: otherClientInTitle(typed), ...paidByCredit };
+  const form = {
+    ...{ ...typed, title: titleOnItsDay(typed.title) },
+    ...{ otherClient: otherClientInTitle(typed), ...paidByCredit },
+  };
   const present = findRow('cal_events', form.id);
   const stored = present && asInBooks(present);
   const job = withPrivateOwner(eventToStore(withOwnPictures(form), stored ?? sourceOfForm()), stored);
