@@ -2,7 +2,7 @@
 
 import { changesOfMonths } from '../../books/rules/ledger/booked-months';
 import { canEditEvent } from '../../books/visibility';
-import { workspaceEntered } from '../../core/app-events';
+import { workspaceChanged } from '../../core/app-events';
 import { commitRows, findRow } from '../../core/data/rows';
 import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { observable } from '../../core/observable';
@@ -29,8 +29,9 @@ const KEPT_STEPS = 20;
 const key = () => workspaceKey('zodaz_day_steps', state.workspaceId ?? '');
 const stored = (): readonly Step[] => readLocalJson<Step[]>(key()) ?? [];
 
-export const steps = observable<readonly Step[]>(stored());
-workspaceEntered.on(() => steps.set(stored()));
+export const steps = observable<readonly Step[]>([]);
+// At the start, too: this module is loaded before the workspace is known.
+workspaceChanged.on(() => steps.set(stored()));
 
 function keep(list: readonly Step[]): void {
   steps.set(list);
