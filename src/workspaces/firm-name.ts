@@ -7,6 +7,7 @@ import { applyWorkspaceName } from '../core/sync/connect';
 import { isAdminsDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { canManageUsers } from '../core/user/rights';
+import { finishBeforeLeaving } from '../core/user/work-under-way';
 import { showCustomInputModal } from '../ui';
 import { nameWorkspace, reasonOf } from './cloud';
 
@@ -16,11 +17,10 @@ export async function nameFirm(name: string): Promise<boolean> {
   if (!canManageUsers() || !isAdminsDevice())
     return refuse('👑 회사 캘린더 이름은 대표/관리자가 PIN 번호로 로그인한 기기에서 고칩니다.');
   try {
-    if (buildClient()) await nameWorkspace(code, name);
+    if (buildClient()) await finishBeforeLeaving(nameWorkspace(code, name));
   } catch (error) {
     return refuse(`회사 캘린더 이름을 고치지 못했습니다. ${reasonOf(error)}`, 'error');
   }
-  if (code !== state.workspaceId) return false;
   applyWorkspaceName(name);
   void saveHostConfig({ workspaceName: name });
   void recordAudit('UPDATE', 'system', 'workspace', `회사 캘린더 이름 변경: ${former} → ${name}`);
